@@ -185,14 +185,76 @@ ImageHold packPage(const QByteArray& file, int page, fz_pixmap& pixels)
     return fits && isTiff(file) && isJpegPage(file, page) ? packAsJpeg(pixels) : packWhole(pixels);
 }
 
+// The marks before the segments of a JPEG file. Restarts stand among the pixels; they and the end have no content.
+constexpr uchar anyMark = 0xFF;
+constexpr uchar firstSegment = 0xC0;
+constexpr uchar firstRestart = 0xD0;
+constexpr uchar lastRestart = 0xD7;
+constexpr uchar endOfPicture = 0xD9;
+constexpr uchar startOfPixels = 0xDA;
+constexpr uchar firstNote = 0xE0;
+constexpr uchar colorProfile = 0xE2;
+constexpr uchar writersMark = 0xEE;
+constexpr uchar lastNote = 0xEF;
+constexpr uchar comment = 0xFE;
+
+// Whether it draws the picture, or tells its colours or the shape of its dots.
+bool isNeeded(uchar mark, QByteArrayView content)
+{
+    if (mark < firstNote || mark > lastNote)
+        return mark != comment;
+    return mark == writersMark || (mark == firstNote && content.startsWith("JFIF"))
+        || (mark == colorProfile && content.startsWith("ICC_PROFILE"));
+}
+
+// Cameras and phones note where, when and by whom a photo was taken, keep a small copy that shows what was cut off
+// later, and put more pictures or a film behind it. What draws the photo stays as it is, and so does all that follows
+// a damaged place.
+QByteArray withoutNotes(const QByteArray& jpeg)
+{
+    const auto byte = [&](qsizetype place) { return uchar(jpeg[place]); };
+    const auto isPixel = [&](qsizetype place) {
+        const uchar next = byte(place + 1);
+        return byte(place) != anyMark || next == 0 || next == anyMark || (next >= firstRestart && next <= lastRestart);
+    };
+    qsizetype place = 2;
+    QByteArray picture = jpeg.first(place);
+    bool isBeforePixels = true; // a mark among them tells of damage rather than of a note
+    while (place + 4 <= jpeg.size() && byte(place) == anyMark) {
+        const uchar mark = byte(place + 1);
+        if (mark == endOfPicture)
+            return picture + jpeg.sliced(place, 2);
+        if (mark == anyMark) { // fills a gap
+            ++place;
+            continue;
+        }
+        const qsizetype content = place + 4;
+        qsizetype end = place + 2 + qFromBigEndian<quint16>(jpeg.constData() + place + 2);
+        if (mark < firstSegment || (mark >= firstRestart && mark < startOfPixels) || end < content || end > jpeg.size())
+            break;
+        if (mark == startOfPixels) {
+            isBeforePixels = false;
+            while (end + 1 < jpeg.size() && isPixel(end))
+                ++end;
+        }
+        if (!isBeforePixels || isNeeded(mark, QByteArrayView(jpeg).sliced(content)))
+            picture += jpeg.sliced(place, end - place);
+        place = end;
+    }
+    return picture + jpeg.sliced(place);
+}
+
 ImageHold readPicture(const QByteArray& file)
 {
     const inner::BufferHold buffer = inner::makeBuffer(file);
     ImageHold image(call([&](fz_context* context) { return fz_new_image_from_buffer(context, buffer.get()); }));
     requireSensibleSize(image->w, image->h);
-    const fz_compressed_buffer* const compressed = fz_compressed_image_buffer(inner::context(), image.get());
-    if (compressed && compressed->params.type == FZ_IMAGE_JPEG)
-        return image; // has no transparency, and goes into the document as it is
+    fz_compressed_buffer* const compressed = fz_compressed_image_buffer(inner::context(), image.get());
+    if (compressed && compressed->params.type == FZ_IMAGE_JPEG) { // has no transparency, and stays as it is packed
+        inner::BufferHold picture = inner::makeBuffer(withoutNotes(file));
+        picture.reset(std::exchange(compressed->buffer, picture.release()));
+        return image;
+    }
     const PixmapHold pixels(call([&](fz_context* context) {
         return fz_get_pixmap_from_image(context, image.get(), nullptr, nullptr, nullptr, nullptr);
     }));
@@ -234,10 +296,7 @@ bool isNegative(fz_image& image)
         return false;
     uchar* bytes = nullptr;
     const std::size_t size = fz_buffer_storage(inner::context(), compressed->buffer, &bytes);
-    constexpr uchar marker = 0xFF;
-    constexpr uchar writersMark = 0xEE;
-    constexpr uchar startOfPixels = 0xDA;
-    for (std::size_t i = 2; i + 4 < size && bytes[i] == marker && bytes[i + 1] != startOfPixels;) {
+    for (std::size_t i = 2; i + 4 < size && bytes[i] == anyMark && bytes[i + 1] != startOfPixels;) {
         if (bytes[i + 1] == writersMark)
             return true;
         i += 2 + (std::size_t(bytes[i + 2]) << 8 | bytes[i + 3]);

@@ -121,6 +121,20 @@ TEST_F(PdfServiceTest, pictureWithFourInksKeepsItsColours)
     EXPECT_LT(shown.blue(), 80);
 }
 
+TEST_F(PdfServiceTest, aPhotoTellsNothingButWhatItShows)
+{
+    const QByteArray picture = sample("four-inks.jpg");
+    const auto note = [](char mark, const QByteArray& text) {
+        return QByteArray("\xFF") + mark + '\0' + char(text.size() + 2) + text;
+    };
+    const QByteArray photo = picture.first(2) + note('\xE1', "Exif at home") + note('\xFE', "at home")
+        + picture.sliced(2) + "a film at home";
+    const auto target = file("a.pdf");
+    await(_service.createPdfFromImage(file("a.jpg", photo), {}, {}, 1, target));
+    EXPECT_TRUE(target->content().contains(picture));
+    EXPECT_FALSE(target->content().contains("at home"));
+}
+
 // Its dots are twice as high as wide.
 TEST_F(PdfServiceTest, aFaxKeepsItsPagesAndTheirShape)
 {
