@@ -405,6 +405,32 @@ TEST(Page, importTakesEachBookmarkOnce)
     EXPECT_TRUE(target->bookmarks().empty()); // none leads to a page
 }
 
+// As one does that empties these fields.
+TEST(Page, importKeepsOutTheAnswersThatAButtonNames)
+{
+    const auto source = newDocument(2);
+    Obj group = source->createObject(NewDict());
+    group.put("T", QStringLiteral("group"));
+    group.put("Kids", NewArray());
+    Obj button = addTextField(source->page(1), "button").obj();
+    addTextField(source->page(1), "name", group);
+    Annot other = addTextField(source->page(2), "other");
+    other.setContents("answer");
+    source->catalog().find("AcroForm").find("Fields").append(group);
+    Obj named = button.put("A", NewDict()).put("Fields", NewArray());
+    named.append(group);
+    named.append(other.obj());
+
+    const auto target = newDocument(1);
+    target->appendPage(target->importPages(*source, {1}, false).front());
+    const QByteArray saved = target->saveToBuffer();
+    EXPECT_FALSE(saved.contains("answer"));
+    const auto again = PDFDoc::open(saved);
+    EXPECT_EQ(fieldNames(*again), (std::vector<QString>{"button", "group.name"}));
+    const Page page = again->page(2);
+    EXPECT_EQ(page.annot(0).obj().find("A").find("Fields").at(0), page.annot(1).obj().find("Parent"));
+}
+
 // Nobody makes such a form but to end programs.
 TEST(Page, fieldsFarBelowEachOtherEnd)
 {

@@ -32,14 +32,30 @@ Obj Copier::find(const Obj& original, const Copies& copies) const
     return found == copies.end() ? Obj() : Access::share(_target, found->second.get());
 }
 
-void Copier::setOwnedCopy(const Obj& original, const Obj& copy)
+void Copier::beginNextOwner()
 {
-    _owned[numberOf(raw(original))] = keep(raw(copy));
+    _owned.clear();
+    _awaited.clear();
+}
+
+Obj Copier::ownedCopy(const Obj& original) const
+{
+    return _awaited.contains(numberOf(raw(original))) ? Obj() : find(original, _owned);
+}
+
+Obj Copier::beginOwnedCopy(const Obj& original)
+{
+    const int number = numberOf(raw(original));
+    if (!_awaited.erase(number))
+        _owned[number] = keep(raw(_target.createObject(NewDict())));
+    return find(original, _owned);
 }
 
 Obj Copier::copy(const Obj& original, Copies& copies)
 {
     ObjHold result = copyValue(raw(original), copies);
+    if (const int number = numberOf(raw(original)); _awaited.erase(number))
+        _open.push_back({number, result.get(), &copies});
     while (!_open.empty()) {
         const Task task = _open.back();
         _open.pop_back();
@@ -117,6 +133,10 @@ ObjHold Copier::copyReference(pdf_obj* original, Copies& copies)
         return keep(original);
     if (const auto known = home.find(number); known != home.end())
         return keep(known->second.get());
+    if (&home == &_owned && isField(original)) {
+        _awaited.insert(number);
+        return keep(home.emplace(number, keep(raw(_target.createObject(NewDict())))).first->second.get());
+    }
     pdf_document* const pdf = Access::pdf(_target);
     ObjHold copy(
         call([&](fz_context* context) { return pdf_new_indirect(context, pdf, pdf_create_object(context, pdf), 0); }));
@@ -148,6 +168,15 @@ bool Copier::isHeavy(pdf_obj* object) const
             return !isNamed(context, object, PDF_NAME(Subtype), PDF_NAME(Form));
         return isNamed(context, object, PDF_NAME(Type), PDF_NAME(Font))
             || isNamed(context, object, PDF_NAME(Type), PDF_NAME(OCG));
+    });
+}
+
+bool Copier::isField(pdf_obj* object) const
+{
+    return call([&](fz_context* context) {
+        return isNamed(context, object, PDF_NAME(Subtype), PDF_NAME(Widget))
+            || pdf_dict_get(context, object, PDF_NAME(FT))
+            || (pdf_dict_get(context, object, PDF_NAME(T)) && pdf_dict_get(context, object, PDF_NAME(Kids)));
     });
 }
 

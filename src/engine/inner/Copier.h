@@ -3,6 +3,7 @@
 #include <engine/inner/Document.h>
 
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 namespace rudu::inner {
@@ -22,10 +23,10 @@ public:
     Obj sharedCopy(const Obj& original) const { return find(original, _shared); } // null before it was copied
     // Everything that may be edited later is a copy for this one owner.
     Obj copyOwned(const Obj& original) { return copy(original, _owned); }
-    void beginNextOwner() { _owned.clear(); }
+    void beginNextOwner();
     // What the copy of this object is, for the present owner; null before it was copied.
-    Obj ownedCopy(const Obj& original) const { return find(original, _owned); }
-    void setOwnedCopy(const Obj& original, const Obj& copy);
+    Obj ownedCopy(const Obj& original) const;
+    Obj beginOwnedCopy(const Obj& original); // an empty dictionary, for what the caller takes over
 
 private:
     using Copies = std::unordered_map<int, ObjHold>; // by the original's number
@@ -36,6 +37,7 @@ private:
     ObjHold copyReference(pdf_obj* original, Copies& copies);
     void copyContent(int original, pdf_obj* copy, Copies& copies);
     bool isHeavy(pdf_obj* object) const;
+    bool isField(pdf_obj* object) const;
 
     const PDFDoc& _source;
     PDFDoc& _target;
@@ -44,6 +46,9 @@ private:
     Copies _pages;
     Copies _shared;
     Copies _owned;
+    // Form fields that others name, as buttons do that empty them. They stay empty unless they are copied themselves:
+    // their answers may stand on pages that nobody has chosen.
+    std::unordered_set<int> _awaited;
     // Objects whose content is still to be copied: long chains of references would exhaust the stack.
     struct Task {
         int original;

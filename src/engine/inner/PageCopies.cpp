@@ -173,8 +173,7 @@ private:
     {
         if (const Obj known = _copier.ownedCopy(original))
             return known;
-        Obj copy = _target.createObject(NewDict());
-        _copier.setOwnedCopy(original, copy);
+        Obj copy = _copier.beginOwnedCopy(original);
         for (const QByteArray& key : original.keys())
             if (key != "Kids" && key != "Parent")
                 copy.put(key.constData(), _copier.copyOwned(original.find(key.constData())));
