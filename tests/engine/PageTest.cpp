@@ -405,6 +405,25 @@ TEST(Page, importTakesEachBookmarkOnce)
     EXPECT_TRUE(target->bookmarks().empty()); // none leads to a page
 }
 
+TEST(Page, importHoldsEachCopyOfADocumentTogether)
+{
+    const auto source = newDocument(2);
+    linkTo(source->page(1), source->page(2));
+    Obj group = source->createObject(NewDict());
+    group.put("T", QStringLiteral("group"));
+    group.put("FT", Name{"Tx"});
+    group.put("Kids", NewArray());
+    addTextField(source->page(1), {}, group);
+    addTextField(source->page(2), {}, group);
+
+    const auto target = newDocument(0);
+    for (const Page& page : target->importPages(*source, {1, 2, 1, 2}, false))
+        target->appendPage(page);
+    EXPECT_EQ(target->page(1).annot(0).action().destination().page().number(), 2);
+    EXPECT_EQ(target->page(3).annot(0).action().destination().page().number(), 4);
+    EXPECT_EQ(fieldNames(*target), (std::vector<QString>{"group", "group", "group_2", "group_2"}));
+}
+
 // As one does that empties these fields.
 TEST(Page, importKeepsOutTheAnswersThatAButtonNames)
 {

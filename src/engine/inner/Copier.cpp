@@ -26,6 +26,11 @@ void Copier::replacePage(const Page& original, const Page& copy)
     _pages.try_emplace(numberOf(raw(original)), keep(raw(copy)));
 }
 
+void Copier::leadToCopy(const Page& original, const Page& copy)
+{
+    _pages[numberOf(raw(original))] = keep(raw(copy));
+}
+
 Obj Copier::find(const Obj& original, const Copies& copies) const
 {
     const auto found = copies.find(numberOf(raw(original)));

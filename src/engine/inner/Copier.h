@@ -27,6 +27,7 @@ public:
     // What the copy of this object is, for the present owner; null before it was copied.
     Obj ownedCopy(const Obj& original) const;
     Obj beginOwnedCopy(const Obj& original); // an empty dictionary, for what the caller takes over
+    void leadToCopy(const Page& original, const Page& copy); // from now on, where a page has several
 
 private:
     using Copies = std::unordered_map<int, ObjHold>; // by the original's number

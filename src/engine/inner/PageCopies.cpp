@@ -36,11 +36,8 @@ public:
         const std::size_t index = _copied++;
         const Page& original = _originals.at(index);
         Page copy = _copies.at(index);
-        // The second copy of a page is as independent of the first as of the original.
-        if (!_known.insert(original.obj().number()).second) {
-            _copier.beginNextOwner();
-            _groups.clear();
-        }
+        if (index == _turnEnd)
+            beginNextTurn();
         copyContent(original.obj(), copy.obj());
         for (const Annot& annot : original.annots()) {
             if (!annot.isValid())
@@ -82,8 +79,29 @@ public:
         });
     }
 
+    void copyBookmarks()
+    {
+        for (std::size_t i = _originals.size(); i-- > 0;)
+            _copier.leadToCopy(_originals[i], _copies[i]); // the first one of each page
+        copyBookmarks({}, {}, 0);
+    }
+
+private:
+    using Names = std::map<QString, int>; // with the last number behind each: thousands may want the same one
+
+    // The second copy of a page is as independent of the first as of the original. But with the pages up to the next
+    // one that comes again it belongs together: links lead to them, and a field may stand on several.
+    void beginNextTurn()
+    {
+        _copier.beginNextOwner();
+        _groups.clear();
+        std::set<int> known;
+        for (; _turnEnd < _originals.size() && known.insert(_originals[_turnEnd].obj().number()).second; ++_turnEnd)
+            _copier.leadToCopy(_originals[_turnEnd], _copies[_turnEnd]);
+    }
+
     // Bookmarks that lead to a copied page. The others leave their place to what stands below them.
-    void copyBookmarks(const Bookmark& from = {}, const Bookmark& to = {}, int depth = 0)
+    void copyBookmarks(const Bookmark& from, const Bookmark& to, int depth)
     {
         constexpr int deepest = 50;
         if (depth > deepest)
@@ -100,9 +118,6 @@ public:
             copyBookmarks(original, copy, depth + 1);
         }
     }
-
-private:
-    using Names = std::map<QString, int>; // with the last number behind each: thousands may want the same one
 
     // Behind those that were copied before it: of a long row, nobody has to go through all others.
     Bookmark addBookmark(const QString& title, const Bookmark& above)
@@ -293,7 +308,7 @@ private:
     const std::vector<Page> _originals;
     std::vector<Page> _copies;
     std::size_t _copied = 0;
-    std::set<int> _known; // originals of which there is a copy
+    std::size_t _turnEnd = 0; // no page comes twice before it
     std::set<int> _knownBookmarks;
     Names _names; // of the form's highest fields
     std::map<QString, QString> _groups; // the new names of radio buttons: those of one name stay together
