@@ -415,6 +415,7 @@ TEST(Page, importHoldsEachCopyOfADocumentTogether)
     group.put("Kids", NewArray());
     addTextField(source->page(1), {}, group);
     addTextField(source->page(2), {}, group);
+    source->catalog().find("AcroForm").put("CO", NewArray()).append(group);
 
     const auto target = newDocument(0);
     for (const Page& page : target->importPages(*source, {1, 2, 1, 2}, false))
@@ -422,6 +423,10 @@ TEST(Page, importHoldsEachCopyOfADocumentTogether)
     EXPECT_EQ(target->page(1).annot(0).action().destination().page().number(), 2);
     EXPECT_EQ(target->page(3).annot(0).action().destination().page().number(), 4);
     EXPECT_EQ(fieldNames(*target), (std::vector<QString>{"group", "group", "group_2", "group_2"}));
+    // Scripts find what they calculate with by its name.
+    const Obj calculated = target->catalog().find("AcroForm").find("CO");
+    ASSERT_EQ(calculated.size(), 1);
+    EXPECT_EQ(calculated.at(0).find("T").asText(), "group");
 }
 
 // As one does that empties these fields.

@@ -47,6 +47,8 @@ public:
             else if (annot.appearance() && annot.bounds().hasDimensions()) // many are not meant to be seen
                 copy.appendAnnot(copyLook(annot));
         }
+        if (_copied == _turnEnd)
+            copyCalculations();
         return copy;
     }
 
@@ -95,9 +97,25 @@ private:
     {
         _copier.beginNextOwner();
         _groups.clear();
+        _hasNewNames = false;
         std::set<int> known;
         for (; _turnEnd < _originals.size() && known.insert(_originals[_turnEnd].obj().number()).second; ++_turnEnd)
             _copier.leadToCopy(_originals[_turnEnd], _copies[_turnEnd]);
+        _isWhole = known.size() == std::size_t(_source.pageCount());
+    }
+
+    // Which fields other programs calculate, and in which order. But they find what they reckon with by its name: with
+    // new names, they would take it from another form.
+    void copyCalculations()
+    {
+        const Obj order = _source.catalog().find("AcroForm").find("CO");
+        if (&_source == &_target || !_isWhole || _hasNewNames || !order.isArray())
+            return;
+        for (int i = 0, count = order.size(); i < count; ++i)
+            if (const Obj field = _copier.ownedCopy(order.at(i))) {
+                Obj copies = form().find("CO");
+                (copies.isArray() ? copies : form().put("CO", NewArray())).append(field);
+            }
     }
 
     // Bookmarks that lead to a copied page. The others leave their place to what stands below them.
@@ -215,6 +233,7 @@ private:
         QString& name = !wanted.isEmpty() && Field(copy).type() == FieldType::RadioButton ? _groups[wanted] : ownName;
         if (name.isEmpty())
             name = addUnique(_names, wanted.isEmpty() ? QStringLiteral("Field") : wanted);
+        _hasNewNames |= name != wanted;
         copy.put("T", name);
         fields.append(copy);
     }
@@ -309,6 +328,8 @@ private:
     std::vector<Page> _copies;
     std::size_t _copied = 0;
     std::size_t _turnEnd = 0; // no page comes twice before it
+    bool _isWhole = false; // all pages of the source are among them
+    bool _hasNewNames = false; // fields of this turn
     std::set<int> _knownBookmarks;
     Names _names; // of the form's highest fields
     std::map<QString, QString> _groups; // the new names of radio buttons: those of one name stay together
