@@ -235,6 +235,10 @@ private:
             name = addUnique(_names, wanted.isEmpty() ? QStringLiteral("Field") : wanted);
         _hasNewNames |= name != wanted;
         copy.put("T", name);
+        if (&_source != &_target) // the other form may write in another way, or not say how
+            for (const char* key : {"DA", "Q"})
+                if (const Obj value = _source.catalog().find("AcroForm").find(key); value && !copy.find(key))
+                    copy.put(key, _copier.copyShared(value));
         fields.append(copy);
     }
 
