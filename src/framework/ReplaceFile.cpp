@@ -219,6 +219,7 @@ bool canAddFilesTo(const QString& folder)
 void replaceOnShare(
     const QString& target, const QByteArray& complete, const std::function<void(const QString&)>& checkVersion)
 {
+    checkVersion(target); // so it seldom has to come back from aside
     const QFileInfo file(target);
     // While somebody reads the one from the last time, its name is taken, though no file is seen there.
     const auto time = QDateTime::currentDateTime().toString(QStringLiteral("yyyy-MM-dd HH.mm.ss.zzz"));
@@ -310,21 +311,25 @@ void replace(const QString& path, const std::function<void(QIODevice&)>& write, 
         if (const auto present = newestStatusOf(file); isLong && old && present && !isSameVersion(*old, *present))
             throw StorageError(QStringLiteral("“%1” was changed by another application at the same moment.").arg(path));
     };
-    checkVersion(target);
-    if (isSent)
+    if (isSent) {
+        checkVersion(target);
         return sendByDesktop(complete, target);
+    }
     if (old) {
         // Sticks that are there for everybody give all files one owner, and only root may set it.
         const auto made = statusOf(complete);
         const bool isOwned = ::chown(name.constData(), old->st_uid, old->st_gid) == 0
             || (errno == EPERM && made && made->st_uid == old->st_uid && made->st_gid == old->st_gid);
-        if (!isBeside || hasOtherNames(target, *old) || (!isOwned && canWriteInto(target)))
+        if (!isBeside || hasOtherNames(target, *old) || (!isOwned && canWriteInto(target))) {
+            checkVersion(target);
             return writeOver(target, complete);
+        }
         carryAttributes(target, complete);
         ::chmod(name.constData(), old->st_mode & 07777);
         if (!isOwned)
             return replaceOnShare(target, name, checkVersion);
     }
+    checkVersion(target); // right before: all that was asked above takes its time on a share
     if (::rename(name.constData(), QFile::encodeName(target).constData()) != 0)
         throwStorageError(path, errno);
     syncFolder(folder);
