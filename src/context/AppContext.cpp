@@ -52,9 +52,15 @@ Task<std::unique_ptr<QLockFile>> lockData(QString folder)
         // can be removed only when nobody holds it.
         if (attempt == childrensStart && removeLeftLock(*lock))
             continue;
-        if (attempt == longestEnd)
+        if (attempt == longestEnd) {
+            QString device;
+            if (lock->getLockInfo(nullptr, &device, nullptr) && device != QSysInfo::machineHostName())
+                throw InvalidOperationError(
+                    QStringLiteral("Quillmark is still open on the computer “%1”. Please close it there first.")
+                        .arg(device));
             throw InvalidOperationError(
                 QStringLiteral("Quillmark is still closing, or runs on another screen. Please try again in a moment."));
+        }
         co_await delay(pause);
     }
     co_return lock;
