@@ -90,8 +90,15 @@ std::shared_ptr<DirectoryWrapper> DirectoryWrapper::createRoaming()
 std::shared_ptr<DirectoryWrapper> DirectoryWrapper::createTemporary()
 {
     // A folder further down: it is emptied, and Qt keeps compiled markup and shaders beside it.
-    const auto base = QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation);
-    return makeShared<DirectoryWrapper>(ownFolder(base, "quillmark/Temporary"), StorageType::Temporary);
+    const auto below = [](QStandardPaths::StandardLocation location) {
+        const auto folder = ownFolder(QStandardPaths::writableLocation(location), "quillmark/Temporary");
+        return makeShared<DirectoryWrapper>(folder, StorageType::Temporary);
+    };
+    try {
+        return below(QStandardPaths::GenericCacheLocation);
+    } catch (const StorageError&) { // it belongs to root since some "sudo", or is a link to a disk that is not there
+        return below(QStandardPaths::RuntimeLocation);
+    }
 }
 
 QString DirectoryWrapper::getKey(const QString& path) const
