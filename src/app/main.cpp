@@ -27,6 +27,8 @@
 #include <QOpenGLContext>
 #include <QPainter>
 #include <QScreen>
+#include <QStandardPaths>
+#include <QStorageInfo>
 #include <QSvgRenderer>
 #include <QUrl>
 #include <set>
@@ -89,6 +91,27 @@ Task<> waitForEndOf(const std::vector<Task<>>& openings)
     time.start();
     while (!std::ranges::all_of(openings, &Task<>::isDone) && !time.hasExpired(2000))
         co_await delay(std::chrono::milliseconds(10));
+}
+
+// As that of a guest, which is emptied when they log off. What programs keep may lie on a disk all the same.
+Task<bool> isHomeInMemory()
+{
+    const auto isInMemory = [](const QString& folder) { return QStorageInfo(folder).fileSystemType() == "tmpfs"; };
+    co_await toPool();
+    co_return isInMemory(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation))
+        && isInMemory(QDir::homePath());
+}
+
+// Elsewhere, the next start brings back what was not saved.
+Task<bool> mayLeaveDocuments(const Bootstrapper& bootstrapper)
+{
+    auto& documents = bootstrapper.context().documents();
+    const auto isUnsaved = [](const auto& tab) { return tab->hasUnsavedChanges.value(); };
+    if (!bootstrapper.hasUser() || !std::ranges::any_of(documents.tabbedDocs(), isUnsaved)
+        || !co_await isHomeInMemory())
+        co_return true;
+    const auto answer = co_await documents.removeAllContextDocs();
+    co_return answer.isSuccessful();
 }
 
 void waitForPool(int longestMs)
@@ -175,7 +198,7 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
         window.window().close(); // as the user does, who may be in the middle of a word when a signal comes
         co_await waitForEndOf(openings);
         reportsEnd = ReportQueue::longestFlush;
-        if (co_await app.onSuspending())
+        if (co_await app.onSuspending() && co_await mayLeaveDocuments(bootstrapper))
             break;
         end = {};
         instance.emplace().tryBecomeFirst();
