@@ -27,6 +27,7 @@ class Owner : public IContextDocDelegate {
     void alertEditsLost(const QString& name, const QString&) override { qFatal("%s", qUtf8Printable(name)); }
     void alertNewVersion(const QString& name) override { qFatal("%s", qUtf8Printable(name)); }
     void alertSourceDamaged(const QString& name) override { qFatal("%s", qUtf8Printable(name)); }
+    Task<> openOldVersion(std::shared_ptr<IFile>, std::shared_ptr<ContextDoc>) override { return completedTask(); }
     const IHands& hands() const override { return _hands; }
 
     IHands _hands;

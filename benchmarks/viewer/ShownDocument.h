@@ -122,6 +122,7 @@ private:
     void alertEditsLost(const QString&, const QString&) override { }
     void alertNewVersion(const QString&) override { }
     void alertSourceDamaged(const QString&) override { }
+    Task<> openOldVersion(std::shared_ptr<IFile>, std::shared_ptr<ContextDoc>) override { return completedTask(); }
     const IHands& hands() const override { return _hands; }
 
     IHands _hands;

@@ -2,7 +2,9 @@
 #include <document/IPdfPage.h>
 #include <document/PageStructureArgs.h>
 #include <engine/PDFDoc.h>
+#include <filesystem>
 #include <framework/ReplaceFile.h>
+#include <fstream>
 #include <platform/DirectoryWrapper.h>
 #include <platform/FileWrapper.h>
 #include <platform/TileService.h>
@@ -82,6 +84,12 @@ public:
         }
         co_return co_await PdfService::open(source, autoFix, isForeign);
     }
+};
+
+class Reader : public IDocumentView {
+public:
+    Subscription createHighlight(quint32, const Rectangle2D&) override { return {}; }
+    void showRegion(quint32, const Rectangle2D&) override { }
 };
 
 // The program with a user's folder of documents.
@@ -427,6 +435,58 @@ TEST_F(FilesTest, onlyAVersionFromElsewhereMayReplaceAnOpenDocument)
     EXPECT_TRUE(dialogs->shown.back().contains("It may lack what was written in the old one."));
     EXPECT_EQ(shownDocument()->pageCount.value(), 5u);
     EXPECT_EQ(await(documents().removeContextDoc(noted)).status, Response::Canceled); // asked whether to save it
+}
+
+// Programs that set a text make their file like this. Whoever has gone on with it elsewhere has notes in the new one.
+TEST_F(FilesTest, savedNotesOutliveAFileThatIsMadeAnewWithoutThem)
+{
+    const QByteArray temporary = qgetenv("TMPDIR");
+    ASSERT_TRUE(QDir().mkpath(path("tmp")));
+    qputenv("TMPDIR", path("tmp").toUtf8()); // what is saved there has rules of its own
+    enum class End { Closed, Restarted, Discarded };
+    struct Case {
+        bool isSaved;
+        bool isMadeAnew;
+        End end;
+        int tabs;
+    };
+    for (const auto& [isSaved, isMadeAnew, end, tabs] :
+        {Case{true, true, End::Closed, 2}, {true, true, End::Restarted, 2}, {true, true, End::Discarded, 1},
+            {true, false, End::Closed, 1}, {false, true, End::Closed, 1}}) {
+        SCOPED_TRACE(QString("%1 %2 %3").arg(isSaved).arg(isMadeAnew).arg(int(end)).toStdString());
+        const auto file = createPdf("a.pdf", 1);
+        const auto name = file->data->path().toStdString();
+        std::filesystem::last_write_time(name, std::filesystem::file_time_type::clock::now() - 1min);
+        open(file);
+        const auto note = std::make_shared<DataNote>();
+        note->setPage(shownDocument()->getPage(1));
+        note->setBounds({10, 10, 28, 28});
+        await(shownDocument()->addAnnotation(note));
+        if (isSaved)
+            ASSERT_TRUE(await(documents().saveDocument(shownDocument())).isSuccessful());
+        if (isMadeAnew)
+            createPdf("a.pdf", 4);
+        else
+            std::ofstream(name, std::ios::app) << '\n';
+
+        dialogs->answers = {end == End::Discarded}; // otherwise the old version is kept, but not what was never saved
+        if (end == End::Restarted)
+            restart();
+        if (end == End::Closed)
+            EXPECT_TRUE(await(documents().removeContextDoc(shownDocument())).isSuccessful());
+        open(UserFile::create(makeShared<FileWrapper>(documentPath("a.pdf"), StorageType::External)));
+        Reader reader;
+        shownDocument()->attachView(reader);
+        ASSERT_TRUE(waitForWork());
+        ASSERT_EQ(documents().tabbedDocs().count(), tabs);
+        const auto last = documents().tabbedDocs().at(tabs - 1);
+        await(last->ensurePdfDocIsReady());
+        EXPECT_EQ(last->getPage(1)->hasAnnotations(), tabs == 2 || !isMadeAnew);
+        EXPECT_EQ(last->hasUnsavedChanges.value(), tabs == 2);
+        dialogs->answers = {false};
+        EXPECT_TRUE(await(documents().removeAllContextDocs()).isSuccessful());
+    }
+    qputenv("TMPDIR", temporary);
 }
 
 // The question waits behind the dialog in which the user has just chosen a name.

@@ -129,6 +129,7 @@ private:
     void alertEditsLost(const QString& sourceName, const QString&) override { alerts.push_back("lost " + sourceName); }
     void alertNewVersion(const QString& sourceName) override { alerts.push_back("new " + sourceName); }
     void alertSourceDamaged(const QString& sourceName) override { alerts.push_back("damaged " + sourceName); }
+    Task<> openOldVersion(std::shared_ptr<IFile>, Doc) override { return completedTask(); }
 
     QTemporaryDir _folder;
     std::vector<Doc> _opened; // they write their working copies as long as they live

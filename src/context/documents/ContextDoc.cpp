@@ -3,9 +3,44 @@
 #include <document/IPdfPage.h>
 #include <document/MarkupHistory.h>
 #include <document/SearchQueries.h>
+#include <framework/Delay.h>
+#include <framework/Logger.h>
+#include <framework/Steps.h>
 #include <framework/UiEvents.h>
 
 #include <QFileInfo>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+bool hasAny(IPdfDocForView& document, const AnnotationSearchQuery& notes)
+{
+    const auto isNoted = [&](const auto& page) {
+        return page->hasAnnotations() && !page->searchAnnotations(notes).empty();
+    };
+    return std::ranges::any_of(document.getPages(), isNoted);
+}
+
+// Those without a name may be the user's as well. With a date only those that were there by then.
+AnnotationSearchQuery notesOf(const QString& author, const QDateTime& lastDate = {})
+{
+    const auto isOwn = [=](const IPdfAnnotation& annotation) {
+        const auto* const note = dynamic_cast<const IPdfMarkup*>(&annotation);
+        return note && (note->author().isEmpty() || note->author() == author)
+            && (!lastDate.isValid() || note->dateCreated().value_or(lastDate) <= lastDate);
+    };
+    return AnnotationSearchQuery(isOwn);
+}
+
+// By somebody else, who has not deleted it.
+Task<bool> isWrittenSince(std::shared_ptr<IFile> file, QDateTime date, quint64 size)
+{
+    const auto newDate = co_await file->getDateModified();
+    co_return newDate.isValid() && (newDate != date || co_await file->getSize() != size);
+}
+
+} // namespace
 
 ContextDoc::ContextDoc(IContextDocDelegate& owner, const ContextDocStub& stub)
     : DataEditor(stub.isTemporary && stub.isModified), isSelected(stub.isSelected), _owner(owner),
@@ -155,6 +190,7 @@ Task<> ContextDoc::makeReady()
     co_await toPool();
     _pdf->initialize();
     co_await toUi();
+    _oldVersion = co_await findLostNotes(); // before anybody writes here
     followPdf();
     _title.set(_pdf->title());
     _pageCount.set(_pdf->pageCount());
@@ -164,6 +200,56 @@ Task<> ContextDoc::makeReady()
     keepDamagedSource(_pdf->hasLosses());
     pushStub(isModified());
     _loadingState.set(_pdf->pageCount() == 0 ? DocLoadingState::Blank : DocLoadingState::Ready);
+}
+
+// The old version, when the user's notes are nowhere else: programs that set a text make their file anew, without them.
+// Whoever went on with it on another computer has notes in the new one.
+Task<std::shared_ptr<IFile>> ContextDoc::findLostNotes()
+{
+    const auto oldVersion = co_await _scratch->findOldVersion();
+    if (!oldVersion)
+        co_return nullptr;
+    const auto ownNotes = notesOf(currentAuthor());
+    try {
+        co_await toPool();
+        bool isLast = !hasAny(*_pdf, AnnotationSearchQuery().isMarkup());
+        if (isLast && !hasEndedProgram()) { // that may have been the old one
+            const auto old = co_await _scratch->openCopy(oldVersion, _password);
+            const bool isLocked = old->isPasswordProtected() && !old->setPassword(_password);
+            isLast = isLocked || hasAny(*old, ownNotes);
+            old->dispose();
+        }
+        if (isLast)
+            co_return oldVersion;
+        co_await oldVersion->remove(true);
+        co_return nullptr;
+    } catch (...) {
+        Logger::write(std::current_exception(), true);
+    }
+    co_return oldVersion; // what cannot be looked at may have notes
+}
+
+// Whether the working copy may be all that is left of notes that the user has saved. A look into the file could take
+// long: the next opening has one.
+Task<bool> ContextDoc::mayHaveLostNotes()
+{
+    const auto source = _isTemporary || areNotesGivenUp ? nullptr : _sourceFile;
+    if (!source)
+        co_return false;
+    try {
+        const auto isWritten = isWrittenSince(source->data, dateModified.value(), fileSize.value());
+        if (co_await isDoneWithin(500ms, isWritten) && !co_await isWritten) // a slow share is not waited for
+            co_return false;
+        if (!isReady())
+            co_return true;
+        // What was never saved, and is closed all the same, may go.
+        const auto notes = notesOf(currentAuthor(), isModified() ? dateModified.value() : QDateTime());
+        co_await toPool();
+        co_return hasAny(*_pdf, notes);
+    } catch (...) {
+        Logger::write(std::current_exception(), true);
+        co_return true;
+    }
 }
 
 Task<> ContextDoc::prepareEdits()
@@ -289,6 +375,8 @@ void ContextDoc::attachView(IDocumentView& view)
 {
     _view = &view;
     _loadingState.set(DocLoadingState::Opened);
+    if (const auto oldVersion = std::exchange(_oldVersion, nullptr))
+        withLoggedFailure(_owner.openOldVersion(oldVersion, sharedFrom(this))).forget();
 }
 
 void ContextDoc::detachView(const IDocumentView& view)
@@ -316,6 +404,7 @@ Task<> ContextDoc::dispose()
     co_await toUi();
     if (std::exchange(_isDisposed, true))
         co_return;
+    const bool isKept = co_await mayHaveLostNotes();
     _subscriptions.clear();
     _placedPages.clear();
     pageJumps = {};
@@ -325,7 +414,7 @@ Task<> ContextDoc::dispose()
     _sourceFile = nullptr;
     _loadingState.set(DocLoadingState::Closed);
     co_await _thumbCache->clearCache(); // before its folder goes
-    co_await _scratch->dispose();
+    co_await _scratch->dispose(isKept);
 }
 
 QString ContextDoc::author() const

@@ -52,6 +52,8 @@ struct PageJumps {
     std::size_t current = 0;
 };
 
+class ContextDoc;
+
 // What an open document asks of its owner.
 class IContextDocDelegate {
 public:
@@ -68,6 +70,8 @@ public:
     virtual void alertNewVersion(const QString& sourceName) = 0;
     // Its file was emptied meanwhile, or has no end: the document, which has no edits, is all that is left.
     virtual void alertSourceDamaged(const QString& sourceName) = 0;
+    // Somebody has made the file anew, without the user's notes. They are in the old version alone.
+    virtual Task<> openOldVersion(std::shared_ptr<IFile> oldVersion, std::shared_ptr<ContextDoc> newVersion) = 0;
 };
 
 // One open document: the file it came from, the working copy that takes the edits, and the history of these.
@@ -111,8 +115,8 @@ public:
     Task<> noteDrawn() { return _scratch->noteHarmless(); } // a view shows it, and the program is still there
     // Somebody is about to write. The first edit of a long notebook takes seconds, and until then it is not safe.
     Task<> prepareEdits();
-    // Closes the document for good, after the edits that run, and deletes the working copy. Edits that still wait for
-    // their turn are refused.
+    // Closes the document for good, after the edits that run, and deletes the working copy, unless that may be the last
+    // one that has the user's notes. Edits that still wait for their turn are refused.
     Task<> dispose();
 
     const QUuid docId = QUuid::createUuid();
@@ -140,6 +144,7 @@ public:
     QString sourceKey() const { return _sourceKey; } // leads to the source file; also the name of the scratch folder
     const std::shared_ptr<UserPdfFile>& sourceFile() const { return _sourceFile; } // may be absent
     void setSourceFile(std::shared_ptr<UserPdfFile> sourceFile) { _sourceFile = std::move(sourceFile); }
+    void setFormerFile(std::shared_ptr<UserPdfFile> file) { _formerFile = std::move(file); } // which it has left
     QString folder() const; // of that file, or of the one that the document has left; empty when it never had any
     std::shared_ptr<const DocumentScratch> scratch() const { return _scratch; }
     const std::shared_ptr<IDirectory>& cacheDirectory() const { return _scratch->directory(); }
@@ -163,6 +168,7 @@ public:
     // keeps its digital signature. Nothing: that was no question yet.
     std::optional<bool> isWrittenAnew;
     bool isSignatureGivenUp = false; // the user was told that saving ends it
+    bool areNotesGivenUp = false; // the user was told that the file may lack them
 
     // Reading
 
@@ -231,6 +237,8 @@ private:
     Task<> readFileFacts(std::shared_ptr<IFile> file);
     void followPdf();
     void forgetMovedThumbs();
+    Task<std::shared_ptr<IFile>> findLostNotes();
+    Task<bool> mayHaveLostNotes();
 
     void onModified();
     void keepDamagedSource(bool isDamaged);
@@ -268,4 +276,5 @@ private:
     bool _isScratchFailing = false; // and the user knows
     std::stop_source _closing;
     std::vector<Subscription> _subscriptions;
+    std::shared_ptr<IFile> _oldVersion; // has notes that the file lacks, and opens as soon as a view shows this one
 };

@@ -21,6 +21,8 @@ const auto editedMark = QStringLiteral(" edited");
 const auto damageMark = QStringLiteral(" damaged");
 const auto passingMark = QStringLiteral(" passing");
 const auto damagedName = QStringLiteral("Damaged.pdf");
+const auto newVersionName = QStringLiteral("New version.pdf"); // until it is the working copy
+const auto oldVersionName = QStringLiteral("Old version.pdf");
 
 Task<bool> haveSameContent(std::shared_ptr<IFile> first, std::shared_ptr<IFile> second)
 {
@@ -115,6 +117,7 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
         }
         if (co_await isCutShort()) {
             co_await setAside();
+            _scratchFile = nullptr;
             isUpToDate = false;
         } else if (!isUpToDate && _hasEdits) {
             if (co_await isSavedIn(source))
@@ -129,12 +132,16 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
     }
     if (!isUpToDate) {
         Guard::isValid(source != nullptr, QStringLiteral("The file does not answer, and there is no copy of it."));
+        const auto copy = co_await _directory->addCopy(source, newVersionName);
+        if (_scratchFile && _sourceDate.isValid()) // otherwise it may not have reached the disk
+            co_await keepAsOldVersion();
         co_await _directory->remove(noteFileName); // of an older version, as the pictures
         co_await _directory->deleteAny(QStringLiteral("*.jpg"));
         _sourceHash.clear();
         _isDamageKnown = false;
         _isSavedInPassing = false;
-        _scratchFile = co_await _directory->addCopy(source, fileName);
+        co_await copy->rename(fileName);
+        _scratchFile = copy;
     }
     if (_scratchFile->isReadOnly())
         co_await _scratchFile->setReadOnlyProperty(false);
@@ -142,6 +149,14 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
     _sourceSize = sourceSize;
     _isSettled = false;
     co_return true;
+}
+
+Task<> DocumentScratch::adopt(std::shared_ptr<IFile> file)
+{
+    if (!QFile::rename(file->path(), _directory->path() + u'/' + fileName))
+        throw StorageError(QStringLiteral("“%1” cannot be moved.").arg(file->path()));
+    co_await initializeScratchFileFromScratchDir();
+    co_await noteEdits(true);
 }
 
 // By a bad disk: it had more.
@@ -380,11 +395,25 @@ Task<> DocumentScratch::rename(QString newKey)
     _key = std::move(newKey);
 }
 
-Task<> DocumentScratch::dispose()
+Task<std::shared_ptr<IFile>> DocumentScratch::findOldVersion() const
 {
-    _scratchFile = nullptr;
+    return _directory->getFile(oldVersionName);
+}
+
+// The first one stays: nobody has seen what came after it.
+Task<> DocumentScratch::keepAsOldVersion()
+{
+    if (!co_await _directory->exists(oldVersionName))
+        co_await _scratchFile->rename(oldVersionName);
+}
+
+Task<> DocumentScratch::dispose(bool isKept)
+{
     co_await noteHarmless();
     co_await dropWholeCopy();
+    if (isKept)
+        co_await keepAsOldVersion();
+    _scratchFile = nullptr;
     co_await _directory->remove(fileName);
     co_await _directory->remove(noteFileName);
 }

@@ -22,6 +22,7 @@ public:
     // Copies the source, unless the copy that is there was made of it as it is, and is whole. False: the source has
     // changed since, but the copy was kept: it has edits, or is the last one.
     Task<bool> initialize(std::shared_ptr<IFile> source, bool hasEdits);
+    Task<> adopt(std::shared_ptr<IFile> file); // a working copy that moves here, and has what no source has
     // Somebody has emptied the source, or not written it to its end yet, and the working copy is whole.
     Task<bool> isLastCopy(std::shared_ptr<IFile> source) const;
     // What is left of a copy that had edits and was cut short by a bad disk. Null: there was none.
@@ -47,6 +48,9 @@ public:
     bool isDamageKnown() const { return _isDamageKnown; }
     // The user has saved it where other programs hand files over, and may take them away.
     bool isSavedInPassing() const { return _isSavedInPassing; }
+    // A working copy of the source as it was before somebody else wrote it. It stays until it is known whether its
+    // notes are in the new version.
+    Task<std::shared_ptr<IFile>> findOldVersion() const;
 
     Task<std::shared_ptr<IPdfDocument>> openPdfFromScratch(); // still to be initialised
     // Some file may end the program, and would then do so at each start. So a mark lies beside the working copy from
@@ -64,13 +68,14 @@ public:
         std::shared_ptr<IFile> target, std::vector<quint32> droppedPages, QString password, bool isOptimized);
     Task<> rename(QString newKey);
     Task<> dropWholeCopy(); // the one of `openWhole`
-    Task<> dispose(); // deletes the working copy; the folder stays
+    Task<> dispose(bool isKept); // deletes the working copy, or keeps it as the old version; the folder stays
 
 private:
     Task<bool> readNote();
     Task<bool> isCutShort();
     Task<> setAside();
     Task<bool> isSavedIn(std::shared_ptr<IFile> source);
+    Task<> keepAsOldVersion();
 
     std::shared_ptr<IDirectory> _directory;
     std::shared_ptr<IPdfService> _pdfService;

@@ -554,3 +554,27 @@ void DocumentsController::alertSourceDamaged(const QString& sourceName)
         .alert(QStringLiteral("File is damaged"), message.arg(sourceName), SeverityLevel::Error)
         .forget();
 }
+
+// As a document of its own, which comes back with each start until the user closes it.
+Task<> DocumentsController::openOldVersion(std::shared_ptr<IFile> oldVersion, Doc newVersion)
+{
+    const ContextDocStub stub{
+        .sourceKey = QUuid::createUuid().toString(QUuid::WithoutBraces), .fileName = newVersion->sourceName.value()};
+    const auto source = newVersion->sourceFile();
+    const auto folder = co_await _scratchDirectory->createOrOpenDirectory(stub.sourceKey);
+    DocumentScratch scratch(folder, serviceFactory().createPdfService());
+    co_await scratch.adopt(oldVersion);
+    const auto tab = co_await ContextDoc::restore(*this, stub, nullptr, context().settings().maxHistoryStates.value(),
+        _scratchDirectory, serviceFactory().createPdfService());
+    tab->setFormerFile(source);
+    addTabs({tab});
+
+    co_await hands().rest();
+    const auto message = QStringLiteral("Another application has made “%1” anew, without your notes. The old version, "
+                                        "which has them, is open beside the new one.");
+    const bool isDiscarded = !tab->isClosed()
+        && co_await context().notifications().confirm(QStringLiteral("Discard old?"), message.arg(stub.fileName),
+            QStringLiteral("Discard old"), QStringLiteral("Keep old"));
+    if (isDiscarded)
+        co_await removeContextDoc(tab, /*forceClose=*/true);
+}

@@ -52,6 +52,7 @@ private:
     void alertEditsLost(const QString& sourceName, const QString& damagedCopy) override;
     void alertNewVersion(const QString& sourceName) override;
     void alertSourceDamaged(const QString& sourceName) override;
+    Task<> openOldVersion(std::shared_ptr<IFile> oldVersion, Doc newVersion) override;
 
     // The tab file
     Task<> restoreTabs();

@@ -187,8 +187,10 @@ Task<bool> FilesController::makeWayForNewVersion(std::shared_ptr<ContextDoc> tab
                                   "the new one opens beside it.");
     const bool isDiscarded = co_await context().notifications().confirm(QStringLiteral("Discard old?"), message,
         QStringLiteral("Discard old"), QStringLiteral("Keep old"), hasNotes ? Enter::Rejects : Enter::Accepts);
-    if (isDiscarded)
+    if (isDiscarded) {
+        tab->areNotesGivenUp = true;
         co_return (co_await context().documents().removeContextDoc(tab)).isSuccessful();
+    }
     if (hasNotes) // no file may have them any more, so this tab must not close without a word
         co_await leaveSource(tab, key);
     co_return hasNotes;
