@@ -120,6 +120,17 @@ Annot takeTwin(std::vector<Annot>& annots, const Annot& annot)
     return found;
 }
 
+// Each copy of a document also holds annotations that were changed elsewhere since. One that says all that the present
+// one does, and more, was answered in: it is new, even where the present one was moved later.
+bool isOutdated(const Annot& annot, const Annot& present)
+{
+    const auto date = annot.modificationDate();
+    const QString words = toXmlText(annot.contents());
+    const QString presentWords = toXmlText(present.contents());
+    const bool hasAnswer = words != presentWords && words.contains(presentWords);
+    return date && present.modificationDate() > date && !hasAnswer;
+}
+
 // By the object number of an annotation that is not on its page: the one that is there in its place.
 using StandIns = std::unordered_map<int, Obj>;
 
@@ -141,6 +152,10 @@ public:
             return {};
         }
         if (const int index = id.isEmpty() ? -1 : indexOf(id); index >= 0) {
+            if (const Annot present = _page.annot(index); isOutdated(annot, present)) {
+                _standIns.emplace(inner::numberOf(inner::raw(copy.obj())), present.obj());
+                return {};
+            }
             replace(index, copy);
         } else {
             append(copy);

@@ -16,8 +16,8 @@ public:
 
     void setPdfFileName(const QString& name) { _pdfFileName = name; }
     QByteArray toXfdf() const;
-    // An annotation takes the place of the one with the same id. What belongs to a page or a field that is not there is
-    // left out. Answers the annotations that are new there, by the number of their page.
+    // An annotation takes the place of its own older state. What belongs to a page or a field that is not there is left
+    // out. Answers the annotations that are new there, by the number of their page.
     std::map<int, std::vector<Annot>> mergeInto(PDFDoc& document) const;
 
 private:

@@ -116,6 +116,34 @@ TEST(FDFDoc, annotationsWithoutIdAreNotDoubled)
     EXPECT_EQ(annots[6].obj().find("IRT"), annots[1].obj());
 }
 
+// The copies of others also hold notes as they were before somebody answered in them.
+TEST(FDFDoc, anAnswerStaysWhenAnOlderStateIsImported)
+{
+    const auto copyWith = [](const QString& words, int hour) {
+        const auto document = newDocument();
+        Annot note = document->page(1).annot(2);
+        note.setContents(words);
+        if (hour > 0)
+            note.setModificationDate(QDateTime({2024, 5, 6}, {hour, 0}, Qt::UTC));
+        return document;
+    };
+    const struct {
+        const char* words;
+        int hour;
+        bool isTaken;
+    } cases[] = {
+        {"Right?", 9, false}, // as it was before
+        {"Right? Yes. Why?", 9, true}, // the one here was only moved later
+        {"Right? No.", 11, true}, // newer
+        {"Right? No.", 0, true}, // nobody knows when
+    };
+    for (const auto& [words, hour, isTaken] : cases) {
+        const auto document = copyWith("Right? Yes.", 10);
+        FDFDoc::fromXfdf(FDFDoc::extract(*copyWith(words, hour)).toXfdf()).mergeInto(*document);
+        EXPECT_EQ(document->page(1).annot(2).contents(), isTaken ? words : "Right? Yes.") << words << hour;
+    }
+}
+
 // Without the annotations themselves, as other programs write it.
 TEST(FDFDoc, readsXfdfOfOtherPrograms)
 {
