@@ -6,8 +6,10 @@
 #include <engine/ReadingLimit.h>
 
 #include <algorithm>
+#include <array>
 #include <functional>
 #include <QHash>
+#include <QRegularExpression>
 #include <QXmlStreamReader>
 #include <unordered_map>
 
@@ -93,12 +95,20 @@ void readFields(QXmlStreamReader& xml, const QString& above, const OnValue& onVa
     }
 }
 
+// What lies between points of its own gets another rectangle when it is drawn.
+bool hasPoints(const Annot& annot)
+{
+    constexpr std::array keys = {"QuadPoints", "L", "Vertices", "InkList"};
+    return std::ranges::any_of(keys, [&](const char* key) { return bool(annot.obj().find(key)); });
+}
+
 QString toXfdfText(const Annot& annot)
 {
     QString text;
     QXmlStreamWriter xml(&text);
     inner::writeXfdf(xml, annot, 1);
-    return text;
+    static const QRegularExpression rectangle(QStringLiteral(R"( rect="[^"]*")"));
+    return hasPoints(annot) ? text.remove(rectangle) : text;
 }
 
 std::vector<Annot> namelessOn(const Page& page)

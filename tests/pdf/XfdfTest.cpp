@@ -78,12 +78,15 @@ TEST_F(XfdfTest, anAnnotationOfTheHistoryIsFoundAfterItWasReplaced)
 TEST_F(XfdfTest, annotationsOfOtherProgramsAreDrawnOnImport)
 {
     const auto document = copy(QStringLiteral("a.pdf"));
-    document->importXfdf(R"(<xfdf xmlns="http://ns.adobe.com/xfdf/"><annots>
+    const QByteArray xfdf = R"(<xfdf xmlns="http://ns.adobe.com/xfdf/"><annots>
         <square page="1" rect="100,100,300,200" color="#FF0000" width="2" style="cloudy" intensity="2"/>
         <highlight page="1" rect="100,300,200,312" color="#FFFF00" coords="100,312,200,312,100,300,200,300"/>
-        <text page="1" rect="100,400,124,424" color="#00FF00"/></annots></xfdf>)");
+        <underline page="1" rect="100,300,200,312" color="#FFFF00" coords="100,312,200,312,100,300,200,300"/>
+        <text page="1" rect="100,400,124,424" color="#00FF00"/></annots></xfdf>)";
+    document->importXfdf(xfdf);
+    document->importXfdf(xfdf); // they are the same ones, although drawing them has changed their bounds
     const auto annotations = document->getPage(2)->searchAnnotations({});
-    ASSERT_EQ(annotations.size(), 3);
+    ASSERT_EQ(annotations.size(), 4);
     for (const auto& annotation : annotations)
         EXPECT_TRUE(annotation->appearance()) << int(annotation->type());
     const auto cloud = std::dynamic_pointer_cast<PdfRuduAppearance>(annotations[0]->appearance());
