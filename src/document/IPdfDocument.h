@@ -99,7 +99,8 @@ public:
     virtual void flattenAnnotations(const std::set<quint32>& pages, bool includeForms) = 0;
     virtual void flattenAnnotations(const std::vector<std::shared_ptr<IPdfAnnotation>>& annotations) = 0;
 
-    virtual void importXfdf(const QByteArray& content) = 0;
+    // Answers how many annotations were left out, as their pages are not here.
+    virtual int importXfdf(const QByteArray& content) = 0;
 
     virtual std::vector<Path2D> getPaths(const std::shared_ptr<const IPdfAppearance>& appearance) = 0;
     virtual std::vector<std::shared_ptr<const IPdfImage>> getImages(

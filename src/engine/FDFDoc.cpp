@@ -377,6 +377,11 @@ FDFDoc FDFDoc::fromXfdf(const QByteArray& bytes)
     return result;
 }
 
+int FDFDoc::countAfter(int lastPage) const
+{
+    return int(std::ranges::count_if(_annots, [&](const PlacedAnnot& placed) { return placed.pageNumber > lastPage; }));
+}
+
 std::map<int, std::vector<Annot>> FDFDoc::mergeInto(PDFDoc& document) const
 {
     const PDFDoc& source = _annots.empty() ? document : *_annots.front().annot.obj().document();

@@ -16,6 +16,7 @@ public:
 
     void setPdfFileName(const QString& name) { _pdfFileName = name; }
     QByteArray toXfdf() const;
+    int countAfter(int lastPage) const; // the annotations on pages that come after it
     // An annotation takes the place of its own older state. What belongs to a page or a field that is not there is left
     // out. Answers the annotations that are new there, by the number of their page.
     std::map<int, std::vector<Annot>> mergeInto(PDFDoc& document) const;

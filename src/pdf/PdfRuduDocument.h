@@ -126,7 +126,7 @@ public:
 
     // PdfRuduDocumentXfdf.cpp.
     QString exportXfdf(const QString& documentName) override;
-    void importXfdf(const QByteArray& content) override;
+    int importXfdf(const QByteArray& content) override;
 
     // Form fields: PdfRuduDocumentForms.cpp.
     void update(const std::shared_ptr<IPdfWidgetTextBox>& textBox, const QString& newValue) override;

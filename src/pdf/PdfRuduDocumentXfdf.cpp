@@ -44,11 +44,13 @@ QString PdfRuduDocument::exportXfdf(const QString& documentName)
     return QString::fromUtf8(annotations.toXfdf());
 }
 
-void PdfRuduDocument::importXfdf(const QByteArray& content)
+int PdfRuduDocument::importXfdf(const QByteArray& content)
 {
     const rudu::FDFDoc annotations = readXfdf(content);
+    int leftOut = 0;
     edit([&](rudu::PDFDoc& engine, DocumentChanges& changes) {
         changes.documentLayout();
+        leftOut = annotations.countAfter(engine.pageCount());
         const auto added = annotations.mergeInto(engine);
         for (const auto& [pageNumber, annots] : added)
             for (rudu::Annot annot : annots)
@@ -63,4 +65,5 @@ void PdfRuduDocument::importXfdf(const QByteArray& content)
                 changes.annotations(page, PageElementAction::Update);
         }
     });
+    return leftOut;
 }

@@ -492,7 +492,8 @@ Task<> DataEditor::updateComboBox(std::shared_ptr<IPdfWidgetComboBox> comboBox, 
     co_await apply<CommandUpdateComboBox>(std::move(comboBox), std::move(selected));
 }
 
-Task<> DataEditor::importXfdf(QByteArray content)
+Task<int> DataEditor::importXfdf(QByteArray content)
 {
-    co_await apply<CommandImportXfdf>(std::move(content));
+    const auto command = co_await apply<CommandImportXfdf>(std::move(content));
+    co_return command->leftOut();
 }

@@ -97,7 +97,8 @@ public:
     Task<> updateRadioButton(std::shared_ptr<IPdfWidgetRadioButton> radioButton, bool isSelected);
     Task<> updateComboBox(std::shared_ptr<IPdfWidgetComboBox> comboBox, std::vector<QString> selected);
 
-    Task<> importXfdf(QByteArray content); // cannot be undone, but leaves the history as it is
+    // Cannot be undone, but leaves the history as it is. Answers how many annotations are for pages that are not here.
+    Task<int> importXfdf(QByteArray content);
 
     // Undoes that step and forgets it, as what somebody types is written again and again, but is one step. False, and
     // nothing is done, when it is not the newest one any more.

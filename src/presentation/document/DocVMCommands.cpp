@@ -3,6 +3,7 @@
 #include <context/INotification.h>
 #include <document/ElementChangeArgs.h>
 #include <framework/SafeName.h>
+#include <framework/Texts.h>
 #include <framework/UiEvents.h>
 #include <presentation/RunCommand.h>
 #include <QBuffer>
@@ -230,16 +231,26 @@ Task<> DocVM::importXfdf()
     const auto file = co_await _presentation.storage->browseForFile(fileTypes);
     if (!file)
         co_return;
-    const auto sign = _context.notifications().showWork(QStringLiteral("Importing annotations"));
+    auto sign = _context.notifications().showWork(QStringLiteral("Importing annotations"));
     QBuffer content;
     content.open(QIODevice::WriteOnly);
     co_await file->copyTo(content); // its first line tells how its text is encoded
+    int leftOut = 0;
     try {
-        co_await getDataEditor()->importXfdf(content.data());
+        leftOut = co_await getDataEditor()->importXfdf(content.data());
     } catch (const ArgumentError&) {
         throw FormatError(QStringLiteral("“%1” holds no annotations that can be read.").arg(file->name()));
     }
     trackEvent(QStringLiteral("Import XFDF"));
+    sign.release();
+    if (leftOut == 0)
+        co_return;
+    const QString message =
+        createCountLabel(leftOut, {}, QStringLiteral("1 annotation is on a page that “%2” does not have."),
+            QStringLiteral("%1 annotations are on pages that “%2” does not have."))
+            .arg(name());
+    co_await _context.notifications().alert(
+        QStringLiteral("Some annotations were left out"), message, SeverityLevel::Information);
 }
 
 Task<> DocVM::exportXfdf()

@@ -203,5 +203,5 @@ void CommandFlattenPage::apply(ICommandDelegate& document)
 void CommandImportXfdf::apply(ICommandDelegate& document)
 {
     const auto pdf = document.getPdf();
-    pdf->importXfdf(_content);
+    _leftOut = pdf->importXfdf(_content);
 }

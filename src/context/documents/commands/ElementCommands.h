@@ -204,7 +204,9 @@ public:
     explicit CommandImportXfdf(QByteArray content) : _content(std::move(content)) { }
 
     void apply(ICommandDelegate& document) override;
+    int leftOut() const { return _leftOut; } // annotations whose pages are not there
 
 private:
     QByteArray _content;
+    int _leftOut = 0;
 };
