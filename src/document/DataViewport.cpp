@@ -5,6 +5,20 @@
 
 #include <QUuid>
 
+#include <ranges>
+
+namespace {
+
+// The region that measuring starts with where nobody has chosen a scale.
+bool isPaper(const IPdfViewport& region)
+{
+    const auto measure = region.measurement();
+    return (DataMeasure::isForeign(*measure, true) || DataMeasure::isForeign(*measure, false))
+        && region.bounds().contains(region.page()->bounds().pad(-1));
+}
+
+} // namespace
+
 std::shared_ptr<DataViewport> DataViewport::createFrom(const std::shared_ptr<IPdfViewport>& viewport)
 {
     auto record = std::make_shared<DataViewport>();
@@ -36,4 +50,19 @@ std::shared_ptr<DataViewport> DataViewport::createFrom(const std::shared_ptr<IPd
     record->_name = QStringLiteral("Page %1").arg(page->pageNumber());
     record->_measurement = DataMeasure::createNew(1, unit, 1, unit, isMetric ? 0 : 2, page->resolution());
     return record;
+}
+
+std::shared_ptr<const IPdfMeasure> DataViewport::findScale(
+    const std::vector<std::shared_ptr<IPdfViewport>>& regions, const Rectangle2D& place)
+{
+    std::shared_ptr<const IPdfMeasure> paper;
+    for (const auto& region : regions | std::views::reverse) {
+        const auto measure = region->measurement();
+        if (!measure || measure->scaleX().empty() || !region->bounds().contains(place))
+            continue;
+        if (!isPaper(*region))
+            return measure;
+        paper = measure; // earlier versions wrote it behind the scales of other programs
+    }
+    return paper;
 }

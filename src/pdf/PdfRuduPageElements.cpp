@@ -266,11 +266,11 @@ rudu::Obj PdfRuduPage::viewportArray()
 PdfRuduPage::ViewportPtr PdfRuduPage::appendViewport(const std::shared_ptr<IPdfViewport>& record)
 {
     Viewports list = viewports();
-    rudu::Obj dictionary = viewportArray().append(rudu::NewDict());
+    rudu::Obj dictionary = viewportArray().insert(0, rudu::NewDict()); // the last one around a place tells its scale
     RuduExtensions::write(dictionary, *record);
-    list.push_back(std::make_shared<PdfRuduViewport>(dictionary, shared_from_this(), int(list.size())));
+    list.insert(list.begin(), std::make_shared<PdfRuduViewport>(dictionary, shared_from_this(), 0));
     setViewports(list);
-    return list.back();
+    return list.front();
 }
 
 void PdfRuduPage::attach(const ViewportPtr& viewport, DocumentChanges& changes)

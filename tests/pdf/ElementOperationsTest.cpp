@@ -724,6 +724,25 @@ TEST_F(ElementOperationsTest, measuredShapesFollowTheScaleOfTheirRegion)
     EXPECT_EQ(page()->searchViewports(), onPage);
 }
 
+TEST_F(ElementOperationsTest, aDetailKeepsItsOwnScale)
+{
+    const auto detail = DataViewport::createFrom(page(), false);
+    detail->setBounds({10, 10, 50, 50});
+    detail->setMeasurement(DataMeasure::createNew(1, LengthUnit::Inches, 2, LengthUnit::Feet, 2));
+    _document->addElements({detail});
+    _document->appendViewport(DataViewport::createFrom(page(), false));
+    auto regions = page()->searchViewports();
+    EXPECT_EQ(regions.back()->bounds(), detail->bounds()); // where other programs look first
+    for (int order = 0; order < 2; ++order) { // there are files that have it the other way round
+        const auto scaleAt = [&](const Point2D& place) {
+            return DataViewport::findScale(regions, {place, place})->ratioLabel();
+        };
+        EXPECT_EQ(scaleAt({20, 20}), QStringLiteral("1in = 2ft"));
+        EXPECT_EQ(scaleAt({60, 60}), QStringLiteral("1in = 1in"));
+        std::ranges::reverse(regions);
+    }
+}
+
 // An annotation that stands inside its page is another object once the engine has repaired the file. That happens when
 // somebody looks at the damaged place, or before the first change.
 TEST_F(ElementOperationsTest, editsReachTheFileWhenItsDamageIsFoundLate)

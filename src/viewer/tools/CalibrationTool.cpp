@@ -70,9 +70,8 @@ void CalibrationTool::onDragCompleted()
     const double resolution = page()->page()->resolution();
     form->setMeasured(Length::fromPostScriptPoints(_line->line.length() * resolution));
     if (const auto* const regions = page()->content()->viewports())
-        for (const auto& region : *regions)
-            if (const auto scale = region->measurement(); scale && region->bounds().contains(_line->line.point1))
-                form->setUnitOf(*scale, resolution);
+        if (const auto scale = DataViewport::findScale(*regions, {_line->line.point1, _line->line.point1}))
+            form->setUnitOf(*scale, resolution);
 
     _layer->commit(); // the page may be moved meanwhile
     const Question question{document(), page()->page(), std::exchange(_layer, nullptr), form};

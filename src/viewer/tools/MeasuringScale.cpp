@@ -31,9 +31,8 @@ const std::shared_ptr<const IPdfMeasure>& MeasuringScale::measure()
     if (!regions)
         return _measure;
     const auto paper = DataViewport::createFrom(_page->page(), _isMetric);
-    for (const auto& region : *regions)
-        if (const auto measure = region->measurement(); measure && region->bounds().contains(_start))
-            return _measure = DataMeasure::isForeign(*measure, _isMetric) ? paper->measurement() : measure;
+    if (const auto measure = DataViewport::findScale(*regions, {_start, _start}))
+        return _measure = DataMeasure::isForeign(*measure, _isMetric) ? paper->measurement() : measure;
     addRegion(paper).forget();
     return _measure = paper->measurement();
 }
