@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <document/DataAnnotationBase.h>
+#include <document/DataMeasure.h>
+#include <document/DataViewport.h>
 #include <document/DocumentExtensions.h>
 #include <map>
 #include <pdf/AppearanceWriting.h>
@@ -124,11 +126,28 @@ rudu::Obj importDrawing(rudu::PDFDoc& engine, const std::shared_ptr<IPdfElement>
     return own && own->isEmpty() ? rudu::Obj() : RuduExtensions::createAppearance(engine, drawing);
 }
 
+// What comes from another page is measured by the scale that somebody has chosen for its new place, if any.
+void adoptScale(const std::shared_ptr<IPdfElement>& element, PdfRuduPage& page)
+{
+    const auto shape = std::dynamic_pointer_cast<PdfRuduShapeBase>(element);
+    if (!shape || !shape->measure())
+        return;
+    const auto regions = page.viewports();
+    const auto scale = DataViewport::findScale({regions.begin(), regions.end()}, shape->measuredPlace());
+    if (scale && !DataMeasure::isForeign(*scale, true) && !DataMeasure::isForeign(*scale, false))
+        shape->modifyMeasurement(*scale);
+}
+
 std::shared_ptr<IPdfElement> createOn(
     const PagePtr& page, const std::shared_ptr<IPdfElement>& record, const rudu::Obj& drawing, DocumentChanges& changes)
 {
-    if (const auto annotation = std::dynamic_pointer_cast<IPdfAnnotation>(record))
-        return page->createAnnotation(annotation, drawing);
+    if (const auto annotation = std::dynamic_pointer_cast<IPdfAnnotation>(record)) {
+        const auto created = page->createAnnotation(annotation, drawing);
+        const auto copy = std::dynamic_pointer_cast<DataAnnotationBase>(record);
+        if (const auto source = copy ? copy->associatedAnnotation() : nullptr; source && source->page() != page)
+            adoptScale(created, *page);
+        return created;
+    }
     return page->createViewport(std::dynamic_pointer_cast<IPdfViewport>(record), changes);
 }
 

@@ -300,7 +300,7 @@ void PdfRuduPage::apply(const PdfRuduViewport& viewport, DocumentChanges& change
     const auto measure = viewport.measurement();
     for (const AnnotationPtr& annotation : annotations()) {
         const auto shape = std::dynamic_pointer_cast<PdfRuduShapeBase>(annotation);
-        if (!measure || !shape || !shape->measure() || !shape->belongsTo(viewport))
+        if (!measure || !shape || !shape->measure() || !viewport.bounds().contains(shape->measuredPlace()))
             continue;
         ElementChangeArgs& args = changes.annotations(shared_from_this(), PageElementAction::Update);
         args.addRegion(shape->bounds());

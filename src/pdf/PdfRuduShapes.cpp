@@ -168,9 +168,10 @@ bool PdfRuduLine::hitTest(const Point2D& pagePoint) const
         && Polygon2D::createFromLineStroke(start, end, strokeThickness()).contains(pagePoint);
 }
 
-bool PdfRuduLine::belongsTo(const IPdfViewport& viewport) const
+Rectangle2D PdfRuduLine::measuredPlace() const
 {
-    return viewport.bounds().contains(values<Values>()->pageLine.point1);
+    const Point2D start = values<Values>()->pageLine.point1;
+    return {start, start};
 }
 
 std::shared_ptr<IAnnotEditArgs> PdfRuduLine::edit(const IAnnotEditArgs& args)

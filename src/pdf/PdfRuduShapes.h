@@ -15,8 +15,8 @@ public:
     // Made here. Other programs may have drawn more than their entries tell.
     bool isOurs() const { return values<ShapeValues>()->isOurs; }
 
-    // Whether the shape is measured by the scale of that region.
-    virtual bool belongsTo(const IPdfViewport& viewport) const { return viewport.bounds().contains(bounds()); }
+    // It is measured by the scale of a region around that place.
+    virtual Rectangle2D measuredPlace() const { return bounds(); }
     void modifyMeasurement(const IPdfMeasure& measure); // while the engine is held
 
 protected:
@@ -66,7 +66,7 @@ public:
     LineWithEnds lineWithEnds() const final;
 
     bool hitTest(const Point2D& pagePoint) const override;
-    bool belongsTo(const IPdfViewport& viewport) const override;
+    Rectangle2D measuredPlace() const override;
     std::shared_ptr<IAnnotEditArgs> edit(const IAnnotEditArgs& args) override;
     void modifyLine(const Line2D& line); // while the engine is held
 

@@ -724,6 +724,17 @@ TEST_F(ElementOperationsTest, measuredShapesFollowTheScaleOfTheirRegion)
     EXPECT_EQ(page()->searchViewports(), onPage);
 }
 
+TEST_F(ElementOperationsTest, aCopiedMeasureFollowsTheScaleOfItsNewPage)
+{
+    const auto measured = add(line(DataMeasure::createNew(1, LengthUnit::Inches, 1, LengthUnit::Inches, 2)));
+    const auto plan = DataViewport::createFrom(page(2), false);
+    plan->setMeasurement(DataMeasure::createNew(1, LengthUnit::Inches, 2, LengthUnit::Feet, 2));
+    _document->addElements({plan});
+    const auto copy = DataAnnotationBase::createFrom(measured, true, true);
+    copy->setPage(page(2));
+    EXPECT_EQ(add(copy)->contents(), QStringLiteral("2.00ft"));
+}
+
 TEST_F(ElementOperationsTest, aDetailKeepsItsOwnScale)
 {
     const auto detail = DataViewport::createFrom(page(), false);
