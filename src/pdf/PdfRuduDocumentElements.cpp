@@ -295,6 +295,8 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
             const bool isNote = std::dynamic_pointer_cast<IPdfNote>(element) != nullptr; // upright anyway
             element->transform((isNote ? Matrix2D::createTranslation(center.transform(turn) - center) : turn)
                 * Matrix2D::createTranslation(item->offset));
+            if (source != target)
+                adoptScale(element, *target);
             changes.elements(element->objectType(), target, PageElementAction::Add)->addElement(element);
         }
         changes.document();

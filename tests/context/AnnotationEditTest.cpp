@@ -1,7 +1,9 @@
 #include <document/AnnotEditArgs.h>
+#include <document/DataMeasure.h>
 #include <document/DataShapes.h>
 #include <document/DataTextReviews.h>
 #include <document/DataTexts.h>
+#include <document/DataViewport.h>
 #include <document/SearchQueries.h>
 #include <engine/PDFDraw.h>
 #include <QImage>
@@ -166,6 +168,25 @@ TEST_F(AnnotationEditTest, everyEditIsUndoneAndRedoneExactly)
         }
     await(doc->undo());
     EXPECT_TRUE(annotations(*doc, 1).empty());
+}
+
+TEST_F(AnnotationEditTest, aMeasureFromADetailGetsItsScaleBackWhenAMoveIsUndone)
+{
+    const auto doc = openNew(2);
+    const auto scale = [](double feet) {
+        return DataMeasure::createNew(1, LengthUnit::Inches, feet, LengthUnit::Feet, 2);
+    };
+    for (const quint32 page : {1, 2}) {
+        const auto region = DataViewport::createFrom(doc->getPage(page), false);
+        region->setMeasurement(scale(page));
+        await(doc->calibratePages({region}));
+    }
+    const auto line = await(doc->addAnnotation(DataLine::createNew(doc->getPage(1), Line2D({10, 10}, {82, 10}),
+        LineEndStyle::None, LineEndStyle::None, 2, ColorComponents(0xFFFF0000), 0, scale(5))));
+    await(doc->moveElements({line}, 2, {5, 50}));
+    EXPECT_EQ(line->contents(), QStringLiteral("2.00ft"));
+    await(doc->undo());
+    EXPECT_EQ(line->contents(), QStringLiteral("5.00ft"));
 }
 
 TEST_F(AnnotationEditTest, whatWasDroppedOnAPageThatIsGoneStaysWhereItWas)

@@ -733,6 +733,8 @@ TEST_F(ElementOperationsTest, aCopiedMeasureFollowsTheScaleOfItsNewPage)
     const auto copy = DataAnnotationBase::createFrom(measured, true, true);
     copy->setPage(page(2));
     EXPECT_EQ(add(copy)->contents(), QStringLiteral("2.00ft"));
+    _document->moveElements({{measured, 2, {}, -1}});
+    EXPECT_EQ(measured->contents(), QStringLiteral("2.00ft"));
 }
 
 TEST_F(ElementOperationsTest, aDetailKeepsItsOwnScale)

@@ -19,6 +19,12 @@ std::set<quint32> pagesOf(const IPdfDocument& document, const Range<quint32>& ra
     return pages;
 }
 
+bool isMeasured(const std::shared_ptr<IPdfElement>& element)
+{
+    const auto shape = std::dynamic_pointer_cast<IPdfShape>(element);
+    return shape && shape->measure();
+}
+
 } // namespace
 
 void CommandAddElements::apply(ICommandDelegate& document)
@@ -44,8 +50,8 @@ void CommandCalibratePages::apply(ICommandDelegate& document)
         const auto page = viewport->page();
         std::ranges::copy(page->searchViewports(), std::back_inserter(_replaced));
         for (const auto& annotation : page->searchAnnotations({}))
-            if (const auto shape = std::dynamic_pointer_cast<IPdfShape>(annotation); shape && shape->measure())
-                _measured.push_back(DataPageElementBase::createFrom(shape, true));
+            if (isMeasured(annotation))
+                _measured.push_back(DataPageElementBase::createFrom(annotation, true));
     }
     pdf->detachElements(_replaced);
     try {
@@ -146,8 +152,11 @@ void CommandMoveElements::apply(ICommandDelegate& document)
     std::erase_if(_requests, [&](const auto& request) { return request.targetPage > pageCount; });
 
     Requests back;
+    std::vector<std::shared_ptr<DataPageElementBase>> measured;
     for (const auto& [element, targetPage, offset, targetIndex] : _requests) {
         const auto page = element->page();
+        if (page->pageNumber() != targetPage && isMeasured(element))
+            measured.push_back(DataPageElementBase::createFrom(element, true));
         const Matrix2D turnBack = turnBetween(*document.getPdf()->getPage(targetPage), *page);
         back.push_back({element, page->pageNumber(), -offset.transform(turnBack), element->index()});
     }
@@ -155,11 +164,14 @@ void CommandMoveElements::apply(ICommandDelegate& document)
     std::ranges::sort(back, {}, &ElementMoveRequest::targetIndex);
     move(document, _requests);
     _back = std::move(back);
+    _measured = std::move(measured);
 }
 
 void CommandMoveElements::applyInverse(ICommandDelegate& document)
 {
     move(document, _back);
+    if (!_measured.empty())
+        document.getPdf()->updateElements(_measured); // some had another scale than that of their region
 }
 
 void CommandMoveElements::move(ICommandDelegate& document, const Requests& requests)
