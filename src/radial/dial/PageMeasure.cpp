@@ -1,6 +1,7 @@
 #include <radial/dial/PageMeasure.h>
 
 #include <document/DataMeasure.h>
+#include <document/DataViewport.h>
 #include <document/ElementChangeArgs.h>
 #include <document/IPdfPage.h>
 #include <framework/UiEvents.h>
@@ -55,11 +56,8 @@ void PageMeasure::followPage()
 Task<> PageMeasure::readPage(QPointer<PageMeasure> self, std::shared_ptr<IPdfPage> page)
 {
     co_await toPool();
-    std::shared_ptr<const IPdfMeasure> measurement;
-    const auto viewports = page->searchViewports();
-    const auto isWholePage = [&](const auto& viewport) { return viewport->bounds() == page->bounds(); };
-    if (const auto found = std::ranges::find_if(viewports, isWholePage); found != viewports.end())
-        measurement = (*found)->measurement();
+    const Rectangle2D shown = page->cropBounds().pad(-1); // other programs round the corners
+    const auto measurement = DataViewport::findScale(page->searchViewports(), shown);
     co_await toUi();
     if (!self || self->_page != page)
         co_return;
