@@ -373,7 +373,9 @@ void DocumentViewerPage::showOverlay()
 {
     if (const auto old = std::exchange(_gridLayer, nullptr))
         detach(*old);
-    const Matrix2D toReader = Matrix2D::createRotation(Angle(_page->rotation())); // they run as one writes
+    // They run as one writes, and lie as far apart as on paper.
+    const Matrix2D toReader =
+        Matrix2D::createRotation(Angle(_page->rotation())) * Matrix2D::createScale(_page->resolution());
     const auto graphic = _container ? createGraphic(_overlayMode, cropBounds().transform(toReader).bounds()) : nullptr;
     if (!graphic)
         return;
