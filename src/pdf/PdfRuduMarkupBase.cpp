@@ -57,13 +57,17 @@ QString labelOf(const DataAppearance::Ptr& drawing)
     return texts.size() == 1 ? texts.front().text() : QString();
 }
 
-// Whether this says the same as the label, and is no comment. Other programs write "2.50 m" for "2,5m".
+// Whether this says the same as the label, and is no comment. Other programs write "1250.00 m" for "1.250,0m".
 bool isLabel(const QString& contents, const QString& label)
 {
-    static const QRegularExpression size(QStringLiteral("^(\\d+)[.,]?(\\d*)\\s*(\\D+)$"));
+    static const QRegularExpression size(
+        QStringLiteral("^(\\d[\\d.,\u2019\u00A0\u202F]*?)(?:[.,](\\d*))?\\s*([^\\d.,\\s]\\D*)$"));
+    static const QRegularExpression separator(QStringLiteral("\\D"));
     const auto said = size.match(contents.trimmed());
     const auto measured = size.match(label);
-    const auto numberIn = [](const auto& match) { return (match.captured(1) + '.' + match.captured(2)).toDouble(); };
+    const auto numberIn = [](const auto& match) {
+        return (match.captured(1).remove(separator) + '.' + match.captured(2)).toDouble();
+    };
     const double rounding = std::pow(10, -std::min(said.capturedLength(2), measured.capturedLength(2))) / 2;
     return contents == label
         || (said.hasMatch() && said.captured(3) == measured.captured(3)
