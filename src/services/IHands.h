@@ -8,7 +8,7 @@ class IHands {
 public:
     virtual ~IHands() = default;
 
-    // Since the last stroke or letter. During a stroke it is below zero.
+    // Since the last stroke or word. During one it is below zero.
     virtual std::chrono::milliseconds pause() const { return std::chrono::milliseconds::max(); }
     bool areBusy() const { return pause() < std::chrono::milliseconds(500); }
 

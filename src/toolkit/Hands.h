@@ -1,39 +1,67 @@
 #pragma once
 
+#include <framework/Collections.h>
 #include <services/IHands.h>
 #include <toolkit/PointerHub.h>
 
 #include <QGuiApplication>
 #include <QInputMethod>
 
-// Writing is what a gesture draws or drags, from its first point on. Typing is what goes into a text: by other keys, as
-// by a click, one asks for something, which then comes at once.
+// Writing is what a gesture draws or drags, from its first point on. Typing is what goes into a text, with the pauses
+// between the words. By other keys, as by a click, one asks for something, which then comes at once.
 class Hands : public QObject, public IHands {
 public:
     Hands() { qGuiApp->installEventFilter(this); }
 
     std::chrono::milliseconds pause() const override
     {
+        constexpr std::chrono::milliseconds betweenWords(1500); // of slow ones
+        const auto typed = _isTyping ? _lastKey + betweenWords : _lastKey;
         // Whoever has typed the name of a file, and waits for that now, has left the text.
-        const bool isInText = QInputMethod::queryFocusObject(Qt::ImEnabled, {}).toBool();
-        const auto last = std::max(PointerHub::workEnd(), isInText ? _lastKey : Clock::time_point());
+        const auto last = std::max(PointerHub::workEnd(), isInText() ? typed : Clock::time_point());
         return std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - last);
     }
 
 private:
     using Clock = std::chrono::steady_clock;
 
-    bool eventFilter(QObject*, QEvent* event) override
+    static bool isInText() { return QInputMethod::queryFocusObject(Qt::ImEnabled, {}).toBool(); }
+
+    static bool isTyped(const QEvent& event)
     {
         constexpr auto commands = Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier;
-        const auto type = event->type();
-        const auto* const key = type == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
-        const bool isLetter = key && !key->text().isEmpty() && !(key->modifiers() & commands);
-        // Chinese comes from an input method. And whoever has just gone to a text is about to type.
-        if (isLetter || type == QEvent::InputMethod || type == QEvent::FocusIn)
+        if (event.type() == QEvent::KeyPress) {
+            const auto& key = static_cast<const QKeyEvent&>(event);
+            return !key.text().isEmpty() && !(key.modifiers() & commands);
+        }
+        if (event.type() != QEvent::InputMethod) // which brings Chinese, and also says that a word is finished
+            return false;
+        const auto& word = static_cast<const QInputMethodEvent&>(event);
+        return !word.preeditString().isEmpty() || !word.commitString().isEmpty();
+    }
+
+    // Then one waits for something, maybe in another program. In a note, Enter begins a new line.
+    static bool isRequest(const QEvent& event)
+    {
+        if (event.type() == QEvent::KeyPress
+            && isAny(static_cast<const QKeyEvent&>(event).key(), {int(Qt::Key_Return), int(Qt::Key_Enter)}))
+            return !(QInputMethod::queryFocusObject(Qt::ImHints, {}).toInt() & Qt::ImhMultiLine);
+        return isAny(event.type(),
+            {QEvent::Shortcut, QEvent::MouseButtonPress, QEvent::TouchBegin, QEvent::ApplicationDeactivate});
+    }
+
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        const bool isLetter = isTyped(*event);
+        if (isLetter || event->type() == QEvent::FocusIn) // whoever has just gone to a text is about to type
             _lastKey = Clock::now();
+        if (isRequest(*event))
+            _isTyping = false;
+        else if (isLetter)
+            _isTyping = isInText();
         return false;
     }
 
     Clock::time_point _lastKey;
+    bool _isTyping = false; // and has not asked for anything since
 };

@@ -45,6 +45,16 @@ TEST_F(HandsTest, typeOnlyIntoTexts)
     item("search").forceActiveFocus();
     QInputMethodEvent half(QStringLiteral("ni"), {}); // of a Chinese word
     QCoreApplication::sendEvent(QGuiApplication::focusObject(), &half);
+    await(delay(1200ms)); // until the next one
+    EXPECT_TRUE(hands.areBusy());
+    press(item("button"));
+    EXPECT_FALSE(hands.areBusy());
+    QTest::keyClick(&desk.window, Qt::Key_Return); // goes on in a note, but asks for something here
+    await(delay(600ms));
+    EXPECT_FALSE(hands.areBusy());
+    item("note").forceActiveFocus();
+    QTest::keyClick(&desk.window, Qt::Key_Return);
+    await(delay(600ms));
     EXPECT_TRUE(hands.areBusy());
     await(hands.rest());
     EXPECT_GE(hands.pause(), 500ms);
