@@ -6,7 +6,6 @@ TextEntryViewModel::TextEntryViewModel(const Options& options)
     setSubmitLabel(options.submitLabel);
     setDeleteLabel(options.deleteLabel);
     setCancelLabel(options.cancelLabel);
-    setAutoSelect(options.autoSelect);
     setCanDelete(options.canDelete);
     commandDelete.setIsEnabled(options.canDelete);
 }

@@ -10,7 +10,6 @@ class TextEntryViewModel : public DialogViewModelBase {
     PROPERTY(QString, submitLabel, setSubmitLabel)
     PROPERTY(QString, deleteLabel, setDeleteLabel)
     PROPERTY(QString, cancelLabel, setCancelLabel)
-    PROPERTY(bool, autoSelect, setAutoSelect) // the text is selected when the dialog appears
     PROPERTY(bool, canDelete, setCanDelete)
     PROPERTY(QString, answers, setAnswers) // to the text, by others; empty without any
     Q_PROPERTY(QString text READ text WRITE setText NOTIFY textChanged)
@@ -23,7 +22,6 @@ public:
         QString submitLabel = QStringLiteral("Submit");
         QString deleteLabel = QStringLiteral("Delete");
         QString cancelLabel = QStringLiteral("Cancel");
-        bool autoSelect = true;
         bool canDelete = false;
     };
 

@@ -253,8 +253,6 @@ Task<> SelectionMenuVM::comment()
                                      : QStringLiteral("Note from %1").arg(markup->author());
     options.submitLabel = hasNote ? QStringLiteral("Update") : QStringLiteral("Save");
     options.deleteLabel = hasNote ? QStringLiteral("Delete Note") : QString();
-    const bool isOwn = markup->author() == _presentation.context.settings().currentAuthor();
-    options.autoSelect = hasNote && isOwn; // the next key replaces what is selected
     options.canDelete = hasNote;
     const auto dialog = makeShared<TextEntryViewModel>(options);
     dialog->setAnswers(answersTo(*markup));
@@ -278,7 +276,6 @@ Task<> SelectionMenuVM::editText()
     TextEntryViewModel::Options options;
     options.title = QStringLiteral("Edit text");
     options.submitLabel = QStringLiteral("Update");
-    options.autoSelect = false;
     const auto dialog = makeShared<TextEntryViewModel>(options);
     co_await write(dialog, text);
 }

@@ -50,8 +50,7 @@ DialogFrame {
                 focus: true
                 text: dialog.viewModel.text
                 onTextChanged: dialog.viewModel.text = text
-                Component.onCompleted: dialog.viewModel.autoSelect ? selectAll() : cursorPosition = length
-                Component.onDestruction: dialog.viewModel.autoSelect = false // behind a message the sheet is made anew
+                Component.onCompleted: cursorPosition = length // an answer leaves what it answers
                 KeyNavigation.tab: submit
                 KeyNavigation.priority: KeyNavigation.BeforeItem
                 color: Theme.text
