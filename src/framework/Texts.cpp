@@ -125,6 +125,17 @@ QString editableLines(QString text)
     return text.replace(QChar::Nbsp, u' ');
 }
 
+QString folderApart(const QString& path, const QStringList& namesakes)
+{
+    int first = -2;
+    const auto isShared = [&](const QString& other) {
+        return other != path && other.section(u'/', first) == path.section(u'/', first);
+    };
+    while (std::ranges::any_of(namesakes, isShared))
+        --first;
+    return path.section(u'/', first, -2); // with what lies in it: Anna has further sheets
+}
+
 QString createCountLabel(
     qint64 count, const QString& emptyFormat, const QString& singularFormat, const QString& pluralFormat)
 {

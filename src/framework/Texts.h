@@ -21,6 +21,10 @@ LineBreak breakBehind(QStringView line);
 // As a text field with several lines gives it back, though nobody has typed there.
 QString editableLines(QString text);
 
+// As much of a file's folder as tells it from others of its name: "Anna/Sheet 3" beside "Bert/Sheet 3". Without others
+// the last part alone.
+QString folderApart(const QString& path, const QStringList& namesakes);
+
 // Picks the text for none, one or many; %1 in it is the count.
 QString createCountLabel(
     qint64 count, const QString& emptyFormat, const QString& singularFormat, const QString& pluralFormat);

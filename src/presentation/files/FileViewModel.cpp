@@ -16,6 +16,15 @@ CreateImageHandler FileViewModel::createThumbnailHandler() const
                Dimensions size, std::stop_token token) { return createThumbnail(files, file, size, std::move(token)); };
 }
 
+QString FileViewModel::folderApart() const
+{
+    QStringList namesakes;
+    for (const auto& other : files().recentFiles())
+        if (other->name == name())
+            namesakes << other->path;
+    return ::folderApart(data()->path, namesakes);
+}
+
 Task<QByteArray> FileViewModel::createThumbnail(
     IFiles& files, std::shared_ptr<UserFile> file, Dimensions size, std::stop_token token)
 {

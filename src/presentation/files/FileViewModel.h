@@ -35,6 +35,7 @@ public:
     QString sizeText() const { return readableFileSize(size()); }
     bool isPicture() const { return !pdfFile(); }
     CreateImageHandler createThumbnailHandler() const;
+    Q_INVOKABLE QString folderApart() const; // from recent files of the same name
 
     Task<> updateDetails();
     Task<> updatePinCommands();

@@ -8,6 +8,7 @@
 #include <framework/Hold.h>
 #include <framework/ObservableWaits.h>
 #include <framework/Steps.h>
+#include <framework/Texts.h>
 #include <presentation/dialogs/MergePromptFormVM.h>
 #include <presentation/dialogs/MessageViewModel.h>
 #include <presentation/dialogs/PrintAdvancedVM.h>
@@ -337,20 +338,11 @@ QString WorkspaceViewModel::getDocFolder(QUuid docId) const
     const auto document = findDocument(docId);
     if (!document)
         return {};
-    const QString path = document->sourcePath.value();
     QStringList namesakes;
     for (const Document& other : _context.documents().tabbedDocs())
         if (other != document && other->sourceName.value() == document->sourceName.value())
             namesakes << other->sourcePath.value();
-    if (namesakes.isEmpty())
-        return {};
-    int first = -2; // the nearest one that differs: "Anna" of "Anna/Sheet 3/a.pdf" beside "Bert/Sheet 3/a.pdf"
-    const auto isShared = [&](const QString& other) {
-        return other != path && other.section(u'/', first) == path.section(u'/', first);
-    };
-    while (std::ranges::any_of(namesakes, isShared))
-        --first;
-    return path.section(u'/', first, -2); // with what lies in it: Anna has further sheets
+    return namesakes.isEmpty() ? QString() : folderApart(document->sourcePath.value(), namesakes);
 }
 
 bool WorkspaceViewModel::hasUnsavedChanges(QUuid docId) const

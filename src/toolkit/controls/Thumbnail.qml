@@ -100,6 +100,7 @@ T.ItemDelegate {
                 height: Theme.caption + Theme.tight
                 visible: text !== ""
                 text: control.detail
+                elide: Text.ElideMiddle // of "customer/year", both count
                 muted: true
                 font.pixelSize: Theme.caption
                 horizontalAlignment: Text.AlignHCenter

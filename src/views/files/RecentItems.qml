@@ -34,7 +34,7 @@ GridView {
         padding: Theme.inset
         title: name.elidedText
         Accessible.name: name.text
-        description: (item?.folder ?? "").split("/").pop()
+        description: grid.count > 0 ? item?.folderApart() ?? "" : "" // anew when another one comes
         subject: item
         isFramedByPicture: true
         imageHandler: item?.createThumbnailHandler
