@@ -141,12 +141,14 @@ void FocusKeeper::noticeKey(const QKeyEvent& press)
 }
 
 // With a Russian or Greek layout alone, Ctrl+S lies on the same key as elsewhere. Qt finds it only if the user has
-// another layout, with that letter, and never finds Ctrl+W on a Hebrew keyboard, where that key has an apostrophe.
+// another layout, with that letter, and never finds Ctrl+W on a Hebrew keyboard, where that key has an apostrophe, nor
+// Ctrl+0 on a French or Czech one, where the zero needs Shift.
 bool FocusKeeper::pressEnglishKey(QWindow& window, const QKeyEvent& press) const
 {
     const int english = englishKey(press.nativeScanCode());
     const bool isForeign = QChar::script(static_cast<char32_t>(press.key())) > QChar::Script_Latin
-        || (press.key() == Qt::Key_Apostrophe && english == Qt::Key_W);
+        || (press.key() == Qt::Key_Apostrophe && english == Qt::Key_W)
+        || ((press.key() == Qt::Key_Agrave || press.key() == Qt::Key_Eacute) && english == Qt::Key_0);
     int key = isForeign && press.modifiers() & Qt::ControlModifier ? english : 0;
     if (isUnclear(press))
         key = press.key();

@@ -172,8 +172,8 @@ TEST_F(ComposingTest, aWordIsWrittenOnceAndBeforeAButtonHearsOfAPress)
 TEST_F(ShortcutTest, liesOnTheSameKeyWhereNoKeyboardHasLatinLetters)
 {
     const FocusKeeper keeper(desk.window);
-    show("Item { id: page; property int count; Shortcut { sequences: ['Ctrl+S', 'Ctrl+W']; onActivated: ++page.count } "
-         "TextBox { objectName: 'note'; text: 'word' } }");
+    show("Item { id: page; property int count; TextBox { objectName: 'note'; text: 'word' } "
+         "Shortcut { sequences: ['Ctrl+S', 'Ctrl+W', 'Ctrl+0']; onActivated: ++page.count } }");
     desk.window.requestActivate();
     const auto press = [&](int key, quint32 scanCode, bool isRepeated = false) {
         QWindowSystemInterface::handleExtendedKeyEvent(
@@ -183,10 +183,11 @@ TEST_F(ShortcutTest, liesOnTheSameKeyWhereNoKeyboardHasLatinLetters)
     press(0x42B, 39, true);
     press(0x3A3, 39); // Greek
     press(Qt::Key_Apostrophe, 25); // Hebrew
+    press(Qt::Key_Agrave, 19); // French
     press(Qt::Key_ssharp, 39); // means itself
     press(Qt::Key_Apostrophe, 48); // likewise
     QCoreApplication::processEvents();
-    EXPECT_EQ(view->property("count").toInt(), 4);
+    EXPECT_EQ(view->property("count").toInt(), 5);
     item("note").forceActiveFocus();
     item("note").setProperty("cursorPosition", 4); // selects nothing
     press(0x424, 38); // selects all, before the next key writes
