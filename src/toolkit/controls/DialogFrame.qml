@@ -12,9 +12,9 @@ Item {
     default property alias body: content.data
     property alias buttons: buttonRow.data // the way on comes last, at the right
     property alias asides: asideRow.data   // at the left of them: what changes the answer and leaves the dialog open
-    property alias picture: pictureRoom.data // takes the room at the left of all that, or above it in an upright window
+    property alias picture: pictureRoom.data // takes the room at the left of all that, or above it in an upright or narrow window
     readonly property bool hasPicture: pictureRoom.children.length > 0
-    readonly property bool isPictureAbove: hasPicture && height > width
+    readonly property bool isPictureAbove: hasPicture && (height > width || (width > 0 && width < 600)) // at first there is no width
     readonly property bool isPictureBeside: hasPicture && !isPictureAbove
 
     // Scrolls to rows that have just come below all others: one and a half of them tell that there are more.
