@@ -1,5 +1,6 @@
 #pragma once
 
+#include <context/INotification.h>
 #include <platform/PrintManager.h>
 #include <presentation/dialogs/PrintViewModel.h>
 #include <presentation/workspace/WorkspaceViewModel.h>
@@ -10,7 +11,11 @@ public:
     using Workspace = std::function<std::shared_ptr<WorkspaceViewModel>()>;
 
     SheetPrintManager(IsOpen isOpen, std::shared_ptr<IDialogService> dialogs, Workspace workspace)
-        : PrintManager(std::move(isOpen), std::move(dialogs)), _workspace(std::move(workspace))
+        : PrintManager(std::move(isOpen), std::move(dialogs),
+              [workspace] {
+                  return workspace()->presentation().context.notifications().showWork(QStringLiteral("Printing"));
+              }),
+          _workspace(std::move(workspace))
     {
     }
 

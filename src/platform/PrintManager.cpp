@@ -95,7 +95,7 @@ void printOnPaper(const PrintJob& job, const PrintOrder& order)
     throwIfRefused();
 }
 
-Task<> print(std::shared_ptr<RunningJob> running, PrintOrder order, std::shared_ptr<IDialogService> dialogs)
+Task<> print(std::shared_ptr<RunningJob> running, PrintOrder order, std::shared_ptr<IDialogService> dialogs, Hold sign)
 {
     ++runningPrints;
     Hold printing([] { --runningPrints; });
@@ -109,6 +109,8 @@ Task<> print(std::shared_ptr<RunningJob> running, PrintOrder order, std::shared_
     }
     printing.release();
     running.reset(); // the job has ended, also while the user still reads why
+    co_await toUi();
+    sign.release();
     if (!failure.isEmpty())
         co_await dialogs->send(QStringLiteral("Unable to print"), failure);
 }
@@ -184,9 +186,9 @@ Task<QByteArray> drawPreview(
 class PrintTask : public IPrintTask, public std::enable_shared_from_this<PrintTask> {
 public:
     PrintTask(std::shared_ptr<RunningJob> running, PrintManager::IsOpen isOpen, std::shared_ptr<IDialogService> dialogs,
-        QStringList printers, QString usualPrinter)
+        PrintManager::ShowWork showWork, QStringList printers, QString usualPrinter)
         : _running(std::move(running)), _isOpen(std::move(isOpen)), _dialogs(std::move(dialogs)),
-          _printers(std::move(printers)), _usualPrinter(std::move(usualPrinter))
+          _showWork(std::move(showWork)), _printers(std::move(printers)), _usualPrinter(std::move(usualPrinter))
     {
     }
 
@@ -216,7 +218,7 @@ public:
                 co_return false;
             }
         }
-        ::print(_running, std::move(order), _dialogs).forget();
+        ::print(_running, std::move(order), _dialogs, _showWork()).forget();
         co_return true;
     }
 
@@ -224,6 +226,7 @@ private:
     const std::shared_ptr<RunningJob> _running;
     const PrintManager::IsOpen _isOpen;
     const std::shared_ptr<IDialogService> _dialogs;
+    const PrintManager::ShowWork _showWork;
     const QStringList _printers;
     const QString _usualPrinter;
 };
@@ -245,5 +248,5 @@ Task<> PrintManager::print(PrintJob job)
     const auto usual = printers.isEmpty() ? QString() : QPrinterInfo::defaultPrinterName();
     co_await toUi();
     co_await ask(std::make_shared<PrintTask>(
-        std::move(running), _isOpen, _dialogs, printers, usual.isEmpty() ? printers.value(0) : usual));
+        std::move(running), _isOpen, _dialogs, _showWork, printers, usual.isEmpty() ? printers.value(0) : usual));
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <framework/Hold.h>
 #include <platform/DialogService.h>
 #include <services/IPrintManager.h>
 
@@ -7,12 +8,14 @@
 class PrintManager : public IPrintManager {
 public:
     using IsOpen = std::function<bool(const QString& path)>;
+    using ShowWork = std::function<Hold()>;
 
-    // What the program has open is not printed over.
+    // What the program has open is not printed over. The user sees how long pages are on their way.
     explicit PrintManager(
         IsOpen isOpen = [](const QString&) { return false; },
-        std::shared_ptr<IDialogService> dialogs = std::make_shared<DialogService>())
-        : _isOpen(std::move(isOpen)), _dialogs(std::move(dialogs))
+        std::shared_ptr<IDialogService> dialogs = std::make_shared<DialogService>(),
+        ShowWork showWork = [] { return Hold(); })
+        : _isOpen(std::move(isOpen)), _dialogs(std::move(dialogs)), _showWork(std::move(showWork))
     {
     }
 
@@ -26,4 +29,5 @@ protected:
 private:
     const IsOpen _isOpen;
     const std::shared_ptr<IDialogService> _dialogs;
+    const ShowWork _showWork;
 };
