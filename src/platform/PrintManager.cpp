@@ -21,6 +21,7 @@
 namespace {
 
 std::atomic<int> runningPrints = 0;
+QString chosenPrinter; // in place of the usual one, since the program began
 
 // The job, and the promise that its end is told once, whoever lets go of it last.
 struct RunningJob {
@@ -218,6 +219,8 @@ public:
                 co_return false;
             }
         }
+        if (!order.printerName.isEmpty() && order.printerName != _usualPrinter)
+            chosenPrinter = order.printerName;
         ::print(_running, std::move(order), _dialogs, _showWork()).forget();
         co_return true;
     }
@@ -245,8 +248,11 @@ Task<> PrintManager::print(PrintJob job)
     QPlatformPrinterSupportPlugin::get(); // the thread that loads it opens a window for each password that is missing
     co_await toPool(); // the print server may be silent for long
     const auto printers = QPrinterInfo::availablePrinterNames();
-    const auto usual = printers.isEmpty() ? QString() : QPrinterInfo::defaultPrinterName();
+    auto usual = printers.isEmpty() ? QString() : QPrinterInfo::defaultPrinterName();
+    if (usual.isEmpty())
+        usual = printers.value(0);
     co_await toUi();
-    co_await ask(std::make_shared<PrintTask>(
-        std::move(running), _isOpen, _dialogs, _showWork, printers, usual.isEmpty() ? printers.value(0) : usual));
+    if (printers.contains(chosenPrinter))
+        usual = chosenPrinter;
+    co_await ask(std::make_shared<PrintTask>(std::move(running), _isOpen, _dialogs, _showWork, printers, usual));
 }

@@ -58,7 +58,7 @@ public:
 
     virtual const PrintJob& job() const = 0;
     virtual QStringList printers() const = 0;
-    virtual QString usualPrinter() const = 0; // empty without any
+    virtual QString usualPrinter() const = 0; // the one chosen last, or the system's; empty without any
 
     // The print server may be silent for long.
     virtual Task<PrinterPapers> papersOf(QString printer) const = 0;
