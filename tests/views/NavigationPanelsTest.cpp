@@ -121,12 +121,10 @@ TEST_F(NavigationPanelsTest, aWordIsFoundByTheKeysAlone)
     ASSERT_TRUE(waitUntil([&] { return item("query").hasActiveFocus(); }));
     for (const char letter : {'p', 'e', 'a', 'r'})
         QTest::keyClick(view().window(), letter);
-    QTest::keyClick(view().window(), Qt::Key_Return);
-    auto& hits = item("hits");
-    ASSERT_TRUE(waitUntil([&] { return hits.property("count") == 4; }));
     workspace->changePage(4); // the next hit is on page 7
     QTest::keyClick(view().window(), Qt::Key_Return);
     EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == 7; }));
+    EXPECT_EQ(item("hits").property("count"), 4);
     QTest::keyClick(view().window(), Qt::Key_Return, Qt::ShiftModifier);
     EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == 3; }));
     viewer().layout()->stop();

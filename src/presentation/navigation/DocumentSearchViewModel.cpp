@@ -109,9 +109,10 @@ Task<> DocumentSearchViewModel::search()
 void DocumentSearchViewModel::find(int direction)
 {
     const bool hasHits = !results.isEmpty() || loadingState() == LoadingState::Loading;
-    if (!hasHits || _searched != std::tuple(_query, isCaseSensitive(), isWholeWord()))
+    if (!hasHits || _searched != std::tuple(_query, isCaseSensitive(), isWholeWord())) {
         commandSearch.execute();
-    else if (_selectedIndex < 0)
+        _awaitedDirection = direction;
+    } else if (_selectedIndex < 0)
         findFromHere(direction);
     else
         (direction > 0 ? commandNext : commandPrevious).execute();
@@ -125,15 +126,16 @@ void DocumentSearchViewModel::findFromHere(int direction)
     const auto isBefore = [&](const auto& hit) { return static_cast<int>(hit.page->pageNumber()) < page; };
     const int count = results.count();
     const int before = static_cast<int>(std::ranges::count_if(results, isBefore));
-    const bool isTooEarly = before == count && loadingState() == LoadingState::Loading;
-    _awaitedDirection = isTooEarly ? direction : 0;
     const int index = direction > 0 ? before : before - 1;
+    const bool isTooEarly = (index < 0 || before == count) && loadingState() == LoadingState::Loading;
+    _awaitedDirection = isTooEarly ? direction : 0;
     if (!isTooEarly && count > 0)
         select((index + count) % count); // past its end the document begins again
 }
 
 void DocumentSearchViewModel::select(int index)
 {
+    _awaitedDirection = 0; // somebody has chosen another hit meanwhile, or left the panel
     _highlight.reset();
     if (isValidIndex(results.items(), index))
         _highlight = _document.highlightLines(results.at(index).page, results.at(index).lines);

@@ -59,7 +59,7 @@ class DocumentSearchViewModel : public ViewModelPartBase {
     Q_PROPERTY(int selectedIndex READ selectedIndex NOTIFY selectedIndexChanged) // -1: none
     PROPERTY(LoadingStates::LoadingState, loadingState, setLoadingState)
     COMMAND(commandSearch, [this] { search().forget(); }, false) // enabled while there is something to look for
-    // What Enter does: begins a new search, or leads from hit to hit, at first from the page that is being read.
+    // What Enter does: looks for a new word, and leads from hit to hit, at first from the page that is being read.
     COMMAND(commandFindNext, [this] { find(1); })
     COMMAND(commandFindPrevious, [this] { find(-1); })
     COMMAND(commandNext, [this] { select(_selectedIndex + 1); }, false)
@@ -76,6 +76,7 @@ public:
     int selectedIndex() const { return _selectedIndex; }
 
     void refreshPageNumbers(); // pages came or went, and with them their hits
+    Q_INVOKABLE void stay() { _awaitedDirection = 0; } // where one reads, also when the search comes to a hit later
 
     Q_SIGNAL void queryChanged();
     Q_SIGNAL void selectedIndexChanged();

@@ -35,6 +35,7 @@ FocusScope {
             text: panel.viewModel.query
             onTextEdited: panel.viewModel.query = text
             onAccepted: panel.viewModel.commandFindNext.execute()
+            onActiveFocusChanged: if (!activeFocus) panel.viewModel?.stay()
             Keys.onDownPressed: panel.viewModel.commandFindNext.execute()
             Keys.onUpPressed: panel.viewModel.commandFindPrevious.execute()
 
@@ -51,7 +52,8 @@ FocusScope {
                 icon.name: "Search"
                 iconSize: Theme.iconSmall
                 text: "Find"
-                command: panel.viewModel.commandSearch
+                command: panel.viewModel.commandFindNext
+                enabled: panel.viewModel.commandSearch.isEnabled
             }
         }
         Row {
