@@ -50,7 +50,12 @@ Rectangle {
                 command: screen.viewModel.commandOpenFilesBrowser
             }
             Item { width: 1; height: Theme.inset }
-            Way { objectName: "explore"; icon.name: "Folder"; text: "Look through my files"; command: screen.viewModel.commandShowExplorer }
+            Way {
+                objectName: "explore"
+                icon.name: "Folder"
+                text: "Files and new documents"
+                command: screen.viewModel.commandShowExplorer
+            }
         }
         Column {
             anchors { bottom: parent.bottom; bottomMargin: Theme.gap }
