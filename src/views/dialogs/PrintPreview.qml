@@ -41,7 +41,7 @@ Item {
         delegate: Item {
             id: sheet
             required property int index
-            width: ListView.view.width
+            width: ListView.view.width > 0 ? ListView.view.width : 1000 // or all pages would fit into the list at first
             height: ListView.view.height
 
             SheetShadow {
