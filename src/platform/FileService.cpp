@@ -10,6 +10,8 @@
 #include <platform/FileWrapper.h>
 
 #include <filesystem>
+#include <QAbstractItemView>
+#include <QCompleter>
 #include <QFileSystemModel>
 #include <QGuiApplication>
 #include <QLibrary>
@@ -69,8 +71,12 @@ public:
     void done(int result) override
     {
         QFileDialog::done(result);
-        if (auto* name = findChild<QLineEdit*>())
-            name->setCompleter(nullptr); // its list may still open when the dialog has gone
+        if (auto* name = findChild<QLineEdit*>(); name && name->completer()) {
+            auto* const list = name->completer()->popup();
+            list->hide();
+            list->removeEventFilter(name->completer()); // or a second Enter would end the program
+            name->setCompleter(nullptr); // the list may still open when the dialog has gone
+        }
         setDirectory(QString()); // the next one begins with a look at it
     }
 };
