@@ -1,6 +1,7 @@
 #include <presentation/files/DirectoryViewModel.h>
 
 #include <context/INotification.h>
+#include <framework/Logger.h>
 #include <framework/UIThread.h>
 #include <presentation/RunCommand.h>
 
@@ -77,6 +78,8 @@ Task<> DirectoryViewModel::startLoading()
     try {
         co_await fill(_listing.get_token());
     } catch (const CanceledError&) { // another folder is shown by now
+    } catch (const StorageError&) { // its stick is not connected
+        Logger::write(std::current_exception(), true);
     }
 }
 

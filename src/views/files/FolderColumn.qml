@@ -35,6 +35,8 @@ RowList {
         checked: item.isSelected && !folder
         within: item.isSelected && folder !== null
         onClicked: {
+            if (item.isSelected && folder?.parts.items.count === 0) // its stick may be connected by now
+                list.items.selectedItem.value = null
             list.items.selectedItem.value = item
             list.forceActiveFocus(Qt.MouseFocusReason) // the arrows go on from here, not in the folders before
         }
