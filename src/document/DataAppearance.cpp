@@ -87,7 +87,13 @@ Ptr createFor(const IPdfRectangle& rectangle, const Rectangle2D& bounds)
 
 Ptr createFor(const IPdfEllipse& ellipse, const Rectangle2D& bounds)
 {
-    return DataAppearance::createEllipse(bounds, ellipse.strokeThickness(), ellipse.strokeColor(), ellipse.fillColor());
+    const UFloat thickness = ellipse.strokeThickness();
+    if (!ellipse.isCloudy() || thickness == 0)
+        return DataAppearance::createEllipse(bounds, thickness, ellipse.strokeColor(), ellipse.fillColor());
+    FluffyCloud cloud = FluffyCloud::createFromBounds(bounds, FluffyCloud::computeRadius(thickness), thickness, true);
+    cloud.strokeColor = ellipse.strokeColor();
+    cloud.fillColor = ellipse.fillColor();
+    return std::make_shared<DataAppearance>(bounds, cloud.draw());
 }
 
 Ptr createFor(const IPdfFreeText& freeText, const Rectangle2D& bounds)

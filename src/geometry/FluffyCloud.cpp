@@ -1,11 +1,36 @@
 #include <geometry/FluffyCloud.h>
 
+#include <algorithm>
 #include <numbers>
 
 namespace {
 
 // Bumps this many cannot be seen any more.
 constexpr double maxBumpCount = 10'000;
+
+// Along the ellipse in the box, with a corner for each bump, all equally far from the next.
+Polygon2D alongEllipse(const Rectangle2D& box, double step)
+{
+    constexpr int placeCount = 1000;
+    const Ellipse2D ellipse(box.center(), box.width() / 2, box.height() / 2);
+    const double start = ellipse.radius.isWide() ? 90 : 0; // where it is flat: a sharp end hides which side is inside
+    const auto pointAt = [&](double place) {
+        return ellipse.interpolate(Angle::fromDegrees(start + 360 * place / placeCount));
+    };
+    std::vector<double> lengths{0}; // up to each place
+    for (int place = 1; place <= placeCount; ++place)
+        lengths.push_back(lengths.back() + pointAt(place - 1).distanceTo(pointAt(place)));
+
+    std::vector<Point2D> corners;
+    const double count = std::clamp(std::round(lengths.back() / step), 4.0, maxBumpCount);
+    for (int i = 0; i < count; ++i) {
+        const double length = lengths.back() * i / count;
+        const auto next = std::ranges::upper_bound(lengths, length);
+        const double rest = next == lengths.end() ? 0 : (*next - length) / (*next - *std::prev(next));
+        corners.push_back(pointAt(double(next - lengths.begin()) - rest));
+    }
+    return Polygon2D(std::move(corners));
+}
 
 } // namespace
 
@@ -15,11 +40,12 @@ struct FluffyCloud::Bump {
     Point2D start;
 };
 
-FluffyCloud FluffyCloud::createFromBounds(const Rectangle2D& bounds, UFloat radius, UFloat strokeThickness)
+FluffyCloud FluffyCloud::createFromBounds(
+    const Rectangle2D& bounds, UFloat radius, UFloat strokeThickness, bool isRound)
 {
     FluffyCloud cloud;
     cloud.strokeThickness = strokeThickness;
-    cloud.fitInto(bounds, radius);
+    cloud.fitInto(bounds, radius, isRound);
     const double room = std::max(bounds.shortestSide() - strokeThickness, 0.0);
     const auto smallerRadius = static_cast<float>(room / 4);
     // The bump at a corner may be covered by its neighbours: then the outline ends before the box.
@@ -28,7 +54,7 @@ FluffyCloud FluffyCloud::createFromBounds(const Rectangle2D& bounds, UFloat radi
         return bounds.width() - drawn.width() > radius / 2 || bounds.height() - drawn.height() > radius / 2;
     };
     if (smallerRadius < radius && (room < 2 * radius || cloud.createBumps().size() < 4 || isShort()))
-        cloud.fitInto(bounds, smallerRadius);
+        cloud.fitInto(bounds, smallerRadius, isRound);
     return cloud;
 }
 
@@ -55,12 +81,12 @@ std::vector<IVectorElement2D> FluffyCloud::draw() const
     return {path};
 }
 
-void FluffyCloud::fitInto(const Rectangle2D& box, UFloat newRadius)
+void FluffyCloud::fitInto(const Rectangle2D& box, UFloat newRadius, bool isRound)
 {
     radius = newRadius;
     const double inset = 2 * radius + strokeThickness;
-    shape =
-        Polygon2D(Rectangle2D(box.center(), std::max(box.width() - inset, 0.0), std::max(box.height() - inset, 0.0)));
+    const Rectangle2D middle(box.center(), std::max(box.width() - inset, 0.0), std::max(box.height() - inset, 0.0));
+    shape = isRound && radius > 0 ? alongEllipse(middle, 2 * radius * overlap) : Polygon2D(middle);
 }
 
 std::vector<Circle2D> FluffyCloud::createCircles() const

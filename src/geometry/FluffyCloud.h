@@ -23,8 +23,10 @@ public:
     ColorComponents fillColor;
 
     static UFloat computeRadius(UFloat strokeThickness) { return 5 * strokeThickness; }
-    // A cloud that fills the bounds. Where they are too small for bumps of that radius, the bumps are smaller.
-    static FluffyCloud createFromBounds(const Rectangle2D& bounds, UFloat radius, UFloat strokeThickness);
+    // A cloud that fills the bounds, as a rectangle or an ellipse. Where they are too small for bumps of that radius,
+    // the bumps are smaller.
+    static FluffyCloud createFromBounds(
+        const Rectangle2D& bounds, UFloat radius, UFloat strokeThickness, bool isRound = false);
     static Rectangle2D computeBounds(const Polygon2D& shape, UFloat radius, UFloat strokeThickness);
 
     // Sets the bounds to what the cloud covers.
@@ -34,7 +36,7 @@ public:
 private:
     struct Bump;
 
-    void fitInto(const Rectangle2D& box, UFloat newRadius);
+    void fitInto(const Rectangle2D& box, UFloat newRadius, bool isRound);
     std::vector<Circle2D> createCircles() const;
     std::vector<Bump> createBumps() const;
     PathFigure2D createOutline() const;

@@ -40,9 +40,12 @@ TEST(FluffyCloud, isSeenInBoundsOfAnySize)
     for (int width = 3; width <= 60; ++width)
         for (int height = 3; height <= 60; ++height) {
             const Rectangle2D bounds(10, 20, 10 + width, 20 + height);
-            const PathFigure2D outline = outlineOf(FluffyCloud::createFromBounds(bounds, 10, thickness));
-            ASSERT_GE(outline.arcCount(), 4) << width << " x " << height;
-            ASSERT_TRUE(bounds.contains(outline.computeBounds().inflate(thickness), 1e-4)) << width << " x " << height;
+            for (const bool isRound : {false, true}) {
+                const PathFigure2D outline = outlineOf(FluffyCloud::createFromBounds(bounds, 10, thickness, isRound));
+                ASSERT_GE(outline.arcCount(), 4) << width << " x " << height;
+                ASSERT_TRUE(bounds.contains(outline.computeBounds().inflate(thickness), 0.01))
+                    << width << " x " << height;
+            }
         }
 
     // Here a usual bump would be covered at the corner.

@@ -6,6 +6,7 @@
 #include <engine/Field.h>
 #include <pdf/PdfRuduAppearance.h>
 #include <pdf/RuduExtensions.h>
+#include <support/Near.h>
 
 namespace {
 
@@ -225,8 +226,11 @@ TEST_F(AnnotationReadingTest, dashedBordersStayDashed)
     }
 }
 
-TEST_F(AnnotationReadingTest, restyledCloudsStayClouds)
+TEST_F(AnnotationReadingTest, changedCloudsStayClouds)
 {
+    const auto bumpsOf = [](const AnnotationPtr& cloud) {
+        return rudu::ElementReader(drawingOf(cloud)).elements().at(0).path.figures.at(0).segments.size();
+    };
     const auto cloud = addForeignAs<IPdfPolygon>(AnnotType::Polygon, {90, 90, 310, 210}, [](rudu::Obj& entries) {
         entries.put("Vertices", std::vector<double>{100, 100, 300, 100, 300, 200, 100, 200});
         entries.put("C", std::vector<double>{1, 0, 0});
@@ -235,7 +239,18 @@ TEST_F(AnnotationReadingTest, restyledCloudsStayClouds)
     const auto args = createEditArgs(*cloud);
     args->thickness = 2;
     _document->editAnnots({args});
-    EXPECT_GT(rudu::ElementReader(drawingOf(cloud)).elements().at(0).path.figures.at(0).segments.size(), 20);
+    EXPECT_GT(bumpsOf(cloud), 20);
+
+    const auto round = addForeign(AnnotType::Circle, {100, 300, 300, 400}, [](rudu::Obj& entries) {
+        entries.put("C", std::vector<double>{0, 0, 1});
+        entries.put("BE", NewDict()).put("S", Name{"C"});
+    });
+    for (const double scale : {0.5, 1.5}) {
+        const Rectangle2D bounds = round->bounds();
+        _document->transformElements({round}, Matrix2D::createScale(scale, 1));
+        EXPECT_GT(bumpsOf(round), 20);
+        EXPECT_THAT(round->bounds(), isNear(bounds.transform(Matrix2D::createScale(scale, 1)).bounds(), 0.01));
+    }
 }
 
 TEST_F(AnnotationReadingTest, anotherColorLeavesTheDrawingsOfOthersAsTheyAre)
