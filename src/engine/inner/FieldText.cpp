@@ -62,8 +62,9 @@ QStringList wrapped(const QString& text, const QString& family, double width)
 
 bool needsOwnFonts(const PDFDoc& document, const QString& text)
 {
+    constexpr int mostIntents = 100; // files have one or two; each field of a form asks
     const Obj intents = document.catalog().find("OutputIntents");
-    for (int i = 0, count = intents.size(); i < count; ++i)
+    for (int i = 0, count = std::min(intents.size(), mostIntents); i < count; ++i)
         if (intents.at(i).find("S").asName() == "GTS_PDFA1")
             return true;
     const QString windowsLetters = QStringLiteral("€‚ƒ„…†‡ˆ‰Š‹ŒŽ‘’“”•–—˜™š›œžŸ");
