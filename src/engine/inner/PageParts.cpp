@@ -39,6 +39,8 @@ private:
 
     void addNamed(const QByteArray& name, const Obj& resources, int depth)
     {
+        constexpr qint64 asLong = 256; // takes as much time as so many letters
+        countReading(asLong);
         const auto meant = [&](const char* kind) {
             const Obj own = resources.find(kind).find(name.constData());
             return own ? own : _pageResources.find(kind).find(name.constData()); // many readers look there, too
@@ -96,10 +98,8 @@ private:
                 return fz_read(context, stream.get(), reinterpret_cast<uchar*>(text.data()), text.size());
             });
         };
-        constexpr qint64 most = qint64(1) << 30; // a trap has a thousand times as much
         for (std::size_t count = readOn(); count > 0; count = readOn()) {
-            if ((_readSize += qint64(count)) > most)
-                throw FormatError(QStringLiteral("These pages have too much content."));
+            countReading(qint64(count));
             for (const char letter : std::string_view(text.data(), count)) {
                 const bool isEnd = isName && std::strchr("/ \n\r\t\f<[(>])%{}", letter);
                 if (isEnd)
@@ -111,6 +111,13 @@ private:
         }
         finishName();
         return known->second;
+    }
+
+    void countReading(qint64 letters)
+    {
+        constexpr qint64 most = qint64(1) << 30; // a trap has a thousand times as much
+        if ((_readSize += letters) > most)
+            throw FormatError(QStringLiteral("These pages have too much content."));
     }
 
     Obj _pageResources;
