@@ -154,6 +154,20 @@ TEST_F(TabsTest, aShareThatIsSilentKeepsNoTabOpen)
     file->answer.complete();
 }
 
+TEST_F(TabsTest, aTabThatIsStillClosingWhenTheProgramEndsStaysClosed)
+{
+    const auto file = makeShared<SilentFile>(createPdf("a.pdf", 1)->data->path(), StorageType::External);
+    const auto doc = openTab(UserPdfFile::create(file));
+    file->isSilent = true;
+    const auto closing = documents().removeContextDoc(doc, false);
+    EXPECT_TRUE(waitUntil([&] { return documents().tabbedDocs().isEmpty(); }));
+    await(documents().suspend());
+    restart();
+    EXPECT_EQ(tabs(), Lines());
+    await(closing);
+    file->answer.complete();
+}
+
 TEST_F(TabsTest, theUserHearsOnceOfATabThatCannotComeBack)
 {
     openTab("a.pdf");

@@ -29,6 +29,8 @@ QJsonObject toRecord(const ContextDocStub& stub)
 
 // The disk of a user's file may sleep or be slow, and one on the network may not answer for hours.
 constexpr std::chrono::seconds longestSearch(5);
+// Some documents take long to open, and a neighbour is shown meanwhile.
+constexpr std::chrono::seconds longestClosing(2);
 
 // Asks more than whether it is there: for a while, a share that is gone may tell that from memory.
 Task<std::shared_ptr<IFile>> findAnswering(std::shared_ptr<IFileService> files, QString key)
@@ -412,6 +414,7 @@ Task<> DocumentsController::closeTabs(std::vector<Doc> docs)
         doc->closeEditor(); // the view shows it until the next one is there
         co_await whileSaving(doc); // it may have begun just before; no other follows
     }
+    const auto closing = co_await _closings.lockRead();
     std::erase_if(docs, [this](const Doc& doc) { return !_tabs.contains(doc); });
     const int shownIndex = _tabs.indexOf(_selectedContextDoc.value());
     for (const Doc& doc : docs)
@@ -477,6 +480,7 @@ Task<> DocumentsController::whenClosed(QString sourceKey, std::stop_token token)
 
 Task<> DocumentsController::onSuspend()
 {
+    (void)co_await isDoneWithin(longestClosing, _closings.lockWrite()); // or the next start brings them back
     const auto docs = _tabs.items();
     std::vector<Task<>> savings;
     for (const Doc& doc : docs)

@@ -3,6 +3,7 @@
 #include <context/ControllerBase.h>
 #include <context/documents/IDocuments.h>
 #include <context/RecordsFile.h>
+#include <framework/AsyncReadWriteLock.h>
 
 // The open documents: creates, saves and closes them, and keeps the file that brings their tabs back after a restart.
 class DocumentsController : public ControllerBase, public IDocuments, private IContextDocDelegate {
@@ -102,6 +103,7 @@ private:
     ObservableCollectionX<Doc> _tabs;
     std::map<QUuid, Subscription> _changes; // of the tabs
     KeyedAsyncLock<QString> _scratchLock; // by source key: a document that opens waits for one that closes
+    AsyncReadWriteLock _closings; // those that run: the program must not end before them
     AsyncLock _selectLock;
     std::stop_source _selecting; // the newest request
     Subscription _maxHistoryStatesChanged;
