@@ -241,6 +241,13 @@ PaperSize shownSize(const IPdfPage& page)
     return isTurned ? upright.rotated() : upright;
 }
 
+Point2D cornerLevelWith(const Rectangle2D& place, const IPdfPage& page)
+{
+    const Matrix2D upright = Matrix2D::createRotation(page.rotation());
+    const double left = page.cropBounds().transform(upright).bounds().minX();
+    return Point2D(left, place.transform(upright).bounds().maxY()).transform(upright.inverse());
+}
+
 std::vector<quint32> pagesWithoutAnnotations(IPdfDocForView& document)
 {
     // Links belong to the text: many papers have them on every page.

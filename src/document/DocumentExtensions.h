@@ -33,6 +33,8 @@ DocLayoutMode asNonContinuous(DocLayoutMode mode);
 
 PaperSize shownSize(const IPdfPage& page); // as it is read: cropped and turned
 Matrix2D turnBetween(const IPdfPage& from, const IPdfPage& to); // of what looks the same on both
+// The corner of a view that has that place of the page at its upper edge, also on a turned page.
+Point2D cornerLevelWith(const Rectangle2D& place, const IPdfPage& page);
 std::vector<quint32> pagesWithoutAnnotations(IPdfDocForView& document); // their numbers
 Angle turnOf(PhotoOrientation orientation); // that a camera's picture needs to be seen upright
 

@@ -1,6 +1,7 @@
 #include <pdf/PdfRuduBookmark.h>
 
 #include <algorithm>
+#include <framework/Collections.h>
 #include <pdf/PdfRuduDocument.h>
 #include <pdf/PdfRuduPage.h>
 #include <pdf/RuduExtensions.h>
@@ -40,10 +41,10 @@ PdfRuduBookmark::Values PdfRuduBookmark::read(
     const auto page = document.livePage(quint32(destination.page().number()));
     values->setTargetPage(page);
     values->setFitMode(fitModeOf(destination.fit()));
-    if (values->fitMode() == PageFitMode::Zoom) {
-        values->setOffset(RuduExtensions::cornerOf(destination, page->cropBounds()));
+    if (isAny(values->fitMode(), {PageFitMode::Zoom, PageFitMode::FitWidth}))
+        values->setOffset(RuduExtensions::cornerOf(destination, *page));
+    if (values->fitMode() == PageFitMode::Zoom)
         values->setScale(std::max(0.0, destination.obj().at(4).asNumber().value_or(0)));
-    }
     return values;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <engine/Outline.h>
+#include <framework/Collections.h>
 #include <pdf/PdfRuduDocument.h>
 #include <pdf/RuduExtensions.h>
 
@@ -20,12 +21,13 @@ std::shared_ptr<AnnotationValues> PdfRuduLink::readValues() const
     if (uri.isValid() && !uri.isRelative() && !uri.isLocalFile())
         values->uri = uri;
     const auto document = ruduPage()->ruduDocument();
+    using enum rudu::Destination::Fit;
     const rudu::Destination destination = action.destination();
     // The file may have more pages than it says.
     if (const auto page = document ? document->findPage(destination.page().number()) : nullptr) {
         values->targetPage = page;
-        if (destination.fit() == rudu::Destination::Fit::XYZ)
-            values->targetPoint = RuduExtensions::cornerOf(destination, page->cropBounds());
+        if (isAny(destination.fit(), {XYZ, FitH, FitBH}))
+            values->targetPoint = RuduExtensions::cornerOf(destination, *page);
     }
     return values;
 }

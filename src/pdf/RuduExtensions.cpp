@@ -1,5 +1,7 @@
 #include <pdf/RuduExtensions.h>
 
+#include <document/DocumentExtensions.h>
+#include <document/IPdfPage.h>
 #include <engine/EngineError.h>
 #include <framework/Logger.h>
 
@@ -75,10 +77,16 @@ TextQuad2D RuduExtensions::fromFileOrder(const TextQuad2D& quad)
     return goesAround ? quad : TextQuad2D{quad.point3, quad.point4, quad.point2, quad.point1};
 }
 
-Point2D RuduExtensions::cornerOf(const rudu::Destination& destination, const Rectangle2D& page)
+Point2D RuduExtensions::cornerOf(const rudu::Destination& destination, const IPdfPage& page)
 {
+    const Rectangle2D shown = page.cropBounds();
     const auto numberAt = [&](int place, double missing) {
         return destination.obj().at(place).asNumber().value_or(missing);
     };
-    return Point2D(numberAt(2, page.minX()), numberAt(3, page.maxY())).fitIn(page);
+    if (destination.fit() == rudu::Destination::Fit::XYZ) {
+        const Point2D corner = cornerLevelWith(shown, page);
+        return Point2D(numberAt(2, corner.x), numberAt(3, corner.y)).fitIn(shown);
+    }
+    const Rectangle2D line(shown.minX(), numberAt(2, shown.minY()), shown.maxX(), numberAt(2, shown.maxY()));
+    return cornerLevelWith(line, page).fitIn(shown);
 }

@@ -7,6 +7,8 @@
 #include <geometry/LineArrow.h>
 #include <source_location>
 
+class IPdfPage;
+
 // The engine's values as the document's and back, and the log of its failures.
 namespace RuduExtensions {
 
@@ -24,7 +26,8 @@ LineEndStyle toPortable(const QByteArray& lineEnding);
 TextQuad2D toFileOrder(const TextQuad2D& region);
 TextQuad2D fromFileOrder(const TextQuad2D& quad);
 
-// What the destination brings to the upper left corner of the view. A number that is missing is the page's corner.
-Point2D cornerOf(const rudu::Destination& destination, const Rectangle2D& page);
+// What the destination brings to the upper left corner of the view, where it tells a place or a height. A number that
+// is missing is that of the page's own corner, as one reads it.
+Point2D cornerOf(const rudu::Destination& destination, const IPdfPage& page);
 
 } // namespace RuduExtensions

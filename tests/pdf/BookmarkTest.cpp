@@ -1,6 +1,7 @@
 #include "PdfFixture.h"
 
 #include <document/DataBookmark.h>
+#include <document/SearchQueries.h>
 #include <engine/Outline.h>
 #include <pdf/PdfRuduPage.h>
 #include <support/Qpdf.h>
@@ -106,6 +107,47 @@ TEST_F(BookmarkTest, destinationsSurviveTheFile)
     EXPECT_EQ(found->title(), QStringLiteral("Küche"));
     EXPECT_EQ(found->targetPage()->pageNumber(), 3);
     EXPECT_EQ(found->scale(), 1.5);
+}
+
+// As other programs make them at "fit width".
+TEST_F(BookmarkTest, aHeightAloneLeadsToThatLine)
+{
+    struct Case {
+        PageRotation rotation;
+        const char* fit;
+        std::optional<double> height;
+        Point2D corner;
+    };
+    const Case cases[] = {
+        {PageRotation::None, "FitH", 300, {50, 300}},
+        {PageRotation::None, "FitBH", 9000, {50, 700}},
+        {PageRotation::None, "FitH", std::nullopt, {50, 700}},
+        {PageRotation::Clockwise90, "FitH", 300, {50, 100}}, // tells nothing there: the upper left corner, as one reads
+        {PageRotation::Clockwise180, "FitH", 300, {550, 300}},
+        {PageRotation::Clockwise270, "FitH", 300, {550, 700}},
+        {PageRotation::Clockwise270, "XYZ", std::nullopt, {550, 700}},
+    };
+    for (const auto& [rotation, fit, height, corner] : cases) {
+        const auto engine = rudu::PDFDoc::create();
+        rudu::Page page = engine->createPage({0, 0, 600, 800});
+        page.setCropBox({50, 100, 550, 700});
+        page.setRotation(rotation);
+        engine->appendPage(page);
+        rudu::Obj destination = engine->createObject(rudu::NewArray());
+        destination.append(page.obj());
+        destination.append(rudu::Name{fit});
+        if (height)
+            destination.append(*height);
+        engine->addBookmark(QStringLiteral("a")).obj().put("Dest", destination);
+        const rudu::Annot link = engine->createAnnot(rudu::AnnotType::Link, {60, 110, 90, 120});
+        link.obj().put("Dest", destination);
+        page.appendAnnot(link);
+
+        const auto document = open(QStringLiteral("a.pdf"), engine->saveToBuffer());
+        EXPECT_EQ(document->searchBookmarks(nullptr).at(0)->offset(), corner) << fit << int(rotation);
+        const auto read = std::dynamic_pointer_cast<IPdfLink>(document->getPage(1)->searchAnnotations({}).at(0));
+        EXPECT_EQ(read->targetPoint(), corner) << fit << int(rotation);
+    }
 }
 
 TEST_F(BookmarkTest, bookmarksOfOthersAreRefused)

@@ -595,7 +595,7 @@ void DocVM::gotoBookmark(Bookmark bookmark)
     PageDestination destination;
     destination.pageNumber = static_cast<int>(target->pageNumber());
     destination.fitMode = PageFitMode::Zoom; // the reader's own
-    if (bookmark->fitMode() == PageFitMode::Zoom)
+    if (isAny(bookmark->fitMode(), {PageFitMode::Zoom, PageFitMode::FitWidth}))
         destination.zoomPoint = bookmark->offset();
     jumpTo(destination);
 }

@@ -1,20 +1,9 @@
 #include <viewer/tools/BookmarkTool.h>
 
 #include <context/documents/ContextDoc.h>
+#include <document/DocumentExtensions.h>
 #include <presentation/dialogs/BookmarkFormViewModel.h>
 #include <viewer/pages/DocumentViewerPage.h>
-
-namespace {
-
-// The corner of the view that has that place at its upper edge, also on a turned page.
-Point2D cornerLevelWith(const Rectangle2D& place, const IPdfPage& page)
-{
-    const Matrix2D upright = Matrix2D::createRotation(page.rotation());
-    const double left = page.cropBounds().transform(upright).bounds().minX();
-    return Point2D(left, place.transform(upright).bounds().maxY()).transform(upright.inverse());
-}
-
-} // namespace
 
 void BookmarkTool::onTapped(const DocumentInput& tap)
 {
