@@ -429,6 +429,26 @@ TEST(Page, importHoldsEachCopyOfADocumentTogether)
     EXPECT_EQ(calculated.at(0).find("T").asText(), "group");
 }
 
+// Office programs call the fonts of each document F1, F2 and so on.
+TEST(Page, aFormThatCameSecondKeepsItsFont)
+{
+    const auto target = newDocument(0);
+    for (const char* face : {"AAAAAA+Signs", "AAAAAA+Letters"}) {
+        const auto source = newDocument(1);
+        addTextField(source->page(1), "name");
+        Obj font = source->createObject(NewDict());
+        font.put("Type", Name{"Font"});
+        font.put("BaseFont", Name{face});
+        Obj form = source->catalog().find("AcroForm");
+        form.put("DA", QByteArray("/F1 12 Tf"));
+        form.put("DR", NewDict()).put("Font", NewDict()).put("F1", font);
+        target->appendPage(target->importPages(*source, {1}, false).front());
+        const auto style = target->page(target->pageCount()).annot(0).defaultAppearance();
+        const Obj fonts = target->catalog().find("AcroForm").find("DR").find("Font");
+        EXPECT_EQ(fonts.find(style->font.constData()).find("BaseFont").asName(), face);
+    }
+}
+
 // As one does that empties these fields.
 TEST(Page, importKeepsOutTheAnswersThatAButtonNames)
 {

@@ -187,8 +187,10 @@ private:
         copy.obj().erase("StructParent");
         if (&_source == &_target && copy.obj().find("NM"))
             copy.setUniqueId(QUuid::createUuid().toString(QUuid::WithoutBraces));
-        if (isWidget)
+        if (isWidget) {
             enterIntoForm(copy.obj(), field);
+            renameFont(copy.obj());
+        }
         // The other form need not say that its fields are to be drawn.
         if (isWidget && &_source != &_target && inner::showsValue(original.field()) && inner::isLeftToReader(original))
             copy.setAppearance(_target.copyObject(_scratch.drawCopy(original).appearance()));
@@ -212,6 +214,7 @@ private:
                 copy.put(key.constData(), _copier.copyOwned(original.find(key.constData())));
         copy.put("Kids", NewArray());
         enterIntoForm(copy, original.find("Parent"), depth + 1);
+        renameFont(copy);
         return copy;
     }
 
@@ -271,13 +274,36 @@ private:
         }
         if (!form.find("Fields").isArray())
             form.put("Fields", NewArray());
-        Obj fonts = form.find("DR").find("Font");
         const Obj modelFonts = model.find("DR").find("Font");
-        if (fonts.isDict())
-            for (const QByteArray& name : modelFonts.keys())
-                if (!fonts.find(name.constData()))
-                    fonts.put(name.constData(), _copier.copyShared(modelFonts.find(name.constData())));
+        for (const QByteArray& name : modelFonts.keys())
+            if (&_source != &_target && !_fontNames.contains(name))
+                _fontNames[name] = addFont(form, name, modelFonts.find(name.constData()));
         return form;
+    }
+
+    // Under a new name where the target's form has another font of that name: office programs call theirs F1, F2 and
+    // so on, and each has only the letters of its document.
+    QByteArray addFont(const Obj& form, const QByteArray& wanted, const Obj& original)
+    {
+        Obj fonts = inner::dictAt(inner::dictAt(form, "DR"), "Font");
+        const QByteArray face = original.find("BaseFont").asName().value_or(QByteArray());
+        QByteArray name = wanted;
+        for (int number = 2; const Obj known = fonts.find(name.constData()); ++number) {
+            if (known == _copier.sharedCopy(original)
+                || (!face.contains('+') && known.find("BaseFont").asName() == face))
+                return name;
+            name = wanted + '_' + QByteArray::number(number);
+        }
+        fonts.put(name.constData(), _copier.copyShared(original));
+        return name;
+    }
+
+    void renameFont(Obj field) const
+    {
+        const QByteArray style = field.find("DA").asBytes().value_or(QByteArray());
+        const QByteArray font = DefaultAppearance::parse(style).font;
+        if (const auto name = _fontNames.find(font); name != _fontNames.end() && name->second != font)
+            field.put("DA", QByteArray(style).replace('/' + font, '/' + name->second));
     }
 
     // Null when its page was not copied.
@@ -336,6 +362,7 @@ private:
     bool _hasNewNames = false; // fields of this turn
     std::set<int> _knownBookmarks;
     Names _names; // of the form's highest fields
+    std::map<QByteArray, QByteArray> _fontNames; // in the target's form, by those in the source's
     std::map<QString, QString> _groups; // the new names of radio buttons: those of one name stay together
     std::map<int, Bookmark> _lastBookmarks; // that were copied, by the object number of what is above them
     inner::ScratchPage _scratch;
