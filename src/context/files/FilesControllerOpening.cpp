@@ -189,7 +189,9 @@ Task<bool> FilesController::makeWayForNewVersion(std::shared_ptr<ContextDoc> tab
         QStringLiteral("Discard old"), QStringLiteral("Keep old"), hasNotes ? Enter::Rejects : Enter::Accepts);
     if (isDiscarded) {
         tab->areNotesGivenUp = true;
-        co_return (co_await context().documents().removeContextDoc(tab)).isSuccessful();
+        const auto response = co_await context().documents().removeContextDoc(tab);
+        tab->areNotesGivenUp = response.isSuccessful(); // one that stays open may be saved yet
+        co_return response.isSuccessful();
     }
     if (hasNotes) // no file may have them any more, so this tab must not close without a word
         co_await leaveSource(tab, key);
