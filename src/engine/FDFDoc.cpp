@@ -130,15 +130,18 @@ Annot takeTwin(std::vector<Annot>& annots, const Annot& annot)
     return found;
 }
 
-// Each copy of a document also holds annotations that were changed elsewhere since. One that says all that the present
-// one does, and more, was answered in: it is new, even where the present one was moved later.
+// Each copy of a document also holds annotations that were changed elsewhere since: the newer state counts. But whoever
+// has moved or coloured one that says less did not know the answer in the other.
 bool isOutdated(const Annot& annot, const Annot& present)
 {
-    const auto date = annot.modificationDate();
     const QString words = toXmlText(annot.contents());
     const QString presentWords = toXmlText(present.contents());
-    const bool hasAnswer = words != presentWords && words.contains(presentWords);
-    return date && present.modificationDate() > date && !hasAnswer;
+    const bool isAnswer = words.startsWith(presentWords); // "12.7 in" is none to "2.7 in"
+    const bool isRewritten = annot.bounds() == present.bounds() && annot.color() == present.color();
+    if (words != presentWords && !isRewritten && (isAnswer || presentWords.startsWith(words)))
+        return !isAnswer;
+    const auto date = annot.modificationDate();
+    return date && present.modificationDate() > date;
 }
 
 // By the object number of an annotation that is not on its page: the one that is there in its place.

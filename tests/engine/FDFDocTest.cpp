@@ -119,29 +119,41 @@ TEST(FDFDoc, annotationsWithoutIdAreNotDoubled)
 // The copies of others also hold notes as they were before somebody answered in them.
 TEST(FDFDoc, anAnswerStaysWhenAnOlderStateIsImported)
 {
-    const auto copyWith = [](const QString& words, int hour) {
-        const auto document = newDocument();
-        Annot note = document->page(1).annot(2);
-        note.setContents(words);
-        if (hour > 0)
-            note.setModificationDate(QDateTime({2024, 5, 6}, {hour, 0}, Qt::UTC));
-        return document;
-    };
-    const struct {
+    struct State {
         const char* words;
         int hour;
-        bool isTaken;
-    } cases[] = {
-        {"Right?", 9, false}, // as it was before
-        {"Right? Yes. Why?", 9, true}, // the one here was only moved later
-        {"Right? No.", 11, true}, // newer
-        {"Right? No.", 0, true}, // nobody knows when
+        double x = 10;
     };
-    for (const auto& [words, hour, isTaken] : cases) {
-        const auto document = copyWith("Right? Yes.", 10);
-        FDFDoc::fromXfdf(FDFDoc::extract(*copyWith(words, hour)).toXfdf()).mergeInto(*document);
-        EXPECT_EQ(document->page(1).annot(2).contents(), isTaken ? words : "Right? Yes.") << words << hour;
+    const auto copyWith = [](const State& state) {
+        const auto document = newDocument();
+        Annot note = document->page(1).annot(2);
+        note.setContents(state.words);
+        note.setBounds({state.x, 20, state.x + 20, 40});
+        if (state.hour > 0)
+            note.setModificationDate(QDateTime({2024, 5, 6}, {state.hour, 0}, Qt::UTC));
+        return document;
+    };
+    const State answered{"Right? Yes.", 10};
+    const struct {
+        State first;
+        State second;
+        const char* words;
+    } cases[] = {
+        {answered, {"Right?", 9}, "Right? Yes."}, // as it was before
+        {answered, {"Right?", 11, 50}, "Right? Yes."}, // only moved, by somebody who did not know the answer
+        {answered, {"Right?", 11}, "Right?"}, // it was taken back
+        {answered, {"Right? No.", 11}, "Right? No."},
+    };
+    for (const auto& [first, second, words] : cases) {
+        for (const auto& [present, imported] : {std::pair(first, second), std::pair(second, first)}) {
+            const auto document = copyWith(present);
+            FDFDoc::fromXfdf(FDFDoc::extract(*copyWith(imported)).toXfdf()).mergeInto(*document);
+            EXPECT_EQ(document->page(1).annot(2).contents(), words) << present.words << " " << imported.words;
+        }
     }
+    const auto document = copyWith(answered);
+    FDFDoc::fromXfdf(FDFDoc::extract(*copyWith({"Right? No.", 0})).toXfdf()).mergeInto(*document);
+    EXPECT_EQ(document->page(1).annot(2).contents(), "Right? No."); // nobody knows when
 }
 
 // Without the annotations themselves, as other programs write it.
