@@ -724,6 +724,35 @@ TEST_F(ElementOperationsTest, measuredShapesFollowTheScaleOfTheirRegion)
     EXPECT_EQ(page()->searchViewports(), onPage);
 }
 
+TEST_F(ElementOperationsTest, aLongMeasureIsCorrectedInAnyLanguage)
+{
+    const QLocale before;
+    struct Case {
+        const char* language;
+        quint32 decimals;
+        QString contents;
+    };
+    const Case cases[] = {
+        {"de_DE", 2, QStringLiteral("2.000,00ft")},
+        {"fr_FR", 2, QStringLiteral("2\u202F000,00ft")},
+        {"fr_FR", 0, QStringLiteral("2\u202F000ft")},
+        {"de_CH", 0, QStringLiteral("2\u2019000ft")},
+    };
+    for (const auto& [language, decimals, contents] : cases) {
+        const auto scale = [&](double feet) {
+            return DataMeasure::createNew(1, LengthUnit::Inches, feet, LengthUnit::Feet, decimals);
+        };
+        QLocale::setDefault(QLocale(QLocale::English));
+        const auto measured = add(line(scale(1250)));
+        const auto plan = DataViewport::createFrom(page(), false);
+        plan->setMeasurement(scale(2000));
+        QLocale::setDefault(QLocale(QLatin1String(language)));
+        _document->addElements({plan});
+        EXPECT_EQ(measured->contents(), contents);
+    }
+    QLocale::setDefault(before);
+}
+
 TEST_F(ElementOperationsTest, aCopiedMeasureFollowsTheScaleOfItsNewPage)
 {
     const auto measured = add(line(DataMeasure::createNew(1, LengthUnit::Inches, 1, LengthUnit::Inches, 2)));
