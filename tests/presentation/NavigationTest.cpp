@@ -237,11 +237,18 @@ TEST_F(NavigationTest, aHitLeadsToItsPageWhereverThatIs)
         return numbers;
     };
     const auto isDone = [&] { return panel->loadingState() == LoadingState::LoadSuccessful; };
-    panel->setQuery("tree");
-    panel->commandFindNext.execute();
-    panel->commandSelectItem.execute(-1); // as when the panel is closed
-    ASSERT_TRUE(waitUntil(isDone));
-    EXPECT_EQ(panel->selectedIndex(), -1) << "the page has gone away from who reads on";
+    const std::function<void()> changesOfMind[] = {
+        [&] { panel->commandSelectItem.execute(-1); }, // as when the panel is closed
+        [&] { panel->setQuery("trees"); },
+    };
+    for (const auto& changeMind : changesOfMind) {
+        panel->setQuery({});
+        panel->setQuery("tree");
+        panel->commandFindNext.execute();
+        changeMind();
+        ASSERT_TRUE(waitUntil(isDone));
+        EXPECT_EQ(panel->selectedIndex(), -1) << "the page has gone away from who reads on";
+    }
     search("plum"); // the next one begins before this one has told anything
     search("pear");
     document.changePage(3);
