@@ -448,19 +448,39 @@ TEST_F(DocVMTest, copiesKeepTheirPlaceOnOtherPagesAndInOtherDocuments)
     EXPECT_TRUE(waitUntil([&] { return annotations(second) == place; }));
 }
 
-TEST_F(DocVMTest, copiesFromTheEdgeOfALargePageShowOnASmallOne)
+TEST_F(DocVMTest, whatComesFromALargePageShowsOnASmallOne)
 {
     auto& view = show(1);
     await(view.getDataEditor()->createPages(PagesAddArgs(2, 1, PaperSize(200, 100), ColorPalette::white)));
-    const auto record = std::make_shared<DataRectangle>();
-    record->setPage(view.getPage(1));
-    record->setBounds({500, 20, 540, 40});
-    view.selectElements({await(view.getDataEditor()->addAnnotation(record))});
-    view.addSelectedElementsToCopyBuffer();
-    view.changePage(2);
-    view.commandPasteCopiedElements.execute();
-    ASSERT_TRUE(waitUntil([&] { return annotations(view, 2).size() == 1; }));
-    EXPECT_EQ(annotations(view, 2).front(), Rectangle2D(80, 40, 120, 60));
+    using Places = std::vector<Rectangle2D>;
+    const std::pair<Places, Places> cases[] = {
+        {{{500, 20, 540, 40}}, {{160, 0, 200, 20}}},
+        {{{10, 700, 20, 710}, {10, 680, 20, 700}}, {{10, 8, 20, 18}, {10, -12, 20, 8}}}, // some of each does already
+        {{{10, 700, 20, 710}, {10, 650, 30, 660}}, {{10, 50, 20, 60}, {10, 0, 30, 10}}},
+        // Too far from each other. Those that are near stay so.
+        {{{10, 780, 20, 790}, {10, 400, 30, 410}, {10, 412, 30, 420}},
+            {{10, 90, 20, 100}, {10, 0, 30, 10}, {10, 12, 30, 20}}},
+    };
+    for (const auto& [from, to] : cases)
+        for (const bool isCut : {false, true}) {
+            std::vector<std::shared_ptr<DataMarkupBase>> records;
+            for (const Rectangle2D& place : from) {
+                records.push_back(std::make_shared<DataRectangle>());
+                records.back()->setPage(view.getPage(1));
+                records.back()->setBounds(place);
+            }
+            const auto added = await(view.getDataEditor()->addAnnotations(records));
+            view.select({added.begin(), added.end()});
+            isCut ? view.cutSelectedElements() : view.addSelectedElementsToCopyBuffer();
+            view.changePage(2);
+            view.commandPasteCopiedElements.execute();
+            ASSERT_TRUE(waitForWork());
+            EXPECT_EQ(annotations(view, 2), to);
+            await(view.getDataEditor()->undo());
+            EXPECT_EQ(annotations(view, 2), Places());
+            await(view.getDataEditor()->clearAnnotations(1));
+            view.changePage(1);
+        }
 }
 
 // Also once the copies are drawn anew.

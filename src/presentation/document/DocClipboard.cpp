@@ -35,6 +35,30 @@ template <class T> Rectangle2D boundsOf(const T& elements)
     return bounds;
 }
 
+using Copies = std::vector<std::shared_ptr<DataPageElementBase>>;
+
+// Where some would not show at all, all go the shortest way onto the page. If they are larger than the page, they fill
+// it, and those that still do not show go on together.
+void bringOnto(const Rectangle2D& shown, Copies copies)
+{
+    const auto isShown = [&](const auto& copy) { return copy->bounds().intersectsWith(shown); };
+    if (std::ranges::all_of(copies, isShown))
+        return;
+    const Rectangle2D place = boundsOf(copies);
+    const auto way = [](double toStart, double toEnd) {
+        return std::clamp(0.0, std::min(toStart, toEnd), std::max(toStart, toEnd));
+    };
+    const Point2D offset(way(shown.minX() - place.minX(), shown.maxX() - place.maxX()),
+        way(shown.minY() - place.minY(), shown.maxY() - place.maxY()));
+    for (const auto& copy : copies)
+        copy->transform(Matrix2D::createTranslation(offset));
+    if (std::erase_if(copies, isShown) > 0)
+        bringOnto(shown, std::move(copies));
+    else if (copies.size() > 1) // the page lies in a gap between them
+        for (const auto& copy : copies)
+            bringOnto(shown, {copy});
+}
+
 QString notReadable(const QString& name)
 {
     return QStringLiteral("%1 cannot be read.").arg(name);
@@ -212,7 +236,7 @@ void DocClipboard::present(const Elements& added, const std::shared_ptr<IPdfPage
 }
 
 // They become what is copied: the next ones on the same page lie a little further, so that none hides another. Where
-// nothing is hidden, on other pages and in place of what was cut, they keep their place for the reader.
+// nothing is hidden, on other pages and in place of what was cut, they keep their place for the reader. All show.
 Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, Reading& reading)
 {
     const auto sources = *_copiedElements;
@@ -221,7 +245,7 @@ Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, Reading& readin
     co_await toPool();
     const auto offset = Matrix2D::createTranslation(turnedWith(*page, {10, -10}));
     const Matrix2D toReader = page->defaultMatrix();
-    std::vector<std::shared_ptr<DataPageElementBase>> copies;
+    Copies copies;
     for (const auto& source : sources) {
         const auto copy = DataPageElementBase::createCopy(source, true);
         const Matrix2D seen = source->page() ? source->page()->defaultMatrix() : Matrix2D();
@@ -232,10 +256,7 @@ Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, Reading& readin
         copy->setPage(page);
         copies.push_back(copy);
     }
-    const Rectangle2D shown = page->cropBounds();
-    if (const Rectangle2D place = boundsOf(copies); !place.intersectsWith(shown)) // the page is smaller
-        for (const auto& copy : copies)
-            copy->transform(Matrix2D::createTranslation(shown.center() - place.center()));
+    bringOnto(page->cropBounds(), copies);
     co_await toUi();
     if (!endReading(reading))
         co_return;
