@@ -483,6 +483,53 @@ TEST_F(DocVMTest, whatComesFromALargePageShowsOnASmallOne)
         }
 }
 
+// Also at once, and after a look at another document. Where its page has gone meanwhile, a copy has to do.
+TEST_F(DocVMTest, whatWasCutBringsItsAnswersAlong)
+{
+    enum class Meanwhile { Nothing, OtherDocument, PageDeleted };
+    for (const auto meanwhile : {Meanwhile::Nothing, Meanwhile::OtherDocument, Meanwhile::PageDeleted}) {
+        SCOPED_TRACE(static_cast<int>(meanwhile));
+        const auto engine = rudu::PDFDoc::create();
+        for (int i = 0; i < 2; ++i)
+            engine->appendPage(engine->createPage({0, 0, 600, 800}));
+        rudu::Page page = engine->page(1);
+        const rudu::Annot shape = engine->createAnnot(rudu::AnnotType::Square, {100, 100, 200, 200});
+        rudu::Annot answer = engine->createAnnot(rudu::AnnotType::Text, {100, 100, 120, 120});
+        answer.obj().put("IRT", shape.obj());
+        page.appendAnnot(shape);
+        page.appendAnnot(answer);
+        write("cache/answered.pdf", engine->saveToBuffer());
+        const auto file = makeShared<FileWrapper>(path("cache/answered.pdf"), StorageType::External);
+        const auto document = await(context().documents().createAndSelectContextDoc("Answered", 1, file)).result;
+
+        auto* view = &show(document);
+        const auto before = view->getPage(1)->searchAnnotations({});
+        ASSERT_EQ(before.size(), 2);
+        view->selectElements({before.front()});
+        view->cutSelectedElements();
+        if (meanwhile == Meanwhile::OtherDocument) {
+            ASSERT_TRUE(waitForWork());
+            show(1);
+            view = &show(document);
+        }
+        if (meanwhile == Meanwhile::PageDeleted)
+            await(view->deletePages({1}));
+        const int last = view->getPageCount();
+        view->changePage(last);
+        view->commandPasteCopiedElements.execute();
+        ASSERT_TRUE(waitUntil([&] { return view->selectedElements.count() == 1; }));
+        if (meanwhile == Meanwhile::PageDeleted) {
+            EXPECT_EQ(annotations(*view, last).size(), 1);
+            continue;
+        }
+        EXPECT_EQ(view->getPage(2)->searchAnnotations({}), before);
+        await(document->undo());
+        EXPECT_TRUE(annotations(*view, 1).empty() && annotations(*view, 2).empty());
+        await(document->undo());
+        EXPECT_EQ(view->getPage(1)->searchAnnotations({}), before);
+    }
+}
+
 // Also once the copies are drawn anew.
 TEST_F(DocVMTest, copiesLookTheSameOnTurnedAndCroppedPages)
 {

@@ -5,6 +5,8 @@
 #include <context/documents/commands/FieldCommands.h>
 #include <context/documents/commands/PageCommands.h>
 #include <document/DataTextReviews.h>
+#include <document/DocumentExtensions.h>
+#include <document/IPdfPage.h>
 #include <document/SearchQueries.h>
 #include <framework/Logger.h>
 
@@ -31,6 +33,15 @@ std::shared_ptr<DataMarkupBase> signedBy(const QString& author, std::shared_ptr<
     Guard::isNotNull(annotation, "annotation");
     annotation->setAuthor(author);
     return annotation;
+}
+
+// Also of a copy of a copy. Null for a measuring region, to which nothing belongs.
+std::shared_ptr<IPdfAnnotation> originalOf(const std::shared_ptr<IPdfElement>& copy)
+{
+    auto original = std::dynamic_pointer_cast<IPdfAnnotation>(copy);
+    while (const auto record = std::dynamic_pointer_cast<DataAnnotationBase>(original))
+        original = record->associatedAnnotation();
+    return original;
 }
 
 } // namespace
@@ -311,6 +322,36 @@ Task<DataEditor::Elements> DataEditor::addElements(Elements elements)
     const CommandAddElements::MakeRecords takeThem = [elements] { return elements; };
     const auto command = co_await apply<CommandAddElements>(takeThem);
     co_return command->newElements();
+}
+
+Task<DataEditor::Elements> DataEditor::pasteElements(std::vector<std::shared_ptr<DataPageElementBase>> copies)
+{
+    const auto self = sharedFrom(this);
+    const auto hold = co_await lockEdits();
+    co_await toPool();
+    Guard::isNotDisposed(_isClosed, "DataEditor");
+    const auto pages = getPdf()->getPages();
+    const auto hasPage = [&](const IPdfElement& element) { return std::ranges::count(pages, element.page()) > 0; };
+    Elements elements;
+    CommandMoveElements::Requests moves;
+    for (const auto& copy : copies) {
+        const auto original = originalOf(copy);
+        const bool isCut = original && original->objectState() == PdfObjectState::Detached;
+        if (!isCut || !hasPage(*original) || !hasPage(*copy)) {
+            elements.push_back(copy);
+            continue;
+        }
+        elements.push_back(original);
+        const Matrix2D turn = turnBetween(*original->page(), *copy->page());
+        const Point2D way = copy->bounds().center() - original->bounds().center().transform(turn);
+        moves.push_back({original, copy->page()->pageNumber(), way, -1});
+    }
+    std::ranges::sort(moves, {}, [](const auto& move) { return move.element->index(); }); // the last one is on top
+    const CommandAddElements::MakeRecords takeThem = [elements] { return elements; };
+    const auto addition = std::make_shared<CommandAddElements>(takeThem);
+    CommandSequence::Commands steps{addition, std::make_shared<CommandMoveElements>(std::move(moves))};
+    co_await applyHeld(std::make_shared<CommandSequence>(std::move(steps)));
+    co_return addition->newElements();
 }
 
 Task<> DataEditor::calibratePages(std::vector<std::shared_ptr<IPdfViewport>> viewports)

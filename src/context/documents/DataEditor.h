@@ -59,6 +59,9 @@ public:
     Task<> flattenAnnotations(std::vector<std::shared_ptr<IPdfAnnotation>> annotations);
 
     Task<Elements> addElements(Elements elements); // the live ones
+    // The same for copies. Where one was made of what has been cut from this document, that comes back itself, with the
+    // answers to it, to the place of the copy.
+    Task<Elements> pasteElements(std::vector<std::shared_ptr<DataPageElementBase>> copies);
     // Regions to measure in, each in place of those that its page had.
     Task<> calibratePages(std::vector<std::shared_ptr<IPdfViewport>> viewports);
     Task<> deleteElements(Elements elements);

@@ -260,8 +260,7 @@ Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, Reading& readin
     co_await toUi();
     if (!endReading(reading))
         co_return;
-    const Elements records(copies.begin(), copies.end());
-    const auto pasted = co_await _document.getDataEditor()->addElements(records);
+    const auto pasted = co_await _document.getDataEditor()->pasteElements(copies);
     present(pasted, page);
     *_copiedElements = pasted;
 }

@@ -120,14 +120,15 @@ private:
 
 class CommandMoveElements : public IDocumentCommand {
 public:
+    using Requests = std::vector<ElementMoveRequest>;
+
     CommandMoveElements(const PdfElements& elements, quint32 targetPage, const Point2D& offset);
+    explicit CommandMoveElements(Requests requests) : _requests(std::move(requests)) { }
 
     void apply(ICommandDelegate& document) override;
     void applyInverse(ICommandDelegate& document) override;
 
 private:
-    using Requests = std::vector<ElementMoveRequest>;
-
     static void move(ICommandDelegate& document, const Requests& requests);
 
     Requests _requests; // onto the top of the target page, one after the other
