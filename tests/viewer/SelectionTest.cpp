@@ -388,7 +388,12 @@ TEST_F(SelectionTest, aSelectionMovesToAnotherPage)
     viewer.layout()->stop();
     const auto one = addRectangle({50, 50, 100, 100}, ColorPalette::red);
     const auto two = addRectangle({200, 50, 100, 100}, ColorPalette::red);
-    selected.addRange({one, two});
+    const auto record = std::make_shared<DataTextHighlight>();
+    record->setPage(page().page());
+    record->setBounds({50, 120, 300, 140});
+    record->setRegions({record->bounds().toQuadrilateral()});
+    const auto mark = add(record); // belongs to the words below it
+    selected.addRange({one, mark, two});
     const auto place = [&](const Point2D& point, int number) {
         return toQt(viewer.transformPagePointToDocViewPoint(point, number));
     };
@@ -396,7 +401,8 @@ TEST_F(SelectionTest, aSelectionMovesToAnotherPage)
     EXPECT_EQ(one->page()->pageNumber(), 2);
     EXPECT_EQ(two->page()->pageNumber(), 2);
     EXPECT_NEAR(two->bounds().minX() - one->bounds().minX(), 150, 0.1);
-    EXPECT_EQ(selected.count(), 2);
+    EXPECT_EQ(mark->page()->pageNumber(), 1);
+    EXPECT_EQ(selected.items(), (Selected{one, two}));
 }
 
 TEST_F(SelectionTest, allThatIsSelectedLiesOnOnePage)

@@ -341,12 +341,16 @@ void DocumentViewerSelectionHelper::onTransformed(const Matrix2D& change)
         Rectangle2D(0, 0, _frame->width(), _frame->height()).transform(change * _placement).bounds();
     if (!own || !target || !bounds.intersectsWith(target->screenBounds()))
         return updateVisual(); // nobody would see it any more
-    const std::vector elements = _annotations.items();
+    std::vector elements = _annotations.items();
     const auto& document = _viewer.document();
     if (target == own) {
         submit(document->transformElements(elements, own->computePageMatrix(change, _placement))).forget();
         return;
     }
+    // Marks of text stay with it, as on their own page.
+    std::erase_if(elements, [](const auto& element) { return std::dynamic_pointer_cast<IPdfTextReview>(element); });
+    if (elements.empty())
+        return updateVisual();
     const Point2D from =
         Point2D(_frame->width() / 2, _frame->height() / 2).transform(_placement * own->layoutMatrix().inverse());
     const Point2D to = _dropPoint.transform(target->layoutMatrix().inverse());
