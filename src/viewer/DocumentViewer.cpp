@@ -166,6 +166,7 @@ void DocumentViewer::leaveDocument()
     _documentEvents.clear();
     _forms->hide();
     _isFitted = false;
+    _readPage = 0;
     _waitingMoves.clear();
     dropLayout();
     _pages.clear();
@@ -425,6 +426,7 @@ void DocumentViewer::setCurrentPage(int pageNumber)
     if (pageNumber != std::max(1, _currentPage)) // not known yet, it is the first
         _preparation.request_stop();
     _currentPage = pageNumber;
+    _readPage = 0;
     if (!_isLoaded)
         return;
     if (_pages.empty()) {
@@ -446,10 +448,13 @@ void DocumentViewer::setDocLayoutMode(DocLayoutMode mode)
     _docLayoutMode = mode;
     if (!_pages.empty()) {
         const QScopedValueRollback internal(_isInternalChange, true);
+        const int read = _readPage > 0 ? _readPage : _currentPage;
+        setCurrentPage(read);
         setDisplayScale(1);
         setScrollOffset({});
         dropLayout();
         createLayout();
+        _readPage = read;
     }
     Q_EMIT docLayoutModeChanged();
 }

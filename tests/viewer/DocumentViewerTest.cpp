@@ -295,10 +295,14 @@ TEST_F(DocumentViewerTest, keepsThePageThroughAllLayouts)
     viewer.setCurrentPage(6);
     for (const auto mode : {DocLayoutMode::Single, DocLayoutMode::DoubleContinuous, DocLayoutMode::Cover,
              DocLayoutMode::CoverContinuous, DocLayoutMode::Double, DocLayoutMode::SingleContinuous}) {
-        const int before = viewer.currentPage();
         viewer.setDocLayoutMode(mode);
-        EXPECT_TRUE(viewer.visiblePages().contains(before)) << int(mode);
+        EXPECT_TRUE(viewer.visiblePages().contains(6)) << int(mode);
     }
+    EXPECT_EQ(viewer.currentPage(), 6); // also where pairs have begun with the one before
+    viewer.setDocLayoutMode(DocLayoutMode::Double);
+    viewer.setCurrentPage(9);
+    viewer.setDocLayoutMode(DocLayoutMode::Single);
+    EXPECT_EQ(viewer.currentPage(), 9);
 }
 
 TEST_F(DocumentViewerTest, goesToADestination)
