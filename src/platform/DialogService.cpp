@@ -49,7 +49,7 @@ Task<int> DialogService::show(QString title, QString message, std::vector<QStrin
             : buttons.size() + 1 == labels.size() ? QMessageBox::RejectRole
                                                   : QMessageBox::DestructiveRole;
         buttons.push_back(box.addButton(buttonText(label), role));
-        buttons.back()->setMinimumSize(88, 44); // for a finger
+        buttons.back()->setMinimumSize(buttons.back()->sizeHint().expandedTo({88, 44})); // for a finger
     }
     box.setDefaultButton(static_cast<QPushButton*>(buttons.at(enterAnswer)));
     box.setEscapeButton(buttons.back());
