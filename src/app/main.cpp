@@ -164,6 +164,7 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
     App app(bootstrapper, window);
     const auto first = switches.isEmpty() ? completedTask() : app.onActivated(switches);
     std::vector<Task<>> openings{serve(app, std::move(request))};
+    bool isSignalled = false; // to end: nobody may be there to answer
     std::optional<SessionEvents> session;
     const auto endWork = [&] {
         if (!PrintManager::isPrinting())
@@ -184,8 +185,12 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
         instance->serve(serveOthers);
     QObject::connect(window.window().screen(), &QScreen::primaryOrientationChanged, &window.window(),
         [&](Qt::ScreenOrientation orientation) { app.onOrientationChanged(orientation); });
+    const auto endBySession = [&](bool isSignal) {
+        isSignalled = isSignal;
+        endProgram();
+    };
     session.emplace(SessionEvents::Handlers{
-        .end = endProgram, .sleep = [&] { return app.onFallingAsleep(); }, .wake = [&] { return app.onResuming(); }});
+        .end = endBySession, .sleep = [&] { return app.onFallingAsleep(); }, .wake = [&] { return app.onResuming(); }});
     if (!picturePath.isEmpty()) {
         co_await openings.front();
         co_await takePicture(window.window(), picturePath);
@@ -198,9 +203,10 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
         window.window().close(); // as the user does, who may be in the middle of a word when a signal comes
         co_await waitForEndOf(openings);
         reportsEnd = ReportQueue::longestFlush;
-        if (co_await app.onSuspending() && co_await mayLeaveDocuments(bootstrapper))
+        if (co_await app.onSuspending() && (isSignalled || co_await mayLeaveDocuments(bootstrapper)))
             break;
         end = {};
+        isSignalled = false;
         instance.emplace().tryBecomeFirst();
         instance->serve(serveOthers);
         window.window().show();

@@ -63,7 +63,7 @@ void SessionEvents::watchSignals()
     connect(reader, &QSocketNotifier::activated, this, [this] {
         char marks[16];
         [[maybe_unused]] const auto read = ::read(wakingPipe[0], marks, sizeof marks);
-        _handlers.end();
+        _handlers.end(true);
     });
     for (const int signal : endingSignals)
         std::signal(signal, noteSignal);
@@ -75,7 +75,7 @@ bool SessionEvents::eventFilter(QObject* receiver, QEvent* event)
 {
     const bool isEnding = receiver == qGuiApp && event->type() == QEvent::Quit;
     if (isEnding) // in order, not in the middle of a word
-        _handlers.end();
+        _handlers.end(false);
     return isEnding;
 }
 

@@ -14,7 +14,7 @@ class SessionEvents : public QObject {
 
 public:
     struct Handlers {
-        std::function<void()> end; // a signal to end, from a terminal, the system or the session; may come again
+        std::function<void(bool isSignal)> end; // a terminal, the system or the session wants it; may come again
         std::function<Task<>()> sleep;
         std::function<Task<>()> wake;
     };
