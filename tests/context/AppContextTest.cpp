@@ -144,6 +144,17 @@ TEST_F(AppContextTest, unusableFoldersDoNotHarmTheOthers)
     ASSERT_TRUE(QDir().rmdir(path("config/v2/FavouriteTools.json")));
 }
 
+// Only temporary files lie there.
+TEST_F(AppContextTest, theProgramStartsWithoutACache)
+{
+    const QTemporaryDir session;
+    qputenv("XDG_RUNTIME_DIR", session.path().toUtf8());
+    ASSERT_TRUE(QFile::link("/nowhere", qEnvironmentVariable("XDG_CACHE_HOME")));
+    IServiceFactory& program = start();
+    EXPECT_TRUE(program.temporaryStorage()->path().startsWith(session.path()));
+    stop();
+}
+
 TEST_F(AppContextTest, theStartRemovesOnlyWhatNothingNeeds)
 {
     write("data/v2/Scratch/forgotten/1.jpg", "picture");
