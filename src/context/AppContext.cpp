@@ -1,70 +1,11 @@
 #include <context/AppContext.h>
-#include <framework/Delay.h>
 #include <framework/ReplaceFile.h>
 #include <framework/Steps.h>
 #include <services/FileLoggingService.h>
 
-#include <QFileInfo>
 #include <QUuid>
-#include <sys/file.h>
-
-using namespace std::chrono_literals;
 
 namespace {
-
-// Some shares know no locks.
-bool canLock(const QFile& file)
-{
-    return ::flock(file.handle(), LOCK_EX | LOCK_NB) == 0 || (errno != ENOLCK && errno != ENOSYS && errno != ENOTSUP);
-}
-
-// Removes a lock that nobody holds any more. Where nobody can hold one, its process must have gone, from this computer.
-bool removeLeftLock(QLockFile& lock)
-{
-    if (lock.removeStaleLockFile())
-        return true;
-    QFile file(lock.fileName());
-    qint64 process = 0;
-    QString device;
-    QString program;
-    if (!file.open(QIODevice::ReadWrite | QIODevice::ExistingOnly) || canLock(file)
-        || !lock.getLockInfo(&process, &device, &program) || device != QSysInfo::machineHostName()
-        || !file.readAll().contains(QSysInfo::machineUniqueId())) // many computers have the same name
-        return false;
-    const QFileInfo running(QStringLiteral("/proc/%1/exe").arg(process));
-    return !running.symLinkTarget().contains(program) && file.remove();
-}
-
-// Waits for a program that is ending: its window has gone, but it still stores what its user did.
-Task<std::unique_ptr<QLockFile>> lockData(QString folder)
-{
-    auto lock = std::make_unique<QLockFile>(folder + "/Lock");
-    lock->setStaleLockTime(0); // a process that ended without warning holds it no longer; age says nothing
-    constexpr auto pause = 50ms;
-    constexpr int childrensStart = 10; // of a program that crashed: for a moment they hold what it held
-    constexpr int longestEnd = 100;
-    for (int attempt = 0; !lock->tryLock(); ++attempt) {
-        if (lock->error() != QLockFile::LockFailedError)
-            throw StorageError(QStringLiteral(
-                "Quillmark cannot write into its folder “%1”. Is the disk full, or the folder read-only?")
-                    .arg(folder));
-        // What a crash left behind before the device got another name looks like the lock of a neighbour's program. It
-        // can be removed only when nobody holds it.
-        if (attempt == childrensStart && removeLeftLock(*lock))
-            continue;
-        if (attempt == longestEnd) {
-            QString device;
-            if (lock->getLockInfo(nullptr, &device, nullptr) && device != QSysInfo::machineHostName())
-                throw InvalidOperationError(
-                    QStringLiteral("Quillmark is still open on the computer “%1”. Please close it there first.")
-                        .arg(device));
-            throw InvalidOperationError(
-                QStringLiteral("Quillmark is still closing, or runs on another screen. Please try again in a moment."));
-        }
-        co_await delay(pause);
-    }
-    co_return lock;
-}
 
 std::shared_ptr<SettingsStore> openSettings(const IDirectory& folder)
 {
@@ -81,7 +22,7 @@ QString textOf(const std::vector<std::exception_ptr>& failures)
 
 } // namespace
 
-AppContext::AppContext(AppContextSettings services, std::unique_ptr<QLockFile> dataLock)
+AppContext::AppContext(AppContextSettings services, std::unique_ptr<DataLock> dataLock)
     : _services(std::move(services)), _dataLock(std::move(dataLock)), _files(*this, *this), _analytics(*this, *this),
       _settings(*this, *this, openSettings(*_services.fileService->localStore()),
           openSettings(*_services.fileService->roamingStore())),
@@ -101,10 +42,18 @@ AppContext::~AppContext()
 
 Task<std::shared_ptr<AppContext>> AppContext::create(AppContextSettings settings)
 {
-    auto dataLock = co_await lockData(settings.fileService->localStore()->path());
+    auto dataLock = co_await DataLock::take(settings.fileService->localStore()->path());
     const std::shared_ptr<AppContext> context(new AppContext(std::move(settings), std::move(dataLock)));
     co_await context->initialize();
     co_return context;
+}
+
+Task<QString> AppContext::findTakeover()
+{
+    co_await toPool();
+    auto takeover = _dataLock->takeover();
+    co_await toUi();
+    co_return takeover;
 }
 
 Task<> AppContext::initialize()
@@ -179,6 +128,8 @@ Task<> AppContext::trimData(QDeadlineTimer end)
 {
     const auto hasFailed = [](const ControllerBase* controller) { return !controller->failures().empty(); };
     if (std::ranges::any_of(_controllers, hasFailed)) // a list that cannot be read now may be read later
+        co_return;
+    if (!(co_await findTakeover()).isEmpty()) // who has it knows what is needed
         co_return;
     std::vector<QString> keys = co_await wordsOfMalformedLists();
     std::ranges::copy(_documents.getTabbedDocScratchDirNames(), std::back_inserter(keys));

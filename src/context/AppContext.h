@@ -2,6 +2,7 @@
 
 #include <context/analytics/AnalyticsController.h>
 #include <context/analytics/CampaignController.h>
+#include <context/DataLock.h>
 #include <context/documents/DocumentsController.h>
 #include <context/files/FilesController.h>
 #include <context/NavigationController.h>
@@ -15,7 +16,6 @@
 #include <services/ISystemService.h>
 
 #include <QDeadlineTimer>
-#include <QLockFile>
 
 class FileLoggingService;
 
@@ -79,14 +79,15 @@ public:
     // opened, so that nothing goes that is just being opened. What is left at that time goes at the next start.
     Task<> trimData(QDeadlineTimer end = QDeadlineTimer(QDeadlineTimer::Forever));
     // Everything is stored, and the next start may have the data folders: this one may still take a while to end.
-    void leaveData() { _dataLock->unlock(); }
+    void leaveData() { _dataLock->leave(); }
 
 private:
-    AppContext(AppContextSettings services, std::unique_ptr<QLockFile> dataLock);
+    AppContext(AppContextSettings services, std::unique_ptr<DataLock> dataLock);
 
     std::shared_ptr<IDirectory> localStorage() const override { return _localStorage; }
     std::shared_ptr<IDirectory> roamingStorage() const override { return _roamingStorage; }
     std::shared_ptr<IDirectory> temporaryStorage() const override { return _services.fileService->temporaryStore(); }
+    Task<QString> findTakeover() override;
     std::shared_ptr<ISystemService> createSystemService() override { return _services.systemService; }
     std::shared_ptr<IAnalyticsService> createAnalyticsService() override { return _services.analyticsService; }
     std::shared_ptr<IFileService> createFileService() override { return _services.fileService; }
@@ -121,7 +122,7 @@ private:
     Task<std::vector<std::exception_ptr>> storeData();
 
     const AppContextSettings _services;
-    const std::unique_ptr<QLockFile> _dataLock;
+    const std::unique_ptr<DataLock> _dataLock;
     std::shared_ptr<IDirectory> _localStorage;
     std::shared_ptr<IDirectory> _roamingStorage;
 

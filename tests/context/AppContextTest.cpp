@@ -57,6 +57,61 @@ TEST_F(AppContextTest, aCrashDoesNotLockTheDataForEver)
     EXPECT_NO_THROW(start());
 }
 
+// On some shares a lock holds on one computer alone: the same home is opened in a classroom, while the program is still
+// open in the office.
+TEST_F(AppContextTest, whoeverHasLostTheDataLeavesThemAlone)
+{
+    const auto turn = [](ContextDoc& doc) {
+        return doc.rotatePages(PagesRotateArgs({1}, PageRotation::Clockwise90, RotationDirection::Clockwise));
+    };
+    const auto engine = rudu::PDFDoc::create();
+    engine->appendPage(engine->createPage({0, 0, 100, 200}));
+    write("data/a.pdf", engine->saveToBuffer());
+    start();
+    await(context().files().open(UserFile::create(makeShared<FileWrapper>(path("data/a.pdf"), StorageType::External))));
+    const auto doc = context().documents().selectedContextDoc().value();
+    await(doc->noteDrawn());
+    await(turn(*doc));
+    await(doc->saveScratch());
+
+    ASSERT_TRUE(QFile::remove(path("data/Lock")));
+    write("data/Lock", "1\nquillmark\noffice\n"); // as one that nobody holds, seen from there
+    const auto classroom = await(AppContext::create(services()));
+    const auto lock = read("data/Lock");
+    const auto sameDoc = classroom->documents().selectedContextDoc().value();
+    await(sameDoc->noteDrawn());
+    await(turn(*sameDoc));
+    await(sameDoc->saveScratch());
+    const auto tabs = read("data/v2/ActiveDocuments.json");
+
+    const auto create = [&] {
+        await(context().documents().createAndSelectContextDoc("New", 1, PaperSize(PageType::A4), ColorPalette::white));
+    };
+    EXPECT_THROW(create(), StorageError);
+    await(turn(*doc));
+    const auto isTold = [&] {
+        return !dialogs->shown.empty() && dialogs->shown.back().contains(QSysInfo::machineHostName());
+    };
+    EXPECT_TRUE(waitUntil(isTold));
+    EXPECT_THROW(await(doc->saveScratch()), StorageError);
+    const auto copy = makeShared<FileWrapper>(path("data/b.pdf"), StorageType::External);
+    write("data/b.pdf", "");
+    await(doc->copyTo(copy));
+    EXPECT_TRUE(read("data/b.pdf").endsWith("%%EOF\n"));
+    await(context().documents().removeContextDoc(doc, true));
+    stop();
+    EXPECT_EQ(read("data/Lock"), lock);
+    EXPECT_EQ(read("data/v2/ActiveDocuments.json"), tabs);
+
+    await(turn(*sameDoc));
+    await(classroom->suspend());
+    classroom->leaveData();
+    start();
+    const auto restored = context().documents().selectedContextDoc().value();
+    ASSERT_TRUE(restored);
+    EXPECT_EQ(restored->getPage(1)->rotation(), PageRotation::Clockwise270);
+}
+
 TEST_F(AppContextTest, aControllerStartsOnceAndMayFail)
 {
     IAppContext& program = start();

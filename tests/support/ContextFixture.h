@@ -125,7 +125,8 @@ protected:
 private:
     QString getCurrentAuthor() const override { return "Ann"; }
     const IHands& hands() const override { return writer; }
-    void alertScratchNotSaved(const QString& sourceName, const QString&) override { alerts.push_back(sourceName); }
+    Task<QString> findTakeover() override { co_return QString(); }
+    void alertScratchNotSaved(const QString& name, const QString&, bool) override { alerts.push_back(name); }
     void alertEditsLost(const QString& sourceName, const QString&) override { alerts.push_back("lost " + sourceName); }
     void alertNewVersion(const QString& sourceName) override { alerts.push_back("new " + sourceName); }
     void alertSourceDamaged(const QString& sourceName) override { alerts.push_back("damaged " + sourceName); }

@@ -400,7 +400,7 @@ Task<> ContextDoc::dispose()
     openEditors.stop();
     const auto opening = co_await _openingLock.lock();
     const auto edits = co_await lockEdits();
-    const auto scratch = co_await _scratchLock.lock();
+    const auto scratch = co_await lockScratch();
     co_await toUi();
     if (std::exchange(_isDisposed, true))
         co_return;

@@ -61,9 +61,12 @@ public:
 
     virtual QString getCurrentAuthor() const = 0;
     virtual const IHands& hands() const = 0;
+    // How another computer has taken the working copies, in words for the user: here they are left alone. Empty: it has
+    // not.
+    virtual Task<QString> findTakeover() = 0;
     // Edits are not safe at the moment: the disk is full, or gone. Told once; the writing is tried again until it
-    // works.
-    virtual void alertScratchNotSaved(const QString& sourceName, const QString& reason) = 0;
+    // works, unless somebody else has the working copy.
+    virtual void alertScratchNotSaved(const QString& sourceName, const QString& reason, bool isTaken) = 0;
     // A bad disk has damaged the edits of an earlier run. The document is as its file has it.
     virtual void alertEditsLost(const QString& sourceName, const QString& damagedCopy) = 0;
     // Its file has been changed by somebody else while the program did not run: the edits go on without it.
@@ -241,6 +244,7 @@ private:
     Task<bool> mayHaveLostNotes();
 
     void onModified();
+    Task<Hold> lockScratch();
     void keepDamagedSource(bool isDamaged);
     Task<bool> losesContent();
     static Task<> keepScratchSaved(std::weak_ptr<ContextDoc> weak, std::stop_token token);

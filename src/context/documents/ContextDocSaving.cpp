@@ -20,12 +20,23 @@ void checkIsUnlocked(const ContextDoc& document)
 
 } // namespace
 
+// Before anything is changed in the folder of the working copy. Another computer may have gone on with it.
+Task<Hold> ContextDoc::lockScratch()
+{
+    auto hold = co_await _scratchLock.lock();
+    const auto takeover = co_await _owner.findTakeover();
+    co_await toUi();
+    if (!takeover.isEmpty())
+        _scratch->leave(takeover);
+    co_return hold;
+}
+
 // Nobody who opens a document waits for the disk, but whoever writes the working copy does.
 Task<> ContextDoc::settleScratch()
 {
     const auto self = sharedFrom(this);
     const auto source = sourcePath.value();
-    auto hold = co_await _scratchLock.lock();
+    auto hold = co_await lockScratch();
     co_await toPool();
     try {
         co_await _scratch->settle();
@@ -68,7 +79,7 @@ Task<std::optional<std::chrono::milliseconds>> ContextDoc::saveStaleScratch(std:
     try {
         if (co_await doc->writeScratch())
             pause = 200ms;
-        doc->_isScratchFailing = false;
+        doc->_isScratchFailing = doc->_isScratchFailing && !doc->_scratch->takeover().isEmpty(); // told once
     } catch (...) {
         doc->tellScratchFailure(std::current_exception());
     }
@@ -81,7 +92,7 @@ void ContextDoc::tellScratchFailure(std::exception_ptr failure)
     if (_owner.hands().areBusy() || closings.value() > 0 || std::exchange(_isScratchFailing, true))
         return;
     Logger::write(failure, true);
-    _owner.alertScratchNotSaved(sourceName.value(), textForUser(failure));
+    _owner.alertScratchNotSaved(sourceName.value(), textForUser(failure), !_scratch->takeover().isEmpty());
 }
 
 Task<> ContextDoc::saveScratch()
@@ -93,10 +104,16 @@ Task<> ContextDoc::saveScratch()
 Task<bool> ContextDoc::writeScratch()
 {
     const auto self = sharedFrom(this);
-    const auto hold = co_await _scratchLock.lock();
+    const auto hold = co_await lockScratch();
     co_await toUi();
     if (!_pdf || _isDisposed) // there is nothing that the working copy lacks
         co_return true;
+    if (!_scratch->takeover().isEmpty()) {
+        _isScratchStale = _isScratchStale && (isModified() || isEditing()); // or the user's file has it
+        if (_isScratchStale)
+            throw StorageError(_scratch->takeover());
+        co_return true;
+    }
     const bool hasEdits = std::exchange(_isScratchStale, false);
     try {
         if (hasEdits)
@@ -149,7 +166,7 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
         } catch (...) {
             failure = std::current_exception();
         }
-        const auto hold = co_await _scratchLock.lock();
+        const auto hold = co_await lockScratch();
         co_await withLoggedFailure(_scratch->dropWholeCopy()); // later edits may need its room
         std::rethrow_exception(failure);
     }
@@ -204,13 +221,13 @@ Task<> ContextDoc::copyTo(std::shared_ptr<IFile> file)
 {
     const auto self = sharedFrom(this);
     co_await saveScratchAndCopyTo(std::move(file));
-    const auto hold = co_await _scratchLock.lock();
+    const auto hold = co_await lockScratch();
     co_await _scratch->dropWholeCopy();
 }
 
 Task<std::unique_ptr<QIODevice>> ContextDoc::openWhole(bool isOptimized)
 {
-    const auto hold = co_await _scratchLock.lock();
+    const auto hold = co_await lockScratch();
     co_return co_await _scratch->openWhole(_pdf, isOptimized);
 }
 
@@ -253,7 +270,7 @@ Task<> ContextDoc::updateSourceFile(
 // When that fails, the user's file is written all the same. At worst the working copy comes back as another document.
 Task<> ContextDoc::noteSource(std::shared_ptr<const SavePoint> saved)
 {
-    const auto hold = co_await _scratchLock.lock();
+    const auto hold = co_await lockScratch();
     try {
         if (!saved->isInScratch) // the next start must not take the working copy for what the file has
             co_return co_await _scratch->dropWholeCopy();
@@ -268,7 +285,7 @@ Task<> ContextDoc::noteSource(std::shared_ptr<const SavePoint> saved)
 // The engine's document stays open, and with it all that the history needs for undo.
 Task<> ContextDoc::moveScratch(QString newKey)
 {
-    const auto hold = co_await _scratchLock.lock();
+    const auto hold = co_await lockScratch();
     co_await _scratch->rename(newKey);
     if (_pdf)
         _pdf->followFile(_scratch->scratchFile());

@@ -233,6 +233,8 @@ Task<bool> DocumentScratch::readNote()
 
 Task<> DocumentScratch::noteSource(QDateTime date, bool hasEdits)
 {
+    if (!_takeover.isEmpty())
+        co_return;
     const auto file = co_await _directory->createFile(noteFileName, CollisionOption::OpenIfExists);
     const auto size = _scratchFile ? co_await _scratchFile->getSize() : 0;
     // Older versions read it, too: for them the third word is the hash, even an empty one, and " edited" comes last.
@@ -265,7 +267,7 @@ Task<> DocumentScratch::noteSaved(std::shared_ptr<IFile> source, QDateTime date,
 
 Task<> DocumentScratch::dropWholeCopy()
 {
-    if (!_mayHaveWholeCopy)
+    if (!_mayHaveWholeCopy || !_takeover.isEmpty())
         co_return;
     co_await _directory->remove(wholeCopyName);
     co_await _directory->remove(formerCopyName);
@@ -342,6 +344,8 @@ Task<std::unique_ptr<QIODevice>> DocumentScratch::openWhole(std::shared_ptr<IPdf
 {
     co_await withLoggedFailure(dropWholeCopy()); // a save that failed has left it, maybe for want of room
     try {
+        if (!_takeover.isEmpty())
+            throw StorageError(_takeover);
         const auto whole = co_await _directory->createFile(wholeCopyName, CollisionOption::ReplaceExisting);
         _mayHaveWholeCopy = true;
         auto content = co_await whole->openWrite(); // nobody waits for the disk: the user's file is what counts
@@ -390,6 +394,8 @@ Task<> DocumentScratch::copyWithoutPages(
 
 Task<> DocumentScratch::rename(QString newKey)
 {
+    if (!_takeover.isEmpty())
+        co_return;
     co_await _directory->rename(newKey);
     _scratchFile = co_await _directory->getFile(fileName);
     _key = std::move(newKey);
@@ -409,6 +415,8 @@ Task<> DocumentScratch::keepAsOldVersion()
 
 Task<> DocumentScratch::dispose(bool isKept)
 {
+    if (!_takeover.isEmpty())
+        co_return;
     co_await noteHarmless();
     co_await dropWholeCopy();
     if (isKept)

@@ -68,6 +68,9 @@ public:
         std::shared_ptr<IFile> target, std::vector<quint32> droppedPages, QString password, bool isOptimized);
     Task<> rename(QString newKey);
     Task<> dropWholeCopy(); // the one of `openWhole`
+    // Another computer goes on with the folder: from now on, nothing in it is changed from here.
+    void leave(QString reason) { _takeover = std::move(reason); }
+    const QString& takeover() const { return _takeover; } // empty: the folder is ours
     Task<> dispose(bool isKept); // deletes the working copy, or keeps it as the old version; the folder stays
 
 private:
@@ -80,6 +83,7 @@ private:
     std::shared_ptr<IDirectory> _directory;
     std::shared_ptr<IPdfService> _pdfService;
     QString _key;
+    QString _takeover;
     std::shared_ptr<IFile> _scratchFile;
     std::shared_ptr<IFile> _damagedFile;
     qint64 _notedSize = 0; // of the working copy, which has grown since or was written anew

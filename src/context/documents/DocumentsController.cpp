@@ -233,7 +233,7 @@ Task<> DocumentsController::saveTabs()
         std::vector<QJsonObject> records;
         for (const Doc& doc : _tabs)
             records.push_back(toRecord(doc->stub()));
-        if (_savedRecords == records)
+        if (_savedRecords == records || !(co_await findTakeover()).isEmpty())
             co_return;
         co_await _tabFile->write(records);
         _savedRecords = std::move(records);
@@ -517,13 +517,15 @@ QString DocumentsController::getCurrentAuthor() const
     return context().settings().currentAuthor();
 }
 
-void DocumentsController::alertScratchNotSaved(const QString& sourceName, const QString& reason)
+void DocumentsController::alertScratchNotSaved(const QString& sourceName, const QString& reason, bool isTaken)
 {
-    const auto message = QStringLiteral("The latest changes of “%1” are not on the disk yet:\n\n%2\n\nPlease leave the "
-                                        "document open: they are written as soon as that is possible.");
+    const auto message = QStringLiteral("The latest changes of “%1” are not on the disk yet:\n\n%2\n\n%3");
+    const auto advice = isTaken ? QStringLiteral("Please save the document, close Quillmark here, and start it again.")
+                                : QStringLiteral("Please leave the document open: they are written as soon as that is "
+                                                 "possible.");
     context()
         .notifications()
-        .alert(QStringLiteral("Unable to keep changes"), message.arg(sourceName, reason), SeverityLevel::Error)
+        .alert(QStringLiteral("Unable to keep changes"), message.arg(sourceName, reason, advice), SeverityLevel::Error)
         .forget();
 }
 

@@ -49,7 +49,8 @@ private:
     Task<> onSuspend() override;
     QString getCurrentAuthor() const override;
     const IHands& hands() const override { return context().hands(); }
-    void alertScratchNotSaved(const QString& sourceName, const QString& reason) override;
+    Task<QString> findTakeover() override { return serviceFactory().findTakeover(); }
+    void alertScratchNotSaved(const QString& sourceName, const QString& reason, bool isTaken) override;
     void alertEditsLost(const QString& sourceName, const QString& damagedCopy) override;
     void alertNewVersion(const QString& sourceName) override;
     void alertSourceDamaged(const QString& sourceName) override;

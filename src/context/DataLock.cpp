@@ -1,0 +1,116 @@
+#include <context/DataLock.h>
+#include <framework/Delay.h>
+#include <framework/Errors.h>
+#include <framework/ReplaceFile.h>
+#include <framework/Steps.h>
+
+#include <QFileInfo>
+#include <QUuid>
+#include <sys/file.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// Some shares know no locks.
+bool canLock(const QFile& file)
+{
+    return ::flock(file.handle(), LOCK_EX | LOCK_NB) == 0 || (errno != ENOLCK && errno != ENOSYS && errno != ENOTSUP);
+}
+
+// Removes a lock that nobody holds any more. Where nobody can hold one, its process must have gone, from this computer.
+bool removeLeftLock(QLockFile& lock)
+{
+    if (lock.removeStaleLockFile())
+        return true;
+    QFile file(lock.fileName());
+    qint64 process = 0;
+    QString device;
+    QString program;
+    if (!file.open(QIODevice::ReadWrite | QIODevice::ExistingOnly) || canLock(file)
+        || !lock.getLockInfo(&process, &device, &program) || device != QSysInfo::machineHostName()
+        || !file.readAll().contains(QSysInfo::machineUniqueId())) // many computers have the same name
+        return false;
+    const QFileInfo running(QStringLiteral("/proc/%1/exe").arg(process));
+    return !running.symLinkTarget().contains(program) && file.remove();
+}
+
+QString takingNote(const QString& folder)
+{
+    return folder + QStringLiteral("/Taken.txt");
+}
+
+// Each one differs from all others; empty when there was none. Nothing when nobody can tell for a moment.
+std::optional<QByteArray> readTaking(const QString& folder)
+{
+    try {
+        return readFile(takingNote(folder)).value_or(QByteArray());
+    } catch (const StorageError&) {
+        return std::nullopt;
+    }
+}
+
+Task<> noteTaking(QString folder)
+{
+    co_await toPool();
+    const auto note = QUuid::createUuid().toString(QUuid::WithoutBraces) + u' ' + QSysInfo::machineHostName();
+    replaceFile(takingNote(folder), note.toUtf8());
+}
+
+} // namespace
+
+DataLock::DataLock(const QString& folder, std::unique_ptr<QLockFile> file)
+    : _folder(folder), _lastTaking(readTaking(folder)), _file(std::move(file))
+{
+}
+
+Task<std::unique_ptr<DataLock>> DataLock::take(QString folder)
+{
+    auto lock = std::make_unique<QLockFile>(folder + "/Lock");
+    lock->setStaleLockTime(0); // a process that ended without warning holds it no longer; age says nothing
+    const bool isLeft = QFileInfo::exists(lock->fileName());
+    constexpr auto pause = 50ms;
+    constexpr int childrensStart = 10; // of a program that crashed: for a moment they hold what it held
+    constexpr int longestEnd = 100;
+    for (int attempt = 0; !lock->tryLock(); ++attempt) {
+        if (lock->error() != QLockFile::LockFailedError)
+            throw StorageError(QStringLiteral(
+                "Quillmark cannot write into its folder “%1”. Is the disk full, or the folder read-only?")
+                    .arg(folder));
+        // What a crash left behind before the device got another name looks like the lock of a neighbour's program. It
+        // can be removed only when nobody holds it.
+        if (attempt == childrensStart && removeLeftLock(*lock))
+            continue;
+        if (attempt == longestEnd) {
+            QString device;
+            if (lock->getLockInfo(nullptr, &device, nullptr) && device != QSysInfo::machineHostName())
+                throw InvalidOperationError(
+                    QStringLiteral("Quillmark is still open on the computer “%1”. Please close it there first.")
+                        .arg(device));
+            throw InvalidOperationError(
+                QStringLiteral("Quillmark is still closing, or runs on another screen. Please try again in a moment."));
+        }
+        co_await delay(pause);
+    }
+    if (isLeft) // maybe by a program that still runs on another computer
+        co_await withLoggedFailure(noteTaking(folder));
+    co_await toUi();
+    co_return std::unique_ptr<DataLock>(new DataLock(folder, std::move(lock)));
+}
+
+QString DataLock::takeover() const
+{
+    const auto taking = readTaking(_folder).value_or(QByteArray());
+    if (!_lastTaking || taking.isEmpty() || taking == _lastTaking)
+        return {};
+    return QStringLiteral("Quillmark was opened on “%1”, and went on there with your documents.")
+        .arg(QString::fromUtf8(taking).section(u' ', 1));
+}
+
+void DataLock::leave()
+{
+    static auto& lost = *new std::vector<std::unique_ptr<QLockFile>>; // for good: at its end, each removes the file
+    if (_file && !takeover().isEmpty())
+        lost.push_back(std::move(_file));
+    _file.reset();
+}
