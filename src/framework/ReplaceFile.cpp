@@ -1,4 +1,5 @@
 #include <framework/Errors.h>
+#include <framework/Hold.h>
 #include <framework/ReplaceFile.h>
 #include <framework/SafeName.h>
 #include <framework/WholeWrites.h>
@@ -9,15 +10,19 @@
 #include <filesystem>
 #include <mntent.h>
 #include <mutex>
+#include <QCryptographicHash>
 #include <QDir>
+#include <QElapsedTimer>
 #include <QFile>
 #include <QFileInfo>
 #include <QHash>
 #include <QProcess>
+#include <QRandomGenerator>
 #include <QRegularExpression>
 #include <QSaveFile>
 #include <QScopeGuard>
 #include <QStandardPaths>
+#include <QThread>
 #include <QUuid>
 #include <sys/stat.h>
 #include <sys/xattr.h>
@@ -56,11 +61,15 @@ std::optional<struct stat> statusOf(const QString& path)
 }
 
 // What a share tells without being asked anew may be a second old.
-std::optional<struct stat> newestStatusOf(const QString& path)
+std::optional<struct statx> newestStatusOf(const QString& path)
 {
-    struct statx asked = {};
-    ::statx(AT_FDCWD, QFile::encodeName(path).constData(), AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &asked);
-    return statusOf(path);
+    struct statx status = {};
+    const auto name = QFile::encodeName(path);
+    if (::statx(AT_FDCWD, name.constData(), AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &status) == 0)
+        return status;
+    if (errno != ENOENT)
+        throwStorageError(path, errno);
+    return std::nullopt;
 }
 
 std::optional<QByteArray> attribute(const QByteArray& path, const char* name)
@@ -203,9 +212,10 @@ void writeOver(const QString& target, const QString& complete)
 
 // Some shares round a date only later, and give a file a new number now and then. One that was just made for this save
 // is empty, and may have no date yet.
-bool isSameVersion(const struct stat& one, const struct stat& other)
+bool isSameVersion(const struct stat& old, const struct statx& present)
 {
-    return one.st_size == other.st_size && (one.st_size == 0 || qAbs(one.st_mtim.tv_sec - other.st_mtim.tv_sec) <= 2);
+    return old.st_size == qint64(present.stx_size)
+        && (old.st_size == 0 || qAbs(old.st_mtim.tv_sec - present.stx_mtime.tv_sec) <= 2);
 }
 
 bool canAddFilesTo(const QString& folder)
@@ -219,7 +229,6 @@ bool canAddFilesTo(const QString& folder)
 void replaceOnShare(
     const QString& target, const QByteArray& complete, const std::function<void(const QString&)>& checkVersion)
 {
-    checkVersion(target); // so it seldom has to come back from aside
     const QFileInfo file(target);
     // While somebody reads the one from the last time, its name is taken, though no file is seen there.
     const auto time = QDateTime::currentDateTime().toString(QStringLiteral("yyyy-MM-dd HH.mm.ss.zzz"));
@@ -264,7 +273,7 @@ void sendByDesktop(const QString& complete, const QString& target)
     check(gio.exitCode() == 0, answer.section(QStringLiteral(": "), 2).trimmed()); // after “gio: ” and the address
 
     const auto sent = newestStatusOf(target);
-    check(sent && sent->st_size == QFileInfo(complete).size(), // some servers keep a part, and say nothing
+    check(sent && qint64(sent->stx_size) == QFileInfo(complete).size(), // some servers keep a part, and say nothing
         QStringLiteral("The server has not kept all of it."));
 }
 
@@ -284,17 +293,56 @@ bool isOnHiddenDisk(const QString& folder)
     return false;
 }
 
+// A class saves one paper at the same moment. So whoever is about to look for a newer version, and to replace the file,
+// makes an empty one beside it, and the others wait until that is gone. One that a crash has left goes when neither of
+// the two has changed for ten seconds.
+Hold waitForTurn(const QString& target)
+{
+    const QFileInfo file(target);
+    const auto hash = QCryptographicHash::hash(file.fileName().toUtf8(), QCryptographicHash::Md5); // short enough
+    const auto path = file.dir().filePath(copyPrefix + QStringLiteral("turn-") + QString::fromLatin1(hash.toHex()));
+    const auto name = QFile::encodeName(path);
+    const auto dateOf = [](const QString& changing) -> qint64 {
+        const auto status = newestStatusOf(changing);
+        return status ? status->stx_mtime.tv_sec * 1'000'000'000 + status->stx_mtime.tv_nsec : 0;
+    };
+    const int patience = 10'000 + QRandomGenerator::global()->bounded(5'000); // so they do not all lose it at once
+    std::pair<qint64, qint64> lastDates;
+    QElapsedTimer sinceChange;
+    while (true) {
+        const int made = ::open(name.constData(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
+        if (made >= 0) {
+            ::close(made);
+            return Hold([name] { ::unlink(name.constData()); });
+        }
+        const bool isTaken = errno == EEXIST; // some shares give another reason
+        const std::pair dates{dateOf(target), dateOf(path)};
+        if (!isTaken && dates.second == 0) // no such file can be made here
+            return {};
+        if (dates != std::exchange(lastDates, dates))
+            sinceChange.start();
+        else if (sinceChange.hasExpired(patience) && ::unlink(name.constData()) != 0 && errno != ENOENT)
+            return {};
+        QThread::msleep(100);
+    }
+}
+
 // `isLong`: it takes its time, in which somebody else may save.
-void replace(const QString& path, const std::function<void(QIODevice&)>& write, bool isLong)
+void replace(
+    const QString& path, const std::function<void(QIODevice&)>& write, bool isLong, const QDateTime& known = {})
 {
     const auto target = followLinks(path);
     const auto folder = QFileInfo(target).absolutePath();
-    const auto old = statusOf(target);
+    auto old = statusOf(target);
     if (old && !S_ISREG(old->st_mode))
         throw StorageError(QStringLiteral("“%1” is not a file.").arg(path));
     // A link to a name that no text can hold: here it would be that of a new file.
     if (!old && target.contains(QChar::ReplacementCharacter) && statusOf(path))
         throwStorageError(target, EILSEQ);
+    if (known.isValid() && !old)
+        throwStorageError(target, ENOENT);
+    if (known.isValid())
+        old->st_mtim.tv_sec = known.toSecsSinceEpoch(); // a newer version may be there already
     if (isReadOnlyFile(target))
         throw AccessDeniedError(QStringLiteral("“%1” is read-only.").arg(QFileInfo(path).fileName()));
 
@@ -315,23 +363,29 @@ void replace(const QString& path, const std::function<void(QIODevice&)>& write, 
         checkVersion(target);
         return sendByDesktop(complete, target);
     }
+    bool isOwned = true;
+    bool isOver = false;
     if (old) {
         // Sticks that are there for everybody give all files one owner, and only root may set it.
         const auto made = statusOf(complete);
-        const bool isOwned = ::chown(name.constData(), old->st_uid, old->st_gid) == 0
+        isOwned = ::chown(name.constData(), old->st_uid, old->st_gid) == 0
             || (errno == EPERM && made && made->st_uid == old->st_uid && made->st_gid == old->st_gid);
-        if (!isBeside || hasOtherNames(target, *old) || (!isOwned && canWriteInto(target))) {
-            checkVersion(target);
-            return writeOver(target, complete);
+        isOver = !isBeside || hasOtherNames(target, *old) || (!isOwned && canWriteInto(target));
+        if (!isOver) {
+            carryAttributes(target, complete);
+            ::chmod(name.constData(), old->st_mode & 07777);
         }
-        carryAttributes(target, complete);
-        ::chmod(name.constData(), old->st_mode & 07777);
-        if (!isOwned)
-            return replaceOnShare(target, name, checkVersion);
     }
-    checkVersion(target); // right before: all that was asked above takes its time on a share
+    // Not before: all that was asked above takes its time on a share.
+    auto turn = isLong && isBeside && old && old->st_size > 0 ? waitForTurn(target) : Hold();
+    checkVersion(target);
+    if (isOver)
+        return writeOver(target, complete);
+    if (!isOwned)
+        return replaceOnShare(target, name, checkVersion);
     if (::rename(name.constData(), QFile::encodeName(target).constData()) != 0)
         throwStorageError(path, errno);
+    turn.release();
     syncFolder(folder);
 }
 
@@ -370,9 +424,9 @@ bool isWrittenOver(const QString& path)
             || isSentByDesktop(target) || !canAddFilesTo(QFileInfo(target).absolutePath()));
 }
 
-void replaceFile(const QString& path, const std::function<void(QIODevice&)>& write)
+void replaceFile(const QString& path, const std::function<void(QIODevice&)>& write, const QDateTime& known)
 {
-    replace(path, write, true);
+    replace(path, write, true, known);
 }
 
 void replaceFile(const QString& path, const QByteArray& content)

@@ -12,9 +12,10 @@
 // owner, mode and attributes. Only where the folder lets nobody in, the owner would change, or the file has other
 // names, is the old file written over; if that fails midway, the new content stays as “Saved …”, and the error tells
 // where. On WebDAV shares of GNOME the desktop sends the new file, and it is the server that keeps the old one until
-// all has come. A read-only file is refused, and so is one that somebody else writes meanwhile. Blocks until the disk
-// has it: not for the UI thread.
-void replaceFile(const QString& path, const std::function<void(QIODevice&)>& write);
+// all has come. A read-only file is refused, and so is one that somebody else writes meanwhile, or has written since it
+// had the date `known`: of several who save one file at once, the first succeeds. Blocks until the disk has it: not for
+// the UI thread.
+void replaceFile(const QString& path, const std::function<void(QIODevice&)>& write, const QDateTime& known = {});
 // For the program's own small files: where two parts of it write one at once, the later one wins.
 void replaceFile(const QString& path, const QByteArray& content);
 bool isWrittenOver(const QString& path); // whether that may happen to this file

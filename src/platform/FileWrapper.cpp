@@ -194,10 +194,11 @@ Task<> FileWrapper::appendText(QString text)
         throw StorageError(QStringLiteral("Cannot write “%1”: %2").arg(path(), file->errorString()));
 }
 
-Task<> FileWrapper::copyFrom(QIODevice& source)
+Task<> FileWrapper::copyFrom(QIODevice& source, QDateTime known)
 {
-    return replaceContent(
-        [&source](const QString& path) { replaceFile(path, [&](QIODevice& file) { copyRest(path, source, file); }); });
+    return replaceContent([&source, known](const QString& path) {
+        replaceFile(path, [&](QIODevice& file) { copyRest(path, source, file); }, known);
+    });
 }
 
 Task<> FileWrapper::copyFrom(std::shared_ptr<IFile> source)

@@ -25,7 +25,7 @@ public:
     Task<QString> readText() override;
     Task<> writeText(QString text) override;
     Task<> appendText(QString text) override;
-    Task<> copyFrom(QIODevice& source) override;
+    Task<> copyFrom(QIODevice& source, QDateTime known = {}) override;
     Task<> copyFrom(std::shared_ptr<IFile> source) override;
     Task<> copyTo(QIODevice& destination) override;
     Task<> copyTo(std::shared_ptr<IFile> destination, std::stop_token token) override;

@@ -29,11 +29,11 @@ public:
     virtual Task<std::unique_ptr<QIODevice>> openWrite() = 0;
 
     // Whatever replaces the content replaces it whole: after a failure the old content stands. The streams must outlive
-    // the task.
+    // the task. `known`: fails when the file has another date by then, as somebody else has written it.
     virtual Task<QString> readText() = 0;
     virtual Task<> writeText(QString text) = 0;
     virtual Task<> appendText(QString text) = 0;
-    virtual Task<> copyFrom(QIODevice& source) = 0;
+    virtual Task<> copyFrom(QIODevice& source, QDateTime known = {}) = 0;
     virtual Task<> copyFrom(std::shared_ptr<IFile> source) = 0;
     virtual Task<> copyTo(QIODevice& destination) = 0;
     virtual Task<> copyTo(std::shared_ptr<IFile> destination, std::stop_token token = {}) = 0;

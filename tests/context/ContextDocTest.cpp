@@ -48,11 +48,11 @@ public:
     TaskSource<> arrival;
     bool isBeingWritten = false;
 
-    Task<> copyFrom(QIODevice& source) override
+    Task<> copyFrom(QIODevice& source, QDateTime known) override
     {
         isBeingWritten = true;
         co_await arrival.task();
-        co_await FileWrapper::copyFrom(source);
+        co_await FileWrapper::copyFrom(source, known);
     }
 };
 
@@ -355,6 +355,22 @@ TEST_F(ContextDocTest, noticesWhoeverElseWritesTheSource)
     EXPECT_EQ(contentOf("a.pdf"), theirs);
     await(doc->saveToSourceAndRefresh(true));
     EXPECT_NE(contentOf("a.pdf"), theirs);
+}
+
+TEST_F(ContextDocTest, noticesWhoeverElseWritesTheSourceInTheLastMoment)
+{
+    const auto doc = openNew(1);
+    await(turn(*doc));
+    const auto slow = makeShared<SlowFile>(path("a.pdf"), StorageType::External);
+    doc->sourceFile()->data = slow;
+    const auto saving = doc->saveToSourceAndRefresh();
+    ASSERT_TRUE(waitUntil([&] { return slow->isBeingWritten; }));
+    createPdf("a.pdf", 3);
+    setDate("a.pdf", QDateTime::currentDateTime().addSecs(60));
+    const auto theirs = contentOf("a.pdf");
+    slow->arrival.complete();
+    EXPECT_THROW(await(saving), StorageError);
+    EXPECT_EQ(contentOf("a.pdf"), theirs);
 }
 
 TEST_F(ContextDocTest, tellsOnceThatEditsAreNotSafeAndTriesAgain)

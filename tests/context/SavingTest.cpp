@@ -14,7 +14,7 @@ namespace {
 class FullDiskFile : public FileWrapper {
 public:
     using FileWrapper::FileWrapper;
-    Task<> copyFrom(QIODevice&) override { throw StorageError("No space left on device"); }
+    Task<> copyFrom(QIODevice&, QDateTime) override { throw StorageError("No space left on device"); }
     Task<> copyFrom(std::shared_ptr<IFile>) override { throw StorageError("No space left on device"); }
 };
 

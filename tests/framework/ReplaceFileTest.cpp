@@ -2,6 +2,7 @@
 #include <framework/ReplaceFile.h>
 #include <gtest/gtest.h>
 
+#include <barrier>
 #include <csignal>
 #include <fcntl.h>
 #include <future>
@@ -147,6 +148,56 @@ TEST_F(ReplaceFile, whatSomebodyElseSavesMeanwhileStays)
     };
     EXPECT_THROW(replaceFile(file, write), StorageError);
     EXPECT_EQ(read(file), "newer");
+    EXPECT_EQ(names(), QStringList("a.pdf"));
+}
+
+TEST_F(ReplaceFile, ofManyWhoSaveAtOnceOneSucceedsAndTheOthersAreTold)
+{
+    folder = QTemporaryDir("/dev/shm/quillmark"); // a disk would let them in one by one
+    constexpr int people = 8;
+    for (int round = 0; round < 20; ++round) {
+        const auto file = create("a.pdf", "paper");
+        std::barrier together(people);
+        const auto save = [&](int person) {
+            const auto write = [&](QIODevice& out) {
+                out.write("paper of " + QByteArray::number(person));
+                together.arrive_and_wait();
+            };
+            try {
+                replaceFile(file, write);
+                return true;
+            } catch (const StorageError&) {
+                return false;
+            }
+        };
+        std::vector<std::future<bool>> saves;
+        for (int person = 0; person < people; ++person)
+            saves.push_back(std::async(std::launch::async, save, person));
+        QList<QByteArray> saved;
+        for (int person = 0; person < people; ++person)
+            if (saves[std::size_t(person)].get())
+                saved << "paper of " + QByteArray::number(person);
+        ASSERT_EQ(saved, QList{read(file)});
+        ASSERT_EQ(names(), QStringList("a.pdf"));
+    }
+}
+
+// The name is the same for all, also for those with another version of the program.
+TEST_F(ReplaceFile, whoeverComesSecondWaitsButNotForACrashedProgram)
+{
+    const auto turn = ".quillmark-turn-49b732e3fec4da308144a178c11be0e2";
+    const auto save = [file = create("a.pdf", "old")] { replaceFile(file, [](QIODevice& out) { out.write("new"); }); };
+    create(turn, "");
+    auto second = std::async(std::launch::async, save);
+    EXPECT_EQ(second.wait_for(std::chrono::milliseconds(500)), std::future_status::timeout);
+    create("a.pdf", "newer");
+    QFile::remove(path(turn));
+    EXPECT_THROW(second.get(), StorageError);
+    EXPECT_EQ(read(path("a.pdf")), "newer");
+
+    create(turn, "");
+    save();
+    EXPECT_EQ(read(path("a.pdf")), "new");
     EXPECT_EQ(names(), QStringList("a.pdf"));
 }
 

@@ -42,7 +42,7 @@ public:
         co_return;
     }
     Task<> appendText(QString text) override { return writeText(QString::fromUtf8(content()) + text); }
-    Task<> copyFrom(QIODevice& source) override
+    Task<> copyFrom(QIODevice& source, QDateTime /*known*/ = {}) override
     {
         replaceFile(_path, source.readAll());
         co_return;

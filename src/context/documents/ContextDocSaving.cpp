@@ -161,7 +161,7 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
                 QStringLiteral("“%1” was changed by another application at the same moment.").arg(file->path()));
         std::exception_ptr failure;
         try {
-            co_await file->copyFrom(*content);
+            co_await file->copyFrom(*content, isWatched ? dateModified.value() : QDateTime());
             co_return saved;
         } catch (...) {
             failure = std::current_exception();
