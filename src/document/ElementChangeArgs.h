@@ -5,6 +5,8 @@
 
 #include <vector>
 
+class IPdfMeasure;
+
 // What changed on a page: the elements, and the area to draw again. An `Update` with an empty region means the whole
 // page.
 class ElementChangeArgs {
@@ -32,4 +34,5 @@ struct ElementMoveRequest {
     quint32 targetPage;
     Point2D offset; // behind the turn that keeps it upright on a page that is turned otherwise
     int targetIndex; // a negative one puts it on top
+    std::shared_ptr<const IPdfMeasure> measure = nullptr; // that it had there before; none: another page's own scale
 };

@@ -290,12 +290,15 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
         }
         for (const auto& [element, item, source] : moves) { // when one of them cannot be drawn, all are on a page
             const PagePtr target = element->ruduPage();
+            const auto shape = std::dynamic_pointer_cast<PdfRuduShapeBase>(element);
+            if (source != target && shape && item->measure) // first: here it finds the drawing that it came with
+                shape->modifyMeasurement(*item->measure);
             const Matrix2D turn = turnBetween(*source, *target);
             const Point2D center = element->bounds().center();
             const bool isNote = std::dynamic_pointer_cast<IPdfNote>(element) != nullptr; // upright anyway
             element->transform((isNote ? Matrix2D::createTranslation(center.transform(turn) - center) : turn)
                 * Matrix2D::createTranslation(item->offset));
-            if (source != target)
+            if (source != target && !item->measure)
                 adoptScale(element, *target);
             changes.elements(element->objectType(), target, PageElementAction::Add)->addElement(element);
         }

@@ -1,9 +1,13 @@
 #include "AnnotationFixture.h"
 
 #include <document/AnnotEditArgs.h>
+#include <document/DataMeasure.h>
+#include <document/DataViewport.h>
+#include <document/ElementChangeArgs.h>
 #include <document/IPdfWidget.h>
 #include <engine/ElementReader.h>
 #include <engine/Field.h>
+#include <pdf/MeasureWriting.h>
 #include <pdf/PdfRuduAppearance.h>
 #include <pdf/RuduExtensions.h>
 #include <support/Near.h>
@@ -474,6 +478,31 @@ TEST_F(AnnotationReadingTest, aCalloutOfOthersGoesOnPointingAtItsPlace)
     _document->transformElements({callout}, Matrix2D::createScale(2, 2, {0, 100}));
     restyle(20);
     EXPECT_EQ(drawn(), (std::vector<Rectangle2D>{{2, 102, 200, 200}, {201, 141, 399, 259}, {202, 238, 242, 258}}));
+}
+
+TEST_F(AnnotationReadingTest, aMeasureFindsItsDrawingWhenItComesBackFromAPageWithAnotherScale)
+{
+    const auto scale = [](double feet) {
+        return DataMeasure::createNew(1, LengthUnit::Inches, feet, LengthUnit::Feet, 2);
+    };
+    const Rectangle2D box(90, 480, 190, 540);
+    const auto measured = addForeignAs<IPdfLine>(AnnotType::Line, box, [&](rudu::Obj& entries) {
+        entries.put("L", std::vector<double>{100, 500, 172, 500});
+        entries.put("Contents", QStringLiteral("1.00 ft"));
+        RuduExtensions::write(entries.put("Measure", NewDict()), *scale(1));
+        draw(entries, "100 520 m 172 520 l S", box, {}); // away from what it measures
+    });
+    const auto drawing = drawingOf(measured);
+    const auto plan = DataViewport::createFrom(page(2), false);
+    plan->setMeasurement(scale(2));
+    _document->addElements({plan});
+    const auto before = measured->measure();
+    _document->moveElements({{measured, 2, {5, 5}, -1}});
+    EXPECT_EQ(measured->contents(), QStringLiteral("2.00ft"));
+    _document->moveElements({{measured, 1, {-5, -5}, 0, before}});
+    EXPECT_EQ(measured->contents(), QStringLiteral("1.00ft"));
+    EXPECT_EQ(drawingOf(measured), drawing);
+    EXPECT_EQ(measured->bounds(), box);
 }
 
 TEST_F(AnnotationReadingTest, annotationsAreReadWhileTheEngineIsBusy)

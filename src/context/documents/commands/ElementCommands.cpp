@@ -19,10 +19,10 @@ std::set<quint32> pagesOf(const IPdfDocument& document, const Range<quint32>& ra
     return pages;
 }
 
-bool isMeasured(const std::shared_ptr<IPdfElement>& element)
+std::shared_ptr<const IPdfMeasure> measureOf(const std::shared_ptr<IPdfElement>& element)
 {
     const auto shape = std::dynamic_pointer_cast<IPdfShape>(element);
-    return shape && shape->measure();
+    return shape ? shape->measure() : nullptr;
 }
 
 } // namespace
@@ -50,7 +50,7 @@ void CommandCalibratePages::apply(ICommandDelegate& document)
         const auto page = viewport->page();
         std::ranges::copy(page->searchViewports(), std::back_inserter(_replaced));
         for (const auto& annotation : page->searchAnnotations({}))
-            if (isMeasured(annotation))
+            if (measureOf(annotation))
                 _measured.push_back(DataPageElementBase::createFrom(annotation, true));
     }
     pdf->detachElements(_replaced);
@@ -152,26 +152,21 @@ void CommandMoveElements::apply(ICommandDelegate& document)
     std::erase_if(_requests, [&](const auto& request) { return request.targetPage > pageCount; });
 
     Requests back;
-    std::vector<std::shared_ptr<DataPageElementBase>> measured;
-    for (const auto& [element, targetPage, offset, targetIndex] : _requests) {
+    for (const auto& [element, targetPage, offset, targetIndex, measure] : _requests) {
         const auto page = element->page();
-        if (page->pageNumber() != targetPage && isMeasured(element))
-            measured.push_back(DataPageElementBase::createFrom(element, true));
         const Matrix2D turnBack = turnBetween(*document.getPdf()->getPage(targetPage), *page);
-        back.push_back({element, page->pageNumber(), -offset.transform(turnBack), element->index()});
+        back.push_back(
+            {element, page->pageNumber(), -offset.transform(turnBack), element->index(), measureOf(element)});
     }
     // Each finds its place again when those below it are back already.
     std::ranges::sort(back, {}, &ElementMoveRequest::targetIndex);
     move(document, _requests);
     _back = std::move(back);
-    _measured = std::move(measured);
 }
 
 void CommandMoveElements::applyInverse(ICommandDelegate& document)
 {
     move(document, _back);
-    if (!_measured.empty())
-        document.getPdf()->updateElements(_measured); // some had another scale than that of their region
 }
 
 void CommandMoveElements::move(ICommandDelegate& document, const Requests& requests)

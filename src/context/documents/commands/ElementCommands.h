@@ -133,7 +133,6 @@ private:
 
     Requests _requests; // onto the top of the target page, one after the other
     Requests _back;
-    std::vector<std::shared_ptr<DataPageElementBase>> _measured; // by the scale of their own page
 };
 
 class CommandModifyLine : public ExchangeCommand {
