@@ -2,6 +2,7 @@
 
 #include <engine/Field.h>
 #include <engine/ReadingLimit.h>
+#include <pdf/AnnotationWriting.h>
 #include <pdf/PdfRuduAppearance.h>
 #include <pdf/PdfRuduLink.h>
 #include <pdf/PdfRuduShapes.h>
@@ -218,7 +219,7 @@ void PdfRuduAnnotationBase::updateBounds(const Rectangle2D& bounds)
 
 void PdfRuduAnnotationBase::updateContents(const QString& contents)
 {
-    rudu::Annot(_ruduAnnotation).setContents(contents);
+    RuduExtensions::setContents(_ruduAnnotation, contents);
     refreshAnnotationWrapper();
 }
 

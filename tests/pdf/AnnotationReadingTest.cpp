@@ -489,6 +489,7 @@ TEST_F(AnnotationReadingTest, aMeasureFindsItsDrawingWhenItComesBackFromAPageWit
     const auto measured = addForeignAs<IPdfLine>(AnnotType::Line, box, [&](rudu::Obj& entries) {
         entries.put("L", std::vector<double>{100, 500, 172, 500});
         entries.put("Contents", QStringLiteral("1.00 ft"));
+        entries.put("RC", QStringLiteral("<body><p>1.00 ft</p></body>"));
         RuduExtensions::write(entries.put("Measure", NewDict()), *scale(1));
         draw(entries, "100 520 m 172 520 l S", box, {}); // away from what it measures
     });
@@ -499,6 +500,7 @@ TEST_F(AnnotationReadingTest, aMeasureFindsItsDrawingWhenItComesBackFromAPageWit
     const auto before = measured->measure();
     _document->moveElements({{measured, 2, {5, 5}, -1}});
     EXPECT_EQ(measured->contents(), QStringLiteral("2.00ft"));
+    EXPECT_FALSE(entriesOf(measured).find("RC")) << "some readers would go on showing the old size";
     _document->moveElements({{measured, 1, {-5, -5}, 0, before}});
     EXPECT_EQ(measured->contents(), QStringLiteral("1.00ft"));
     EXPECT_EQ(drawingOf(measured), drawing);
