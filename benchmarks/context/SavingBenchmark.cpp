@@ -23,12 +23,16 @@ using Milliseconds = std::chrono::duration<double, std::milli>;
 
 class Owner : public IContextDocDelegate {
     QString getCurrentAuthor() const override { return {}; }
-    void alertScratchNotSaved(const QString&, const QString& reason) override { qFatal("%s", qUtf8Printable(reason)); }
+    void alertScratchNotSaved(const QString&, const QString& reason, bool) override
+    {
+        qFatal("%s", qUtf8Printable(reason));
+    }
     void alertEditsLost(const QString& name, const QString&) override { qFatal("%s", qUtf8Printable(name)); }
     void alertNewVersion(const QString& name) override { qFatal("%s", qUtf8Printable(name)); }
     void alertSourceDamaged(const QString& name) override { qFatal("%s", qUtf8Printable(name)); }
     Task<> openOldVersion(std::shared_ptr<IFile>, std::shared_ptr<ContextDoc>) override { return completedTask(); }
     const IHands& hands() const override { return _hands; }
+    Task<QString> findTakeover() override { co_return QString(); }
 
     IHands _hands;
 };

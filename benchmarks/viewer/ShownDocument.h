@@ -118,12 +118,13 @@ public:
 
 private:
     QString getCurrentAuthor() const override { return {}; }
-    void alertScratchNotSaved(const QString&, const QString&) override { }
+    void alertScratchNotSaved(const QString&, const QString&, bool) override { }
     void alertEditsLost(const QString&, const QString&) override { }
     void alertNewVersion(const QString&) override { }
     void alertSourceDamaged(const QString&) override { }
     Task<> openOldVersion(std::shared_ptr<IFile>, std::shared_ptr<ContextDoc>) override { return completedTask(); }
     const IHands& hands() const override { return _hands; }
+    Task<QString> findTakeover() override { co_return QString(); }
 
     IHands _hands;
     QTemporaryDir _folder;
