@@ -282,7 +282,10 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
             const PagePtr target = livePage(item->targetPage);
             if (element->objectState() != PdfObjectState::Detached) // it came with another one
                 detach(element);
-            changes.elements(element->objectType(), source, PageElementAction::Remove)->addElement(element);
+            const auto args = changes.elements(element->objectType(), source, PageElementAction::Remove);
+            args->addElement(element);
+            addCompanions(element, *args);
+            addCompanions(element, *changes.elements(element->objectType(), target, PageElementAction::Add));
             if (source != target)
                 placeCompanions(element, item->targetIndex >= 0);
             element->setIndex(item->targetIndex);

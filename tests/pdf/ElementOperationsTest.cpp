@@ -169,6 +169,11 @@ TEST_F(ElementOperationsTest, popUpsAndAnswersLeaveAndComeBackWithTheirAnnotatio
     EXPECT_TRUE(annotations().empty());
     _document->attachElements(all);
     EXPECT_EQ(annotations(), reordered);
+
+    const auto answer = reordered.back();
+    announced([&] { _document->moveElements({{note, 2, {300, 300}, -1}}); });
+    EXPECT_EQ(answer->page(), page(2));
+    EXPECT_TRUE(_lastRegion.contains(answer->bounds())) << "it shows only once the page is drawn anew";
 }
 
 // Without a pop-up, browsers show no sign of a comment, and replace it by the next one. But no edit has to mind them.
