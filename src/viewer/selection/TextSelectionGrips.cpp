@@ -4,6 +4,7 @@
 #include <drawing/Conversions.h>
 #include <viewer/pages/DocumentViewerPage.h>
 #include <viewer/selection/SelectionColors.h>
+#include <viewer/tools/ToolTextBase.h>
 #include <viewer/ViewerItems.h>
 
 namespace {
@@ -11,10 +12,14 @@ namespace {
 constexpr double gripSize = 44; // view pixels
 constexpr double gripDistance = TextSelectionGrips::reach / 2; // of its middle from the letter
 
-// A finger may miss the grip that shows. However short a drag is, it is no tap on the text below.
+// A finger may miss the grip that shows. However short a drag is, it is no tap on the text below. But a grip hangs
+// where the next line begins: with a tool for text, a mouse or a pen marks that line.
 class GripGesture : public DragGesture {
 public:
-    GripGesture(QQuickItem& grip, QQuickItem& page) : DragGesture(grip, page), _grip(&grip) { }
+    GripGesture(const DocumentViewer& viewer, QQuickItem& grip, QQuickItem& page)
+        : DragGesture(grip, page), _viewer(viewer), _grip(&grip)
+    {
+    }
 
     bool pointerPressed(const PointerSample& press) override
     {
@@ -26,11 +31,15 @@ public:
 private:
     bool isOn(const PointerSample& sample) const
     {
+        const bool isFinger = sample.type == PointerType::Touch;
+        if (!isFinger && dynamic_cast<const ToolTextBase*>(_viewer.tool().get()))
+            return false;
         const double middle = _grip->width() / 2;
-        const double reach = sample.type == PointerType::Touch ? middle : middle * 2 * gripDistance / gripSize;
+        const double reach = isFinger ? middle : middle * 2 * gripDistance / gripSize;
         return sample.relativeTo(*_grip).point.distanceTo({middle, middle}) <= reach;
     }
 
+    const DocumentViewer& _viewer;
     const QQuickItem* _grip;
 };
 
@@ -74,7 +83,7 @@ std::unique_ptr<TextSelectionGrips::Grip> TextSelectionGrips::makeGrip(bool isFi
     const bool isForward =
         start.distanceTo(elements.front()->caretStart()) <= start.distanceTo(elements.back()->caretEnd());
     grip->isStart = isFirst == isForward;
-    grip->gesture = std::make_unique<GripGesture>(*grip->item, *_page->container());
+    grip->gesture = std::make_unique<GripGesture>(_viewer, *grip->item, *_page->container());
     grip->events.push_back(
         grip->gesture->dragStarted.subscribe([this](const auto&) { _line = _selection->correctedLine(); }));
     grip->events.push_back(grip->gesture->dragDelta.subscribe(
