@@ -25,7 +25,7 @@ double distanceTo(const DocumentTextElement& node, const Point2D& point)
 {
     if (node.type() != TextElementType::Line)
         return point.distanceTo(node.quad());
-    constexpr double sideways = 0.25;
+    constexpr double sideways = 0.02;
     const auto [rectangle, matrix] = node.quad().normalize();
     const Point2D upright = point.transform(matrix);
     const Point2D away = upright - upright.fitIn(rectangle);

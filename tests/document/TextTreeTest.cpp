@@ -80,10 +80,13 @@ TEST(TextTree, findsTheLineBesideAPointInTheMargin)
     TextFixture text;
     text.addLine("a long line", 70);
     text.addLine("ab", 50);
+    text.addLine("beside", 50, 0, 0, 300);
     text.addLine("cd", 30, 0, 0, 40);
+    text.addLine("goes on", 18);
     text.addLine("other column", 50, 1, 0, 125);
     const auto root = text.root();
-    const std::pair<Point2D, const char*> cases[] = {{{0, 35}, "cd"}, {{75, 55}, "ab"}, {{120, 55}, "other column"}};
+    const std::pair<Point2D, const char*> cases[] = {
+        {{0, 35}, "cd"}, {{75, 55}, "ab"}, {{120, 55}, "other column"}, {{290, 55}, "beside"}};
     for (const auto& [point, line] : cases)
         EXPECT_EQ(root->findNearestElement(point, TextElementType::Line)->toString(), line);
 }
