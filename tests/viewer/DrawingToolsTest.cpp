@@ -525,6 +525,13 @@ TEST_F(WritingToolsTest, textIsSelectedByLettersOrWords)
     drag({90, 54}, {111, 54});
     ASSERT_EQ(selectedText.count(), 1);
     EXPECT_EQ(selectedText.at(0)->toString(), "tw");
+    drag({84, 54}, {123, 54}); // from the end of the blank
+    ASSERT_EQ(selectedText.count(), 1);
+    EXPECT_EQ(selectedText.at(0)->toString(), "two");
+    drag({41, 54}, {75, 54});
+    drag({41, 84}, {87, 84}); // where a grip hangs from the line above
+    ASSERT_EQ(selectedText.count(), 1);
+    EXPECT_EQ(selectedText.at(0)->toString(), "four");
     drag({122, 54}, {90, 54}); // backwards
     ASSERT_EQ(selectedText.count(), 1);
     EXPECT_EQ(selectedText.at(0)->toString(), "two");

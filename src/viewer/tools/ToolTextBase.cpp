@@ -60,9 +60,14 @@ std::optional<Line2D> ToolTextBase::findStart(const IPdfTextElement& text, const
     const bool isFar = way.minY() > box.maxY() + farthest * pixel || way.maxY() < box.minY() - farthest * pixel;
     if (isFar)
         return std::nullopt;
-    // Backwards from a blank or from the margin, the word before it is meant, or the line.
-    const bool isBefore = letter->toString().trimmed().isEmpty() || drag.point1.transform(upright).x < box.minX();
-    return Line2D(letter->caretStart(), isBefore ? letter->caretStart() : letter->caretEnd());
+    // Backwards from a blank or from the margin, the word before it is meant, or the line. Forwards from the end of a
+    // blank, it is the word behind it.
+    const bool isBlank = letter->toString().trimmed().isEmpty();
+    const double x = drag.point1.transform(upright).x;
+    const bool isBehind = isBlank && x > box.center().x;
+    const bool isBefore = isBlank || x < box.minX();
+    return Line2D(
+        isBehind ? letter->caretEnd() : letter->caretStart(), isBefore ? letter->caretStart() : letter->caretEnd());
 }
 
 void ToolTextBase::onDragUpdated(const Line2D& line, bool isConstrained)
