@@ -212,6 +212,16 @@ TEST(Text, columnsAreReadOneAfterTheOtherAndTablesByTheirRows)
     for (int i = 0; i < 4; ++i)
         table += line(300, 700 - 12 * i, QByteArray::number(i) + ",50") + line(100, 700 - 12 * i, "tea");
     EXPECT_EQ(readingOrder(text.append(table)), "tea 0,50  tea 1,50  tea 2,50  tea 3,50");
+    const auto list = [](int x, int distance, const QByteArray& name, int valueX, const QByteArray& value) {
+        QByteArray content;
+        for (int i = 0; i < 3; ++i)
+            content +=
+                line(x, 700 - distance * i, name) + line(valueX, 700 - distance * i, QByteArray::number(i) + value);
+        return content;
+    };
+    EXPECT_EQ(readingOrder(text.append(list(100, 24, "Effective date and time", 300, " May 2026, 12:01"))),
+        "Effective date and time 0 May 2026, 12:01  Effective date and time 1 May 2026, 12:01"
+        "  Effective date and time 2 May 2026, 12:01");
     // In one column a heading that is larger than the gap between them, in the other an entry of short words.
     const QByteArray heading = "/H 20 Tf " + line(100, 650, "Heading") + "/H 10 Tf ";
     const QByteArray entry = line(222, 650, "1") + line(242, 650, "Entry") + line(300, 650, "9");

@@ -81,14 +81,20 @@ bool isColumn(const Rows& rows, double narrowest = narrowestColumn)
     return rows.size() >= fewestLines && width >= narrowest * double(rows.size());
 }
 
-// Whether most lines follow closely upon each other.
-bool areClose(std::span<const Row> rows)
+// How many lines follow closely upon the one before, the first among them.
+std::size_t countClose(std::span<const Row> rows)
 {
     constexpr double widestLeading = 1.8;
     std::size_t close = 1;
     for (std::size_t i = 1; i < rows.size(); ++i)
         close += std::size_t(rows[i - 1].y - rows[i].y < widestLeading * rows[i].fontSize);
-    return 3 * close >= 2 * rows.size();
+    return close;
+}
+
+// Whether most do.
+bool areClose(std::span<const Row> rows)
+{
+    return 3 * countClose(rows) >= 2 * rows.size();
 }
 
 // Whether most lines are as long as the longest, as far as their last words allow.
@@ -107,18 +113,33 @@ std::span<const Row> between(const Rows& rows, double top, double bottom)
     return {first, std::ranges::upper_bound(first, rows.end(), bottom, std::greater(), &Row::y)};
 }
 
+// How many of the rows have one of the others at their height.
+std::ptrdiff_t countBeside(const Rows& rows, const Rows& others)
+{
+    return std::ranges::count_if(rows, [&](const Row& row) {
+        const double hair = 0.2 * row.fontSize;
+        return !between(others, row.y + hair, row.y - hair).empty();
+    });
+}
+
 // Notes in the margin, or a box with facts: beside a text. In tables and lists each line has one beside it.
 bool areNotes(const Rows& notes, const Rows& text)
 {
     constexpr double narrowestNote = 3;
-    if (!isColumn(notes, narrowestNote) || !areClose(notes))
+    return isColumn(notes, narrowestNote) && areClose(notes)
+        && isText(between(text, notes.front().y + notes.front().fontSize, notes.back().y - notes.back().fontSize))
+        && (text.size() >= 2 * notes.size() || 2 * countBeside(notes, text) <= std::ssize(notes));
+}
+
+// Names and their values, with air between the lines.
+bool isList(const Rows& left, const Rows& right)
+{
+    const auto areApart = [](const Rows& rows) { return 3 * countClose(rows) <= rows.size(); };
+    if (!areApart(left) || !areApart(right))
         return false;
-    const auto isInRow = [&](const Row& row) {
-        const double hair = 0.2 * row.fontSize;
-        return !between(text, row.y + hair, row.y - hair).empty();
-    };
-    return isText(between(text, notes.front().y + notes.front().fontSize, notes.back().y - notes.back().fontSize))
-        && (text.size() >= 2 * notes.size() || 2 * std::ranges::count_if(notes, isInRow) <= std::ssize(notes));
+    const bool isLeftShorter = left.size() < right.size();
+    const Rows& shorter = isLeftShorter ? left : right;
+    return 3 * countBeside(shorter, isLeftShorter ? right : left) >= 2 * std::ssize(shorter);
 }
 
 Beside whatStandsBeside(Pieces pieces, double middle)
@@ -126,7 +147,7 @@ Beside whatStandsBeside(Pieces pieces, double middle)
     const Rows left = rowsOf(pieces, middle, true);
     const Rows right = rowsOf(pieces, middle, false);
     if (isColumn(left) && isColumn(right))
-        return Beside::Columns;
+        return isList(left, right) ? Beside::Nothing : Beside::Columns;
     if (areNotes(left, right))
         return Beside::NotesAtLeft;
     return areNotes(right, left) ? Beside::NotesAtRight : Beside::Nothing;
