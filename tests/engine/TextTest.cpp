@@ -222,6 +222,10 @@ TEST(Text, columnsAreReadOneAfterTheOtherAndTablesByTheirRows)
     EXPECT_EQ(readingOrder(text.append(list(100, 24, "Effective date and time", 300, " May 2026, 12:01"))),
         "Effective date and time 0 May 2026, 12:01  Effective date and time 1 May 2026, 12:01"
         "  Effective date and time 2 May 2026, 12:01");
+    EXPECT_EQ(readingOrder(text.append(list(50, 12, "Income from the business", 185, ",50")
+                  + list(350, 12, "Equity at the end of May", 485, ",50"))),
+        "Income from the business 0,50  Income from the business 1,50  Income from the business 2,50"
+        "|Equity at the end of May 0,50  Equity at the end of May 1,50  Equity at the end of May 2,50");
     // In one column a heading that is larger than the gap between them, in the other an entry of short words.
     const QByteArray heading = "/H 20 Tf " + line(100, 650, "Heading") + "/H 10 Tf ";
     const QByteArray entry = line(222, 650, "1") + line(242, 650, "Entry") + line(300, 650, "9");

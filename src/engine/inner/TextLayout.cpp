@@ -18,9 +18,10 @@ enum class Beside { Nothing, Columns, NotesAtLeft, NotesAtRight };
 struct Columns {
     std::size_t first = 0;
     std::size_t end = 0;
-    double middle = 0;
+    Span strip;
     Beside kind = Beside::Nothing;
     std::size_t count() const { return end - first; }
+    double middle() const { return (strip.from + strip.to) / 2; }
 };
 
 constexpr std::size_t fewestLines = 3; // on either side; fewer are a table, or chance
@@ -175,8 +176,12 @@ std::optional<Columns> findColumns(Pieces pieces)
         if (pieces[i].box.width() >= narrowestColumn * pieces[i].fontSize)
             wide.push_back(i);
 
+    constexpr double muchWider = 2; // as the strip between two tables beside that between the cells of one
     Columns best;
     const auto consider = [&](const Span& strip, std::size_t first, std::size_t end) {
+        const std::size_t count = end - first;
+        if (count < best.count() || (count == best.count() && strip.width() < muchWider * best.strip.width()))
+            return;
         const double middle = (strip.from + strip.to) / 2;
         const auto countWide = [&](bool isLeft) {
             return std::size_t(std::ranges::count_if(wide,
@@ -185,11 +190,11 @@ std::optional<Columns> findColumns(Pieces pieces)
         const std::size_t left = countWide(true);
         const std::size_t right = countWide(false);
         // Long tables of numbers offer thousands of strips; the wide pieces tell at once that these part no columns.
-        if (end - first <= best.count() || ((left == 0 || right == 0) && 4 * (left + right) < end - first))
+        if ((left == 0 || right == 0) && 4 * (left + right) < end - first)
             return;
         const Beside beside = whatStandsBeside(pieces.subspan(first, end - first), middle);
         if (beside != Beside::Nothing)
-            best = {first, end, middle, beside};
+            best = {first, end, strip, beside};
     };
     for (std::size_t first = 0; first + std::max(2 * fewestLines, best.count() + 1) <= pieces.size(); ++first) {
         std::vector<Span> free{extent};
@@ -307,8 +312,8 @@ public:
             return;
         }
         const Pieces beside = pieces.subspan(columns->first, columns->end - columns->first);
-        const auto right =
-            std::ranges::partition(beside, [&](const Piece& piece) { return piece.box.center().x < columns->middle; });
+        const auto right = std::ranges::partition(
+            beside, [&](const Piece& piece) { return piece.box.center().x < columns->middle(); });
         Pieces first(beside.begin(), right.begin());
         Pieces second(right);
         if (columns->kind == Beside::Columns ? isRightToLeft(beside) : columns->kind == Beside::NotesAtLeft)
