@@ -7,10 +7,12 @@
 
 namespace {
 
+constexpr double nearness = 0.01; // tight lines touch: in the margin, the one above is no more than a hair away
+
 // Tight lines overlap: in the middle of its own one, the pointer touches no other.
 Point2D onItsLine(const IPdfTextElement& text, const Point2D& point)
 {
-    const auto letter = text.findNearestElement(point, TextElementType::Character);
+    const auto letter = text.findNearestElement(point, TextElementType::Character, nearness);
     if (!letter || !letter->quad().contains(point))
         return point;
     const TextQuad2D quad = letter->quad();
@@ -52,7 +54,7 @@ std::optional<Line2D> ToolTextBase::findStart(const IPdfTextElement& text, const
 {
     constexpr double farthest = 40; // pixels on the screen
     const double pixel = 1 / page()->scale();
-    const auto letter = text.findNearestElement(drag.point1, TextElementType::Character);
+    const auto letter = text.findNearestElement(drag.point1, TextElementType::Character, nearness);
     if (!letter)
         return std::nullopt;
     const auto [box, upright] = letter->quad().normalize();
