@@ -32,7 +32,7 @@ class Owner : public IContextDocDelegate {
     void alertSourceDamaged(const QString& name) override { qFatal("%s", qUtf8Printable(name)); }
     Task<> openOldVersion(std::shared_ptr<IFile>, std::shared_ptr<ContextDoc>) override { return completedTask(); }
     const IHands& hands() const override { return _hands; }
-    Task<QString> findTakeover() override { co_return QString(); }
+    std::shared_ptr<const DataLock> dataLock() const override { return nullptr; }
 
     IHands _hands;
 };

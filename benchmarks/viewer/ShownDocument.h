@@ -124,7 +124,7 @@ private:
     void alertSourceDamaged(const QString&) override { }
     Task<> openOldVersion(std::shared_ptr<IFile>, std::shared_ptr<ContextDoc>) override { return completedTask(); }
     const IHands& hands() const override { return _hands; }
-    Task<QString> findTakeover() override { co_return QString(); }
+    std::shared_ptr<const DataLock> dataLock() const override { return nullptr; }
 
     IHands _hands;
     QTemporaryDir _folder;

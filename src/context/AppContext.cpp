@@ -22,7 +22,7 @@ QString textOf(const std::vector<std::exception_ptr>& failures)
 
 } // namespace
 
-AppContext::AppContext(AppContextSettings services, std::unique_ptr<DataLock> dataLock)
+AppContext::AppContext(AppContextSettings services, std::shared_ptr<DataLock> dataLock)
     : _services(std::move(services)), _dataLock(std::move(dataLock)), _files(*this, *this), _analytics(*this, *this),
       _settings(*this, *this, openSettings(*_services.fileService->localStore()),
           openSettings(*_services.fileService->roamingStore())),
@@ -38,6 +38,7 @@ AppContext::~AppContext()
 {
     if (_fileLog)
         Logger::detach(_fileLog);
+    leaveData(); // a document that is still being stored has the lock, too
 }
 
 Task<std::shared_ptr<AppContext>> AppContext::create(AppContextSettings settings)
@@ -46,14 +47,6 @@ Task<std::shared_ptr<AppContext>> AppContext::create(AppContextSettings settings
     const std::shared_ptr<AppContext> context(new AppContext(std::move(settings), std::move(dataLock)));
     co_await context->initialize();
     co_return context;
-}
-
-Task<QString> AppContext::findTakeover()
-{
-    co_await toPool();
-    auto takeover = _dataLock->takeover();
-    co_await toUi();
-    co_return takeover;
 }
 
 Task<> AppContext::initialize()
@@ -129,7 +122,7 @@ Task<> AppContext::trimData(QDeadlineTimer end)
     const auto hasFailed = [](const ControllerBase* controller) { return !controller->failures().empty(); };
     if (std::ranges::any_of(_controllers, hasFailed)) // a list that cannot be read now may be read later
         co_return;
-    if (!(co_await findTakeover()).isEmpty()) // who has it knows what is needed
+    if (!(co_await DataLock::findTakeover(_dataLock)).isEmpty()) // who has it knows what is needed
         co_return;
     std::vector<QString> keys = co_await wordsOfMalformedLists();
     std::ranges::copy(_documents.getTabbedDocScratchDirNames(), std::back_inserter(keys));

@@ -82,12 +82,12 @@ public:
     void leaveData() { _dataLock->leave(); }
 
 private:
-    AppContext(AppContextSettings services, std::unique_ptr<DataLock> dataLock);
+    AppContext(AppContextSettings services, std::shared_ptr<DataLock> dataLock);
 
     std::shared_ptr<IDirectory> localStorage() const override { return _localStorage; }
     std::shared_ptr<IDirectory> roamingStorage() const override { return _roamingStorage; }
     std::shared_ptr<IDirectory> temporaryStorage() const override { return _services.fileService->temporaryStore(); }
-    Task<QString> findTakeover() override;
+    std::shared_ptr<const DataLock> dataLock() const override { return _dataLock; }
     std::shared_ptr<ISystemService> createSystemService() override { return _services.systemService; }
     std::shared_ptr<IAnalyticsService> createAnalyticsService() override { return _services.analyticsService; }
     std::shared_ptr<IFileService> createFileService() override { return _services.fileService; }
@@ -122,7 +122,7 @@ private:
     Task<std::vector<std::exception_ptr>> storeData();
 
     const AppContextSettings _services;
-    const std::unique_ptr<DataLock> _dataLock;
+    const std::shared_ptr<DataLock> _dataLock;
     std::shared_ptr<IDirectory> _localStorage;
     std::shared_ptr<IDirectory> _roamingStorage;
 

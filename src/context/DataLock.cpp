@@ -64,7 +64,7 @@ DataLock::DataLock(const QString& folder, std::unique_ptr<QLockFile> file)
 {
 }
 
-Task<std::unique_ptr<DataLock>> DataLock::take(QString folder)
+Task<std::shared_ptr<DataLock>> DataLock::take(QString folder)
 {
     auto lock = std::make_unique<QLockFile>(folder + "/Lock");
     lock->setStaleLockTime(0); // a process that ended without warning holds it no longer; age says nothing
@@ -95,7 +95,15 @@ Task<std::unique_ptr<DataLock>> DataLock::take(QString folder)
     if (isLeft) // maybe by a program that still runs on another computer
         co_await withLoggedFailure(noteTaking(folder));
     co_await toUi();
-    co_return std::unique_ptr<DataLock>(new DataLock(folder, std::move(lock)));
+    co_return std::shared_ptr<DataLock>(new DataLock(folder, std::move(lock)));
+}
+
+Task<QString> DataLock::findTakeover(std::shared_ptr<const DataLock> lock)
+{
+    co_await toPool();
+    auto takeover = lock ? lock->takeover() : QString();
+    co_await toUi();
+    co_return takeover;
 }
 
 QString DataLock::takeover() const

@@ -11,15 +11,17 @@ class DataLock {
 public:
     // Waits for a program that is ending: its window has gone, but it still stores what its user did. An
     // `InvalidOperationError` when it does not end.
-    static Task<std::unique_ptr<DataLock>> take(QString folder);
+    static Task<std::shared_ptr<DataLock>> take(QString folder);
     ~DataLock() { leave(); }
 
-    // How the folder was taken, in words for the user; empty as long as it is ours. Asks the disk.
-    QString takeover() const;
+    // How the folder was taken, in words for the user; empty as long as it is ours, or without a lock. Asks the disk,
+    // and ends on the UI thread.
+    static Task<QString> findTakeover(std::shared_ptr<const DataLock> lock);
     void leave();
 
 private:
     DataLock(const QString& folder, std::unique_ptr<QLockFile> file);
+    QString takeover() const;
 
     const QString _folder;
     const std::optional<QByteArray> _lastTaking; // before this process, or by it

@@ -5,6 +5,7 @@
 #include <memory>
 #include <stop_token>
 
+class DataLock;
 class IAnalyticsService;
 class ICampaignService;
 class ICryptoService;
@@ -28,9 +29,9 @@ public:
     virtual std::shared_ptr<IDirectory> localStorage() const = 0;
     virtual std::shared_ptr<IDirectory> roamingStorage() const = 0;
     virtual std::shared_ptr<IDirectory> temporaryStorage() const = 0;
-    // How another computer has taken the local folder, in words for the user: from then on, no document and no list of
-    // tabs is written there from here. Empty: it has not.
-    virtual Task<QString> findTakeover() = 0;
+    // Of the local folder. Once another computer has taken it, no document and no list of tabs is written there from
+    // here.
+    virtual std::shared_ptr<const DataLock> dataLock() const = 0;
 
     virtual std::shared_ptr<ISystemService> createSystemService() = 0;
     virtual std::shared_ptr<IAnalyticsService> createAnalyticsService() = 0;

@@ -197,7 +197,7 @@ public:
     const IHands& hands() const override { return hands_; }
     std::shared_ptr<IDirectory> localStorage() const override { return _local; }
     std::shared_ptr<IDirectory> temporaryStorage() const override { return _temporary; }
-    Task<QString> findTakeover() override { co_return QString(); }
+    std::shared_ptr<const DataLock> dataLock() const override { return nullptr; }
     std::shared_ptr<IFileService> createFileService() override { return fileService; }
     std::shared_ptr<IShareService> createShareService() override { return sharing; }
     std::shared_ptr<IPdfService> createPdfService() override { return pdfService; }

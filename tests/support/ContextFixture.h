@@ -125,7 +125,7 @@ protected:
 private:
     QString getCurrentAuthor() const override { return "Ann"; }
     const IHands& hands() const override { return writer; }
-    Task<QString> findTakeover() override { co_return QString(); }
+    std::shared_ptr<const DataLock> dataLock() const override { return nullptr; }
     void alertScratchNotSaved(const QString& name, const QString&, bool) override { alerts.push_back(name); }
     void alertEditsLost(const QString& sourceName, const QString&) override { alerts.push_back("lost " + sourceName); }
     void alertNewVersion(const QString& sourceName) override { alerts.push_back("new " + sourceName); }

@@ -44,7 +44,7 @@ Task<bool> isWrittenSince(std::shared_ptr<IFile> file, QDateTime date, quint64 s
 
 ContextDoc::ContextDoc(IContextDocDelegate& owner, const ContextDocStub& stub)
     : DataEditor(stub.isTemporary && stub.isModified), isSelected(stub.isSelected), _owner(owner),
-      _isTemporary(stub.isTemporary), _sourceKey(stub.sourceKey), _fileName(stub.fileName)
+      _dataLock(owner.dataLock()), _isTemporary(stub.isTemporary), _sourceKey(stub.sourceKey), _fileName(stub.fileName)
 {
     const auto tellUnsavedChanges = [this] { _hasUnsavedChanges.set(isModified() || openEditors.isTyping()); };
     _subscriptions.push_back(changeCount.attachAndNotify([this, tellUnsavedChanges](auto&&...) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <context/DataLock.h>
 #include <context/documents/DataEditor.h>
 #include <context/documents/DocumentScratch.h>
 #include <context/documents/OpenEditors.h>
@@ -61,9 +62,8 @@ public:
 
     virtual QString getCurrentAuthor() const = 0;
     virtual const IHands& hands() const = 0;
-    // How another computer has taken the working copies, in words for the user: here they are left alone. Empty: it has
-    // not.
-    virtual Task<QString> findTakeover() = 0;
+    // Of the working copies: once another computer has taken them, they are left alone here. May be absent.
+    virtual std::shared_ptr<const DataLock> dataLock() const = 0;
     // Edits are not safe at the moment: the disk is full, or gone. Told once; the writing is tried again until it
     // works, unless somebody else has the working copy.
     virtual void alertScratchNotSaved(const QString& sourceName, const QString& reason, bool isTaken) = 0;
@@ -257,6 +257,7 @@ private:
     Task<> noteSource(std::shared_ptr<const SavePoint> saved);
 
     IContextDocDelegate& _owner;
+    const std::shared_ptr<const DataLock> _dataLock; // also while it is stored after its owner has gone
     bool _isTemporary;
     bool _isDisposed = false;
     bool _isPrepared = false; // for edits

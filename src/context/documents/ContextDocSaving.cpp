@@ -23,9 +23,9 @@ void checkIsUnlocked(const ContextDoc& document)
 // Before anything is changed in the folder of the working copy. Another computer may have gone on with it.
 Task<Hold> ContextDoc::lockScratch()
 {
+    const auto self = sharedFrom(this);
     auto hold = co_await _scratchLock.lock();
-    const auto takeover = co_await _owner.findTakeover();
-    co_await toUi();
+    const auto takeover = co_await DataLock::findTakeover(_dataLock);
     if (!takeover.isEmpty())
         _scratch->leave(takeover);
     co_return hold;

@@ -233,7 +233,7 @@ Task<> DocumentsController::saveTabs()
         std::vector<QJsonObject> records;
         for (const Doc& doc : _tabs)
             records.push_back(toRecord(doc->stub()));
-        if (_savedRecords == records || !(co_await findTakeover()).isEmpty())
+        if (_savedRecords == records || !(co_await DataLock::findTakeover(dataLock())).isEmpty())
             co_return;
         co_await _tabFile->write(records);
         _savedRecords = std::move(records);

@@ -49,7 +49,7 @@ private:
     Task<> onSuspend() override;
     QString getCurrentAuthor() const override;
     const IHands& hands() const override { return context().hands(); }
-    Task<QString> findTakeover() override { return serviceFactory().findTakeover(); }
+    std::shared_ptr<const DataLock> dataLock() const override { return serviceFactory().dataLock(); }
     void alertScratchNotSaved(const QString& sourceName, const QString& reason, bool isTaken) override;
     void alertEditsLost(const QString& sourceName, const QString& damagedCopy) override;
     void alertNewVersion(const QString& sourceName) override;
