@@ -130,6 +130,14 @@ Annot takeTwin(std::vector<Annot>& annots, const Annot& annot)
     return found;
 }
 
+// Other words may make it larger or smaller, as a text box: then it keeps a corner.
+bool isMoved(const Annot& annot, const Annot& before)
+{
+    const auto corners = annot.bounds().enumeratePoints(RotationDirection::Clockwise);
+    const auto earlier = before.bounds().enumeratePoints(RotationDirection::Clockwise);
+    return std::ranges::find_first_of(corners, earlier) == corners.end();
+}
+
 // Each copy of a document also holds annotations that were changed elsewhere since: the newer state counts. But whoever
 // has moved or coloured one that says less did not know the answer in the other.
 bool isOutdated(const Annot& annot, const Annot& present)
@@ -137,7 +145,7 @@ bool isOutdated(const Annot& annot, const Annot& present)
     const QString words = toXmlText(annot.contents());
     const QString presentWords = toXmlText(present.contents());
     const bool isAnswer = words.startsWith(presentWords); // "12.7 in" is none to "2.7 in"
-    const bool isRewritten = annot.bounds() == present.bounds() && annot.color() == present.color();
+    const bool isRewritten = !isMoved(annot, present) && annot.color() == present.color();
     if (words != presentWords && !isRewritten && (isAnswer || presentWords.startsWith(words)))
         return !isAnswer;
     const auto date = annot.modificationDate();

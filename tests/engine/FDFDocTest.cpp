@@ -123,12 +123,13 @@ TEST(FDFDoc, anAnswerStaysWhenAnOlderStateIsImported)
         const char* words;
         int hour;
         double x = 10;
+        double height = 20;
     };
     const auto copyWith = [](const State& state) {
         const auto document = newDocument();
         Annot note = document->page(1).annot(2);
         note.setContents(state.words);
-        note.setBounds({state.x, 20, state.x + 20, 40});
+        note.setBounds({state.x, 40 - state.height, state.x + 20, 40});
         if (state.hour > 0)
             note.setModificationDate(QDateTime({2024, 5, 6}, {state.hour, 0}, Qt::UTC));
         return document;
@@ -142,6 +143,7 @@ TEST(FDFDoc, anAnswerStaysWhenAnOlderStateIsImported)
         {answered, {"Right?", 9}, "Right? Yes."}, // as it was before
         {answered, {"Right?", 11, 50}, "Right? Yes."}, // only moved, by somebody who did not know the answer
         {answered, {"Right?", 11}, "Right?"}, // it was taken back
+        {answered, {"Right?", 11, 10, 10}, "Right?"}, // and the text box has one line less now
         {answered, {"Right? No.", 11}, "Right? No."},
     };
     for (const auto& [first, second, words] : cases) {
