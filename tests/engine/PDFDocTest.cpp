@@ -724,7 +724,7 @@ TEST(PDFDoc, onlyReplacedAnswersRemainForASignature)
     };
     for (const Answer& before :
         {Answer{"", "/Tx BMC 0 0 80 20 re s EMC", false}, Answer{"\xFE\xFF", "BT ( ) Tj ET", false},
-            Answer{"", "BT () Tj ET", false}, Answer{"", "BT (old) Tj ET", true},
+            Answer{"", "BT /TiBI 9 Tf () Tj ET", false}, Answer{"", "BT (old) Tj ET", true},
             Answer{"", "BI /W 1 /H 1 /BPC 8 /CS /G ID x EI", true}, Answer{"old", "", true}}) {
         const auto made = PDFDoc::open(sample("signed.pdf"));
         Annot widget = addWidget(*made, 1, {10, 10, 90, 30}, "Tx", "name");

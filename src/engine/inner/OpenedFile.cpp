@@ -28,7 +28,7 @@ bool isText(fz_context* context, pdf_obj* object)
 // Most blank fields have a drawing, too: of their frame, and of an empty text.
 bool mayHaveWords(fz_context* context, pdf_obj* drawing)
 {
-    static const QRegularExpression textOrDrawing(QStringLiteral("\\(\\s*[^)\\s]|<\\s*[0-9A-Fa-f]|BI|Do"));
+    static const QRegularExpression textOrDrawing(QStringLiteral("\\(\\s*[^)\\s]|<\\s*[0-9A-Fa-f]|\\b(BI|Do)\\b"));
     if (!pdf_is_stream(context, drawing))
         return true;
     const BufferHold content(pdf_load_stream(context, drawing));
