@@ -388,6 +388,35 @@ TEST(Page, picturesGoWithTheirPagesAndStayBehindWithThem)
     EXPECT_EQ(namesOn(document->page(3)), (std::set<QByteArray>{"Frame", "Logo", "Second"}));
 }
 
+// As programs write them that put a number on each page.
+TEST(Page, picturesAlsoGoFromTheListsOfWrappedPages)
+{
+    const auto document = newDocument(2);
+    std::vector<Obj> pictures;
+    for (const QByteArray& content : {QByteArray("secret"), QByteArray("shown")})
+        pictures.push_back(document->createStream(content));
+    for (int number = 1; number <= 2; ++number) {
+        Obj wrapped = document->createStream(number == 1 ? "/First Do" : "/Second Do");
+        Obj list = wrapped.put("Resources", NewDict()).put("XObject", NewDict());
+        list.put("First", pictures[0]);
+        list.put("Second", pictures[1]);
+        Obj page = document->page(number).obj();
+        page.put("Resources", NewDict()).put("XObject", NewDict()).put("Whole", wrapped);
+        page.put("Contents", document->createStream("/Whole Do"));
+    }
+    const auto target = newDocument(0);
+    target->appendPage(target->importPages(*document, {2}, false).front());
+    document->removePartsOf({1});
+    document->removePage(1);
+    for (const auto& saved : {target, document}) {
+        const auto again = PDFDoc::open(saved->saveToBuffer());
+        const Obj page = again->page(1).obj();
+        const Obj list = page.find("Resources").find("XObject").find("Whole").find("Resources").find("XObject");
+        EXPECT_FALSE(list.find("First"));
+        EXPECT_TRUE(list.find("Second"));
+    }
+}
+
 // Each of two neighbours leads to the same two below them: there are more ways down than anybody can go.
 TEST(Page, importTakesEachBookmarkOnce)
 {

@@ -126,13 +126,24 @@ private:
     std::set<std::tuple<inner::Place, inner::Place, inner::Place>> _seen; // content, and what its names stand for
 };
 
+// Also those within parts: who stamps or numbers pages often wraps the content of each in one, with the whole list.
 void forEachList(const Pages& pages, const std::function<void(Obj)>& work)
 {
     std::set<inner::Place> seen;
+    std::vector<Obj> lists;
+    const auto add = [&](const Obj& resources) {
+        if (const Obj parts = resources.find("XObject"); parts && seen.insert(inner::placeOf(parts)).second)
+            lists.push_back(parts);
+    };
     for (const Page& page : pages)
-        if (const Obj parts = inner::inheritedValue(page.obj(), "Resources").find("XObject");
-            seen.insert(inner::placeOf(parts)).second)
-            work(parts);
+        add(inner::inheritedValue(page.obj(), "Resources"));
+    while (!lists.empty()) {
+        const Obj parts = std::move(lists.back());
+        lists.pop_back();
+        for (const QByteArray& name : parts.keys())
+            add(parts.find(name.constData()).find("Resources"));
+        work(parts);
+    }
 }
 
 Numbers listedBy(const Pages& pages)
