@@ -812,7 +812,8 @@ void DocumentViewer::showRegion(quint32 pageNumber, const Rectangle2D& region)
         const Rectangle2D place = wanted.transform(page->layoutMatrix()).bounds().scale(scale);
         const Point2D corner = _layout->cornerOn(*page).transform(page->layoutMatrix()) * scale;
         const Rectangle2D view = Rectangle2D::from(corner, width(), height());
-        if (page->visiblePage().contains(wanted) && place.minX() >= view.minX() + _coveredWidth)
+        const bool isOnScreen = _layout->visiblePages().contains(page->pageNumber()); // others are prepared
+        if (isOnScreen && page->visiblePage().contains(wanted) && place.minX() >= view.minX() + _coveredWidth)
             return;
         const Point2D offset(
             follow(place.minX(), place.maxX(), view.minX() + _coveredWidth, view.maxX()) - _coveredWidth,

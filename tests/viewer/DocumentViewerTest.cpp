@@ -388,6 +388,19 @@ TEST_F(DocumentViewerTest, whatLiesBesideThePanelAlreadyIsNotPushedAside)
     EXPECT_EQ(corner().x, before.x);
 }
 
+TEST_F(DocumentViewerTest, whatIsPointedOutOnAPageThatIsNotOnTheScreenTurnsToIt)
+{
+    auto& viewer = show(openNew(9));
+    viewer.setFitMode(PageFitMode::FitPage);
+    for (const auto mode : {DocLayoutMode::Single, DocLayoutMode::Double, DocLayoutMode::SingleContinuous}) {
+        viewer.setDocLayoutMode(mode);
+        viewer.navigateTo(1, false);
+        viewer.showRegion(7, {5, 150, 15, 160});
+        viewer.layout()->stop();
+        EXPECT_EQ(viewer.currentPage(), 7) << int(mode);
+    }
+}
+
 TEST_F(DocumentViewerTest, aWiderPageElsewhereLeavesTheOneThatIsReadWhereItIs)
 {
     const auto doc = openNew(3);
