@@ -273,6 +273,14 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
                 leaving.push_back(liveElement(*this, item.element));
                 moves.push_back({leaving.back(), &item, leaving.back()->ruduPage()});
             }
+        // First: here each finds the drawing that it came with, or gets one whose words are upright on this page.
+        for (const auto& [element, item, source] : moves) {
+            const auto shape = std::dynamic_pointer_cast<PdfRuduShapeBase>(element);
+            if (!shape || !item->measure || source == livePage(item->targetPage))
+                continue;
+            changes.annotations(source, PageElementAction::Remove).addRegion(shape->bounds());
+            shape->modifyMeasurement(*item->measure);
+        }
         leaving = inOrder(leaving);
         std::ranges::reverse(leaving); // so all find back, as in `detachElements`
         for (const ElementPtr& element : leaving)
@@ -293,9 +301,6 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
         }
         for (const auto& [element, item, source] : moves) { // when one of them cannot be drawn, all are on a page
             const PagePtr target = element->ruduPage();
-            const auto shape = std::dynamic_pointer_cast<PdfRuduShapeBase>(element);
-            if (source != target && shape && item->measure) // first: here it finds the drawing that it came with
-                shape->modifyMeasurement(*item->measure);
             const Matrix2D turn = turnBetween(*source, *target);
             const Point2D center = element->bounds().center();
             const bool isNote = std::dynamic_pointer_cast<IPdfNote>(element) != nullptr; // upright anyway

@@ -173,6 +173,8 @@ TEST_F(AnnotationEditTest, everyEditIsUndoneAndRedoneExactly)
 TEST_F(AnnotationEditTest, aMeasureFromADetailGetsItsScaleBackWhenAMoveIsUndone)
 {
     const auto doc = openNew(2);
+    for (int i = 0; i < 2; ++i)
+        await(turn(*doc, 2)); // where the number is upright, it would stand on its head on the first page
     const auto scale = [](double feet) {
         return DataMeasure::createNew(1, LengthUnit::Inches, feet, LengthUnit::Feet, 2);
     };
@@ -183,10 +185,12 @@ TEST_F(AnnotationEditTest, aMeasureFromADetailGetsItsScaleBackWhenAMoveIsUndone)
     }
     const auto line = await(doc->addAnnotation(DataLine::createNew(doc->getPage(1), Line2D({10, 10}, {82, 10}),
         LineEndStyle::None, LineEndStyle::None, 2, ColorComponents(0xFFFF0000), 0, scale(5))));
-    await(doc->moveElements({line}, 2, {5, 50}));
+    const auto before = stateOf(*doc);
+    await(doc->moveElements({line}, 2, {95, 150}));
     EXPECT_EQ(line->contents(), QStringLiteral("2.00ft"));
     await(doc->undo());
     EXPECT_EQ(line->contents(), QStringLiteral("5.00ft"));
+    expectState(*doc, before);
 }
 
 TEST_F(AnnotationEditTest, whatWasDroppedOnAPageThatIsGoneStaysWhereItWas)
