@@ -20,12 +20,12 @@ Point2D middleOf(const TextQuad2D& quad, double part)
     return quad.point1.interpolate(quad.point4, 0.5).interpolate(quad.point2.interpolate(quad.point3, 0.5), part);
 }
 
-// Who begins in the margin means the line at that height, however far it is indented.
+// Who begins or ends in the margin means the line at that height, however far it is indented, or short.
 double distanceTo(const DocumentTextElement& node, const Point2D& point)
 {
     if (node.type() != TextElementType::Line)
         return point.distanceTo(node.quad());
-    constexpr double sideways = 0.02;
+    constexpr double sideways = 0.005;
     const auto [rectangle, matrix] = node.quad().normalize();
     const Point2D upright = point.transform(matrix);
     const Point2D away = upright - upright.fitIn(rectangle);

@@ -82,11 +82,12 @@ TEST(TextTree, findsTheLineBesideAPointInTheMargin)
     text.addLine("ab", 50);
     text.addLine("beside", 50, 0, 0, 300);
     text.addLine("cd", 30, 0, 0, 40);
-    text.addLine("goes on", 18);
+    text.addLine("goes on, and on as far as the other margin", 18);
+    text.addLine("end", 6);
     text.addLine("other column", 50, 1, 0, 125);
     const auto root = text.root();
     const std::pair<Point2D, const char*> cases[] = {
-        {{0, 35}, "cd"}, {{75, 55}, "ab"}, {{120, 55}, "other column"}, {{290, 55}, "beside"}};
+        {{0, 35}, "cd"}, {{75, 55}, "ab"}, {{120, 55}, "other column"}, {{290, 55}, "beside"}, {{425, 13}, "end"}};
     for (const auto& [point, line] : cases)
         EXPECT_EQ(root->findNearestElement(point, TextElementType::Line)->toString(), line);
 }
