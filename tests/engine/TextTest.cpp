@@ -222,6 +222,11 @@ TEST(Text, columnsAreReadOneAfterTheOtherAndTablesByTheirRows)
     EXPECT_EQ(readingOrder(text.append(list(100, 24, "Effective date and time", 300, " May 2026, 12:01"))),
         "Effective date and time 0 May 2026, 12:01  Effective date and time 1 May 2026, 12:01"
         "  Effective date and time 2 May 2026, 12:01");
+    EXPECT_EQ(readingOrder(text.append(list(
+                  50, 24, "as much air between the lines of a text", 300, " lines of text in the other column of it"))),
+        "as much air between the lines of a text/as much air between the lines of a text"
+        "/as much air between the lines of a text|0 lines of text in the other column of it"
+        "/1 lines of text in the other column of it/2 lines of text in the other column of it");
     EXPECT_EQ(readingOrder(text.append(list(50, 12, "Income from the business", 185, ",50")
                   + list(350, 12, "Equity at the end of May", 485, ",50"))),
         "Income from the business 0,50  Income from the business 1,50  Income from the business 2,50"

@@ -99,12 +99,15 @@ bool areClose(std::span<const Row> rows)
 }
 
 // Whether most lines are as long as the longest, as far as their last words allow.
+bool areFull(std::span<const Row> rows, double narrowest)
+{
+    const double shortest = std::max(narrowest, std::ranges::max(rows, {}, &Row::width).width - longestWord);
+    return 2 * std::ranges::count_if(rows, [&](const Row& row) { return row.width >= shortest; }) >= std::ssize(rows);
+}
+
 bool isText(std::span<const Row> rows)
 {
-    if (rows.size() < fewestLines || !areClose(rows))
-        return false;
-    const double shortest = std::max(shortestLine, std::ranges::max(rows, {}, &Row::width).width - longestWord);
-    return 2 * std::ranges::count_if(rows, [&](const Row& row) { return row.width >= shortest; }) >= std::ssize(rows);
+    return rows.size() >= fewestLines && areClose(rows) && areFull(rows, shortestLine);
 }
 
 // The rows stand from the top to the bottom.
@@ -132,11 +135,12 @@ bool areNotes(const Rows& notes, const Rows& text)
         && (text.size() >= 2 * notes.size() || 2 * countBeside(notes, text) <= std::ssize(notes));
 }
 
-// Names and their values, with air between the lines.
+// Names and their values, with air between the lines. Columns of a text may have as much, but longer lines.
 bool isList(const Rows& left, const Rows& right)
 {
+    constexpr double narrowestText = 15; // in letters' heights
     const auto areApart = [](const Rows& rows) { return 3 * countClose(rows) <= rows.size(); };
-    if (!areApart(left) || !areApart(right))
+    if (!areApart(left) || !areApart(right) || (areFull(left, narrowestText) && areFull(right, narrowestText)))
         return false;
     const bool isLeftShorter = left.size() < right.size();
     const Rows& shorter = isLeftShorter ? left : right;
