@@ -449,6 +449,30 @@ TEST_F(SelectionTest, aLinkIsFollowedWhereItLies)
     EXPECT_EQ(followed, (std::vector{3, 3, 3, 4}));
 }
 
+// Engraving programs link each note of a score to the line in which it was typed.
+TEST_F(SelectionTest, aTapOnANoteDoesNotAskForItsEditor)
+{
+    doc = openNew(1, [](rudu::PDFDoc& pdf) {
+        pdf.page(1).obj().put("MediaBox", Rectangle2D(0, 0, 400, 300));
+        const auto addLink = [&](double x, const QByteArray& address) {
+            rudu::Annot link = pdf.createAnnot(rudu::AnnotType::Link, {x, 190, x + 20, 210});
+            rudu::Obj action = link.obj().put("A", rudu::NewDict());
+            action.put("S", rudu::Name{"URI"});
+            action.put("URI", address);
+            pdf.page(1).appendAnnot(link);
+        };
+        addLink(100, "textedit:///home/anna/song.ly:127:6:7");
+        addLink(200, "https://example.org");
+    });
+    viewer.setDocument(doc);
+    show();
+    ASSERT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
+    tap({110, 100});
+    EXPECT_EQ(context.notices, QStringList());
+    tap({210, 100}); // nothing can be opened here
+    EXPECT_EQ(context.notices.size(), 1);
+}
+
 constexpr int isCombo = 1 << 17;
 
 // A page with text and with a form, of which one field stands upright.

@@ -28,6 +28,13 @@ Task<> navigate(QPointer<DocumentViewer> viewer, IAppContext& context, QUrl addr
     }
 }
 
+// Engraving programs link each note to where it was typed, which only their own editors can open.
+bool leadsToTypedText(const std::shared_ptr<IPdfAnnotation>& annotation)
+{
+    const auto link = std::dynamic_pointer_cast<IPdfLink>(annotation);
+    return link && link->uri().scheme() == u"textedit";
+}
+
 } // namespace
 
 bool DocumentSelectionHandler::processTap(const DocumentInput& tap)
@@ -73,7 +80,11 @@ DocumentSelectionHandler::Annotations DocumentSelectionHandler::findHits(const D
     constexpr double smallestReach = 10; // page units
     const Circle2D region = tap.pageRegion();
     const double reach = std::max<double>(region.radius, smallestReach);
-    const auto find = [&](double distance) { return tap.page()->content()->findTouched({region.center, distance}); };
+    const auto find = [&](double distance) {
+        Annotations hits = tap.page()->content()->findTouched({region.center, distance});
+        std::erase_if(hits, leadsToTypedText);
+        return hits;
+    };
 
     const Annotations under = find(0.1);
     const auto isMissedLink = [&](const auto& hit) {
