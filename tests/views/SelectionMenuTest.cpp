@@ -78,6 +78,18 @@ TEST(SelectionMenuCode, belowATallSelectionItLiesBesideTheNumberOfThePage)
     EXPECT_EQ(SelectionMenuCode::placeBar(word, view, {400, 50}, {}).left(), 400);
 }
 
+// They may come from a pedal, while the hands copy marks from one page to the next.
+TEST_F(SelectionMenuTest, theKeysTurnThePagesRightAfterAClickThere)
+{
+    add(DataRectangle::createNew(
+        document->getPage(1), {250, 450, 400, 520}, 3, ColorPalette::blue, ColorPalette::transparent));
+    tap(place({250, 480}));
+    ASSERT_TRUE(waitUntil([&] { return item("bar").isVisible(); }));
+    press("edit");
+    key(Qt::Key_PageDown);
+    EXPECT_TRUE(waitUntil([&] { return viewer().currentPage() == 2; }));
+}
+
 TEST_F(SelectionMenuTest, aTappedDrawingGetsAMenuThatChangesIt)
 {
     const auto drawing = std::dynamic_pointer_cast<IPdfRectangle>(add(DataRectangle::createNew(

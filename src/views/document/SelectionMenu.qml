@@ -40,7 +40,7 @@ Item {
             x: Theme.tight
             anchors.verticalCenter: parent.verticalCenter
 
-            IconButton { objectName: "unselect"; icon.name: "Close"; text: "Unselect"; command: menu.viewModel.commandUnselectAll }
+            MenuButton { objectName: "unselect"; icon.name: "Close"; text: "Unselect"; command: menu.viewModel.commandUnselectAll }
             Label {
                 objectName: "count"
                 visible: menu.viewModel.selectedElementCount > 0
@@ -51,49 +51,49 @@ Item {
                 font.weight: Font.DemiBold
             }
             MenuGap { }
-            IconButton {
+            MenuButton {
                 objectName: "copy"
                 visible: menu.viewModel.showCopyOption
                 icon.name: "Copy"
                 text: "Copy"
                 command: menu.viewModel.commandCopySelected
             }
-            IconButton {
+            MenuButton {
                 objectName: "highlight"
                 visible: menu.viewModel.showHighlightOption
                 icon.name: "ToolTextHighlight"
                 text: "Highlight"
                 command: menu.viewModel.commandHighlightSelectedText
             }
-            IconButton {
+            MenuButton {
                 objectName: "underline"
                 visible: menu.viewModel.showUnderlineOption
                 icon.name: "ToolTextUnderline"
                 text: "Underline"
                 command: menu.viewModel.commandUnderlineSelectedText
             }
-            IconButton {
+            MenuButton {
                 objectName: "strikeout"
                 visible: menu.viewModel.showStrikeoutOption
                 icon.name: "ToolTextStrikeout"
                 text: "Strikeout"
                 command: menu.viewModel.commandStrikeoutSelectedText
             }
-            IconButton {
+            MenuButton {
                 objectName: "squiggle"
                 visible: menu.viewModel.showSquiggleOption
                 icon.name: "ToolTextSquiggly"
                 text: "Squiggly"
                 command: menu.viewModel.commandSquiggleSelectedText
             }
-            IconButton {
+            MenuButton {
                 objectName: "duplicate"
                 visible: menu.viewModel.showDuplicateOption
                 icon.name: "Duplicate"
                 text: "Duplicate"
                 command: menu.viewModel.commandDuplicateSelected
             }
-            IconButton {
+            MenuButton {
                 objectName: "edit"
                 visible: menu.viewModel.showEditOption
                 icon.name: "EditProperties"
@@ -101,14 +101,14 @@ Item {
                 checked: menu.viewModel.isEditing
                 onClicked: menu.viewModel.isEditing = !menu.viewModel.isEditing
             }
-            IconButton {
+            MenuButton {
                 objectName: "editText"
                 visible: menu.viewModel.showEditTextOption
                 icon.name: "Edit"
                 text: "Edit text"
                 command: menu.viewModel.commandEditTextOfSelected
             }
-            IconButton {
+            MenuButton {
                 objectName: "comment"
                 visible: menu.viewModel.showCommentOption
                 icon.name: "Comment"
@@ -117,7 +117,7 @@ Item {
                 checked: menu.viewModel.selectionHasNote
                 command: menu.viewModel.commandCommentSelected
             }
-            IconButton {
+            MenuButton {
                 objectName: "flatten"
                 visible: menu.viewModel.showFlattenOption
                 icon.name: "Flatten"
@@ -125,7 +125,7 @@ Item {
                 command: menu.viewModel.commandFlattenSelected
             }
             MenuGap { visible: menu.viewModel.selectedElementCount > 0 }
-            IconButton {
+            MenuButton {
                 objectName: "delete"
                 visible: menu.viewModel.selectedElementCount > 0
                 icon.name: "Delete"
@@ -145,6 +145,7 @@ Item {
         EditAnnotations { id: panels; x: Theme.inset; y: Theme.inset; viewModel: menu.viewModel.editAnnotationsVM }
     }
 
+    component MenuButton: IconButton { focusPolicy: Qt.TabFocus } // the keys keep turning the pages after a click
     component MenuGap: Item {
         width: 9
         height: Theme.control
