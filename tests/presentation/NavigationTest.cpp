@@ -255,6 +255,11 @@ TEST_F(NavigationTest, aHitLeadsToItsPageWhereverThatIs)
     panel->commandFindNext.execute(); // is patient, too
     ASSERT_TRUE(waitUntil(isDone));
     EXPECT_EQ(document.currentPage(), 4);
+    document.changePage(1);
+    panel->setQuery("pea");
+    panel->setQuery("pear");
+    panel->commandFindNext.execute();
+    EXPECT_EQ(document.currentPage(), 2) << "the same word, typed once more on another page";
     panel->commandSelectItem.execute(-1);
     document.changePage(1);
     EXPECT_EQ(pages(), (std::vector{2, 4, 5}));

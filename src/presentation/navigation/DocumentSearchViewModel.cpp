@@ -41,7 +41,7 @@ void DocumentSearchViewModel::setQuery(const QString& query)
 {
     if (!setProperty(_query, query, {"query"}))
         return;
-    stay(); // whoever corrects the word does not want the hits of the old one
+    select(-1); // whoever types a word wants its hits from this page on, not those of the old one
     commandSearch.setIsEnabled(!query.isEmpty());
     if (query.isEmpty())
         clearSearch();
