@@ -68,14 +68,16 @@ bool isLabel(const QString& contents, const QString& label)
     const auto numberIn = [](const auto& match) {
         return (match.captured(1).remove(separator) + '.' + match.captured(2)).toDouble();
     };
-    // "1,250m" has three decimals, or none, as "1 250m" has: only the digits tell.
+    // "1,250m" has three decimals, or none, as "1 250m" has: then only the digits tell.
+    const bool isUnclear = std::abs(said.capturedLength(2) - measured.capturedLength(2)) == 3;
     const auto digitsIn = [](const auto& match) {
         return QString(match.captured(1) + match.captured(2)).remove(separator);
     };
     const double rounding = std::pow(10, -std::min(said.capturedLength(2), measured.capturedLength(2))) / 2;
     return contents == label
         || (said.hasMatch() && said.captured(3) == measured.captured(3)
-            && (digitsIn(said) == digitsIn(measured) || std::abs(numberIn(said) - numberIn(measured)) <= rounding));
+            && ((isUnclear && digitsIn(said) == digitsIn(measured))
+                || std::abs(numberIn(said) - numberIn(measured)) <= rounding));
 }
 
 // Neither stretches nor mirrors.

@@ -698,7 +698,7 @@ TEST_F(ElementOperationsTest, measuredShapesFollowTheScaleOfTheirRegion)
         _document->update({changed});
         return added;
     };
-    const auto commented = addWith(QStringLiteral("3 in"));
+    const auto commented = addWith(QStringLiteral("10.0 in"));
     const auto foreign = addWith(QStringLiteral("1 in"));
     const auto plain = add(line());
     EXPECT_EQ(measured->contents(), QStringLiteral("1.00in"));
@@ -712,7 +712,7 @@ TEST_F(ElementOperationsTest, measuredShapesFollowTheScaleOfTheirRegion)
     EXPECT_EQ(page()->searchViewports().size(), 1);
     EXPECT_EQ(measured->contents(), QStringLiteral("2.00ft"));
     EXPECT_EQ(foreign->contents(), QStringLiteral("2.00ft"));
-    EXPECT_EQ(commented->contents(), QStringLiteral("3 in"));
+    EXPECT_EQ(commented->contents(), QStringLiteral("10.0 in"));
     EXPECT_EQ(plain->contents(), QString());
     EXPECT_EQ(entriesOf(measured).find("Measure").find("R").asText(), QStringLiteral("1in = 2ft"));
     const auto texts = rudu::ElementReader(drawingOf(commented)).elements();
