@@ -124,7 +124,7 @@ TEST_F(NavigationPanelsTest, aWordIsFoundByTheKeysAlone)
     workspace->changePage(4); // the next hit is on page 7
     QTest::keyClick(view().window(), Qt::Key_Return);
     EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == 7; }));
-    EXPECT_EQ(item("hits").property("count"), 4);
+    EXPECT_TRUE(waitUntil([&] { return item("hits").property("count") == 4; }));
     QTest::keyClick(view().window(), Qt::Key_Return, Qt::ShiftModifier);
     EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == 3; }));
     viewer().layout()->stop();
