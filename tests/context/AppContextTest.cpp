@@ -14,7 +14,19 @@
 
 namespace {
 
-using AppContextTest = ProgramTest;
+class AppContextTest : public ProgramTest {
+protected:
+    std::shared_ptr<ContextDoc> startWithPage()
+    {
+        const auto engine = rudu::PDFDoc::create();
+        engine->appendPage(engine->createPage({0, 0, 100, 200}));
+        write("data/a.pdf", engine->saveToBuffer());
+        start();
+        const auto file = makeShared<FileWrapper>(path("data/a.pdf"), StorageType::External);
+        await(context().files().open(UserFile::create(file)));
+        return context().documents().selectedContextDoc().value();
+    }
+};
 
 // A controller that fails to start, and counts what it is asked for.
 class Failing : public ControllerBase {
@@ -64,12 +76,7 @@ TEST_F(AppContextTest, whoeverHasLostTheDataLeavesThemAlone)
     const auto turn = [](ContextDoc& doc) {
         return doc.rotatePages(PagesRotateArgs({1}, PageRotation::Clockwise90, RotationDirection::Clockwise));
     };
-    const auto engine = rudu::PDFDoc::create();
-    engine->appendPage(engine->createPage({0, 0, 100, 200}));
-    write("data/a.pdf", engine->saveToBuffer());
-    start();
-    await(context().files().open(UserFile::create(makeShared<FileWrapper>(path("data/a.pdf"), StorageType::External))));
-    const auto doc = context().documents().selectedContextDoc().value();
+    const auto doc = startWithPage();
     await(doc->noteDrawn());
     await(turn(*doc));
     await(doc->saveScratch());
@@ -265,12 +272,7 @@ TEST_F(AppContextTest, whatWasOpenIsOpenAgain)
 
 TEST_F(AppContextTest, theProgramDoesNotEndBeforeTheLastEditIsKept)
 {
-    const auto engine = rudu::PDFDoc::create();
-    engine->appendPage(engine->createPage({0, 0, 100, 200}));
-    write("data/a.pdf", engine->saveToBuffer());
-    start();
-    await(context().files().open(UserFile::create(makeShared<FileWrapper>(path("data/a.pdf"), StorageType::External))));
-    const auto doc = context().documents().selectedContextDoc().value();
+    const auto doc = startWithPage();
     const auto copy = doc->scratch()->scratchFile()->path();
     ASSERT_TRUE(QFile::remove(copy) && QDir().mkdir(copy)); // nothing can be written there
     await(doc->rotatePages(PagesRotateArgs({1}, PageRotation::Clockwise90, RotationDirection::Clockwise)));
