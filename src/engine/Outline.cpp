@@ -254,13 +254,10 @@ void PDFDoc::attachBookmark(Bookmark removed, const Bookmark& parent, int index)
     attach(removed.obj(), above, previous, next);
 }
 
-Bookmark PDFDoc::addBookmarkBehind(const Bookmark& previous, const QString& title)
+void PDFDoc::attachBookmarkBehind(const Bookmark& previous, const Bookmark& removed)
 {
     const inner::EditLock lock(*this);
-    Bookmark bookmark(createObject(NewDict()));
-    bookmark.setTitle(title);
-    attach(bookmark.obj(), previous.obj().find("Parent"), previous.obj(), previous.obj().find("Next"));
-    return bookmark;
+    attach(removed.obj(), previous.obj().find("Parent"), previous.obj(), previous.obj().find("Next"));
 }
 
 void PDFDoc::removeBookmarksOf(const std::set<int>& pageNumbers)

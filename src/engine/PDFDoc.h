@@ -105,8 +105,8 @@ public:
     // means the end.
     std::vector<Bookmark> bookmarks(const Bookmark& parent = {}) const;
     Bookmark addBookmark(const QString& title, const Bookmark& parent = {}, int index = -1);
-    Bookmark addBookmarkBehind(const Bookmark& previous, const QString& title);
     void attachBookmark(Bookmark removed, const Bookmark& parent, int index); // with everything below it
+    void attachBookmarkBehind(const Bookmark& previous, const Bookmark& removed);
     // Before these pages go: their headings would stay readable. A bookmark above others that stay stays, too.
     void removeBookmarksOf(const std::set<int>& pageNumbers);
 

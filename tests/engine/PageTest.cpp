@@ -327,6 +327,7 @@ TEST(Page, importBringsWhatLeadsToThePagesAndNothingElse)
         ->addBookmark("section", chapter)
         .setAction(Action::createGoTo("section", Destination::createFit(source->page(4))));
     source->addBookmark("gone").setAction(Action::createGoTo("gone", Destination::createFit(source->page(5))));
+    source->addBookmark("heading without children");
 
     const auto target = newDocument(1);
     addTextField(target->page(1), "name");
@@ -346,8 +347,11 @@ TEST(Page, importBringsWhatLeadsToThePagesAndNothingElse)
     EXPECT_EQ(again->page(4).annot(1).type(), AnnotType::Stamp);
     EXPECT_EQ(again->page(4).annot(1).appearance().streamData(), "0 0 10 10 re f");
     ASSERT_EQ(again->bookmarks().size(), 1U);
-    EXPECT_EQ(again->bookmarks()[0].title(), "section");
-    EXPECT_EQ(again->bookmarks()[0].action().destination().page().number(), 2);
+    EXPECT_EQ(again->bookmarks()[0].title(), "chapter");
+    const std::vector<Bookmark> sections = again->bookmarks(again->bookmarks()[0]);
+    ASSERT_EQ(sections.size(), 1U);
+    EXPECT_EQ(sections[0].title(), "section");
+    EXPECT_EQ(sections[0].action().destination().page().number(), 2);
     EXPECT_LT(saved.size(), 4000); // the pages that stayed behind are not in it
 }
 

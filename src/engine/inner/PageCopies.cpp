@@ -27,6 +27,7 @@ public:
         }
         if (&_source != &_target)
             _copier.leaveOut(inner::partsOfOthers(_source, numbers));
+        _hasAllPages = int(numbers.size()) == _source.pageCount();
     }
 
     std::size_t count() const { return _originals.size(); }
@@ -118,7 +119,8 @@ private:
             }
     }
 
-    // Bookmarks that lead to a copied page. The others leave their place to what stands below them.
+    // Copies the bookmarks that lead to a copied page, and headings without a destination above them. The children of a
+    // bookmark whose page was not copied move up a level.
     void copyBookmarks(const Bookmark& from, const Bookmark& to, int depth)
     {
         constexpr int deepest = 50;
@@ -127,21 +129,37 @@ private:
         for (const Bookmark& original : _source.bookmarks(from)) {
             if (!_knownBookmarks.insert(original.number()).second) // a damaged outline may lead back into itself
                 continue;
-            Bookmark copy = to;
-            if (const Obj place = copyDestination(original.action().destination())) {
-                copy = addBookmark(original.title(), to);
-                copy.obj().put("Dest", place);
-                copyEntries(original.obj(), copy.obj(), {"C", "F"});
+            const Action action = original.action();
+            const Obj place = copyDestination(action.destination());
+            if (!place && action.destination().isValid()) {
+                copyBookmarks(original, to, depth + 1);
+                continue;
             }
+            Bookmark copy(_target.createObject(NewDict()));
             copyBookmarks(original, copy, depth + 1);
+            // A web address belongs to the document, not to some of its pages.
+            const bool isWebLink = action.type() == Action::Type::Uri && _hasAllPages;
+            if (!place && !isWebLink && !copy.hasChildren())
+                continue;
+            copy.setTitle(original.title());
+            if (place)
+                copy.obj().put("Dest", place);
+            else if (isWebLink)
+                copyEntries(original.obj(), copy.obj(), {"A"});
+            copyEntries(original.obj(), copy.obj(), {"C", "F"});
+            append(copy, to);
         }
     }
 
-    // Behind those that were copied before it: of a long row, nobody has to go through all others.
-    Bookmark addBookmark(const QString& title, const Bookmark& above)
+    // Remembers the last child of each parent, because searching for it would take quadratic time in a long outline.
+    void append(const Bookmark& copy, const Bookmark& parent)
     {
-        Bookmark& last = _lastBookmarks[above.isValid() ? above.number() : 0];
-        return last = last.isValid() ? _target.addBookmarkBehind(last, title) : _target.addBookmark(title, above);
+        Bookmark& last = _lastBookmarks[parent.isValid() ? parent.number() : 0];
+        if (last.isValid())
+            _target.attachBookmarkBehind(last, copy);
+        else
+            _target.attachBookmark(copy, parent, -1);
+        last = copy;
     }
 
     void copyEntries(const Obj& original, Obj copy, std::initializer_list<const char*> keys)
@@ -360,6 +378,7 @@ private:
     std::size_t _turnEnd = 0; // no page comes twice before it
     bool _isWhole = false; // all pages of the source are among them
     bool _hasNewNames = false; // fields of this turn
+    bool _hasAllPages = false; // of the source, in all turns together
     std::set<int> _knownBookmarks;
     Names _names; // of the form's highest fields
     std::map<QByteArray, QByteArray> _fontNames; // in the target's form, by those in the source's
