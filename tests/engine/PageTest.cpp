@@ -421,6 +421,27 @@ TEST(Page, picturesAlsoGoFromTheListsOfWrappedPages)
     }
 }
 
+TEST(Page, importKeepsCollapsedBookmarksAndWebLinks)
+{
+    const auto source = newDocument(1);
+    const Bookmark part = source->addBookmark("part");
+    Bookmark chapter = source->addBookmark("chapter", part);
+    for (const char* title : {"section", "web page"})
+        source->addBookmark(title, chapter)
+            .setAction(Action::createGoTo(title, Destination::createFit(source->page(1))));
+    Obj link = source->bookmarks(chapter)[1].obj().put("A", NewDict());
+    link.put("S", Name{"URI"});
+    link.put("URI", QByteArray("https://example.org"));
+    chapter.obj().put("Count", -2);
+    const auto target = newDocument(1);
+    target->importPages(*source, {1}, true);
+
+    const Bookmark copy = target->bookmarks().at(0);
+    EXPECT_EQ(copy.obj().find("Count").asInt(), 1);
+    EXPECT_EQ(target->bookmarks(copy).at(0).obj().find("Count").asInt(), -2);
+    EXPECT_EQ(target->bookmarks(target->bookmarks(copy)[0]).at(1).action().uri(), "https://example.org");
+}
+
 // Each of two neighbours leads to the same two below them: there are more ways down than anybody can go.
 TEST(Page, importTakesEachBookmarkOnce)
 {

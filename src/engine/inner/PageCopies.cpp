@@ -147,9 +147,13 @@ private:
             else if (isWebLink)
                 copyEntries(original.obj(), copy.obj(), {"A"});
             copyEntries(original.obj(), copy.obj(), {"C", "F"});
+            if (copy.hasChildren() && countOf(original) <= 0) // viewers show its children collapsed
+                copy.obj().put("Count", -countOf(copy));
             append(copy, to);
         }
     }
+
+    static int countOf(const Bookmark& bookmark) { return bookmark.obj().find("Count").asInt().value_or(0); }
 
     // Remembers the last child of each parent, because searching for it would take quadratic time in a long outline.
     void append(const Bookmark& copy, const Bookmark& parent)
