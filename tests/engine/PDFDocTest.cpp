@@ -547,9 +547,20 @@ TEST(PDFDoc, pageLabelsStayWithTheirPages)
         const Obj pairs = again->catalog().find("PageLabels").find("Nums");
         QByteArray present;
         for (int i = 0; i < pairs.size(); i += 2)
-            present += QByteArray::number(pairs.at(i).asInt().value()) + *pairs.at(i + 1).find("S").asName() + ' ';
+            present += QByteArray::number(pairs.at(i).asInt().value()) + *pairs.at(i + 1).find("S").asName()
+                + (pairs.at(i + 1).find("St") ? "+ " : " ");
         EXPECT_EQ(present, expected);
     };
+    const std::pair<std::vector<int>, QByteArray> moves[] = {
+        {{2, 1, 4, 3}, "0r 2D "}, // within their ranges
+        {{3, 4, 1, 2}, "0D 2r "}, // 1, 2, i, ii
+        {{1, 3, 2, 4}, "0D 1r 2D+ 3r+ "}, // 1, i, 2, ii
+        {{2, 4, 1, 3}, "0r 2D "}, // i, ii, 1, 2
+    };
+    for (const auto& [order, expected] : moves) {
+        document->reorderPages(1, order);
+        expectLabels(expected);
+    }
     document->removePage(1);
     expectLabels("0r 1D ");
     document->insertPage(2, document->createPage({0, 0, 500, 100}));

@@ -137,6 +137,60 @@ void collectLabels(const Obj& node, std::map<int, Obj>& labels, std::unordered_s
         collectLabels(kids.at(i), labels, seen, depth + 1);
 }
 
+// Null without page labels. Malicious files name the page tree itself, which a change of the labels would destroy.
+Obj labelTree(const PDFDoc& document)
+{
+    const Obj tree = document.catalog().find("PageLabels");
+    return tree.isDict() && !(tree == document.catalog().find("Pages")) ? tree : Obj();
+}
+
+std::map<int, Obj> readLabels(const Obj& tree)
+{
+    std::map<int, Obj> labels;
+    std::unordered_set<int> seen; // a damaged tree may lead back into itself
+    collectLabels(tree, labels, seen);
+    return labels;
+}
+
+void writeLabels(Obj tree, const std::map<int, Obj>& labels)
+{
+    tree.erase("Kids");
+    Obj pairs = tree.put("Nums", NewArray());
+    for (const auto& [index, label] : labels) {
+        pairs.append(index);
+        pairs.append(label);
+    }
+}
+
+// The label of a single page (ISO 32000-1, 12.4.2).
+struct PageLabel {
+    PageLabel() = default;
+    explicit PageLabel(const Obj& range)
+        : style(range.find("S").asName().value_or(QByteArray())),
+          prefix(range.find("P").asBytes().value_or(QByteArray())),
+          number(std::clamp(range.find("St").asInt().value_or(1), 1, highestNumber))
+    {
+    }
+
+    Obj createRange(const PDFDoc& document) const
+    {
+        Obj range = Access::adopt(document, makeObject(document, NewDict()).release());
+        if (!style.isEmpty())
+            range.put("S", Name{style});
+        if (!prefix.isEmpty())
+            range.put("P", prefix);
+        if (number != 1)
+            range.put("St", number);
+        return range;
+    }
+    bool operator==(const PageLabel&) const = default;
+
+    static constexpr int highestNumber = 1'000'000'000; // an int has room for those of the following pages
+    QByteArray style;
+    QByteArray prefix;
+    int number = 1;
+};
+
 void requireNumber(int number, int highest)
 {
     if (number < 1 || number > highest)
@@ -245,21 +299,50 @@ Obj PageTree::flatRoot()
 // Each kind of labels goes on beginning at its own page.
 void PageTree::moveLabels(int firstIndex, int shift)
 {
-    Obj tree = _document.catalog().find("PageLabels");
-    if (!tree.isDict() || tree == _document.catalog().find("Pages")) // the same in a trap: the pages would be gone
+    const Obj tree = labelTree(_document);
+    if (!tree)
         return;
-    std::map<int, Obj> labels;
-    std::unordered_set<int> seen; // a damaged tree may lead back into itself
-    collectLabels(tree, labels, seen);
     std::map<int, Obj> moved;
-    for (const auto& [index, label] : labels)
+    for (const auto& [index, label] : readLabels(tree))
         moved[index < firstIndex ? index : index + shift] = label;
-    tree.erase("Kids");
-    Obj pairs = tree.put("Nums", NewArray());
-    for (const auto& [index, label] : moved) {
-        pairs.append(index);
-        pairs.append(label);
+    writeLabels(tree, moved);
+}
+
+// Moves the labels together with their pages. If each page stays in its range, the labels keep their positions, so that
+// a misplaced scan gets the number of its new position.
+void PageTree::reorderLabels(int first, const std::vector<int>& numbers)
+{
+    const Obj tree = labelTree(_document);
+    const std::map<int, Obj> ranges = tree ? readLabels(tree) : std::map<int, Obj>();
+    if (!ranges.contains(0)) // required by the standard
+        return;
+    const auto rangeOf = [&](int number) { return std::prev(ranges.upper_bound(number - 1)); };
+    bool isWithinRanges = true;
+    for (std::size_t i = 0; i < numbers.size(); ++i)
+        isWithinRanges &= rangeOf(numbers[i]) == rangeOf(first + int(i));
+    if (isWithinRanges)
+        return;
+
+    std::vector<PageLabel> labels;
+    PageLabel next;
+    for (int index = 0; index < count(); ++index) {
+        if (const auto range = ranges.find(index); range != ranges.end())
+            next = PageLabel(range->second);
+        labels.push_back(next);
+        ++next.number;
     }
+    std::vector<PageLabel> reordered = labels;
+    for (std::size_t i = 0; i < numbers.size(); ++i)
+        reordered[std::size_t(first - 1) + i] = labels[std::size_t(numbers[i] - 1)];
+    std::map<int, Obj> newRanges;
+    for (int index = 0; index < count(); ++index) {
+        const PageLabel& label = reordered[std::size_t(index)];
+        if (index == 0 || label != next)
+            newRanges[index] = label.createRange(_document);
+        next = label;
+        ++next.number;
+    }
+    writeLabels(tree, newRanges);
 }
 
 void PageTree::insert(int before, const Page& page)
@@ -315,6 +398,7 @@ void PageTree::reorder(int first, const std::vector<int>& numbers)
         kids.insert(index, Access::share(_document, moved[i].get()));
         (*_state.pages)[std::size_t(index)] = std::move(moved[i]);
     }
+    reorderLabels(first, numbers);
     _state.pageNumbers.clear();
 }
 

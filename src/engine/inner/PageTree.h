@@ -27,6 +27,7 @@ private:
     std::size_t lostPages() const;
     Obj flatRoot();
     void moveLabels(int firstIndex, int shift);
+    void reorderLabels(int first, const std::vector<int>& numbers);
 
     ReadLock _lock;
     const PDFDoc& _document;
