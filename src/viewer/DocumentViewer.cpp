@@ -208,9 +208,9 @@ void DocumentViewer::updateDocument()
     const bool wasFitted = _layout->isFitted();
     const auto drawnOn = pageDrawnOn();
     createPages();
-    _layout->apply({_pages.begin(), _pages.end()}, _fitMode);
     if (drawnOn && getPage(drawnOn->pageNumber()) != drawnOn)
-        endGestures();
+        endGestures(); // before the layout replaces the suspended scroller
+    _layout->apply({_pages.begin(), _pages.end()}, _fitMode);
     if (getPage(read->pageNumber()) != read) { // it has gone, or is not as large as one thought
         const int next = std::min(number, static_cast<int>(_pages.size()));
         if (wasFitted && !_layout->isSuspended()) { // what lies in its place is fitted, too

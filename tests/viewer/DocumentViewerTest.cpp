@@ -128,6 +128,7 @@ TEST_F(DocumentViewerTest, whoReadsOrWritesStaysOnHisPageWhileOthersComeAndGo)
         ASSERT_TRUE(waitUntil([&] { return viewer.pages().size() == 12; }));
         EXPECT_EQ(viewer.getPage(8), page);
         EXPECT_TRUE(page->isDrawReady());
+        EXPECT_TRUE(viewer.isDrawnOn()) << int(mode);
         EXPECT_TRUE(viewer.visiblePages().contains(8)) << int(mode);
         EXPECT_TRUE(viewer.transformDocViewPointToPagePoint({50, 50}, 8).equalTo(place, 0.3)) << int(mode);
 

@@ -295,6 +295,21 @@ TEST_F(DrawingToolsTest, aLineSelectsWhatItCrosses)
     EXPECT_EQ(selected.count(), 2);
 }
 
+TEST_F(DrawingToolsTest, delayedCallsRunAfterTheDeletionOfThePageThatIsDrawnOn)
+{
+    await(doc->createPages({2, 1, {400, 300}, ColorComponents()}));
+    viewer.setDocLayoutMode(DocLayoutMode::Single);
+    take(ToolType::ShapeRectangle);
+    desk.mouseDown({50, 50});
+    desk.mouseMove({100, 80});
+    bool isCalled = false;
+    viewer.whenFree([&] { isCalled = true; });
+    EXPECT_FALSE(isCalled);
+    await(doc->deletePages(PagesDeleteArgs({1})));
+    EXPECT_TRUE(waitUntil([&] { return isCalled; }));
+    desk.mouseUp({100, 80});
+}
+
 TEST_F(DrawingToolsTest, laserInkVanishesWhenTheHandIsLifted)
 {
     take(ToolType::LaserPen, 10);

@@ -126,6 +126,7 @@ void DocumentViewerPage::updateView(
 
 void DocumentViewerPage::updateContainer(ViewerCanvas& canvas)
 {
+    const bool isOnNewCanvas = _canvas != &canvas;
     _canvas = &canvas;
     const bool isNeeded = _state >= PageRenderMode::InRange || _suspension.has_value();
     if (!isNeeded) {
@@ -142,6 +143,10 @@ void DocumentViewerPage::updateContainer(ViewerCanvas& canvas)
     }
     updateLook();
     canvas.place(*_container, layoutMatrix());
+    if (isOnNewCanvas && _suspension) { // the scroller was replaced during a stroke
+        _suspension.reset();
+        updateSuspension();
+    }
     showPlaced();
 }
 
