@@ -724,6 +724,27 @@ TEST_F(FilledPageTest, theNextFieldIsStoredAlsoWhenTheLastOneTakesItsTime)
     EXPECT_TRUE(waitUntil([&] { return field<IPdfWidgetTextBox>(1)->text() == "left"; }));
 }
 
+TEST_F(FilledPageTest, tabWorksInAFieldWhoseTextCouldNotBeWritten)
+{
+    desk.window.requestActivate();
+    auto failure = field<IPdfWidgetTextBox>(0)->modified.subscribe(
+        [](const auto&) { throw InvalidOperationError("The field cannot be written."); });
+    tap({100, 190});
+    type("Jane");
+    const auto* const control = desk.window.activeFocusItem();
+    viewer.hideAllForms();
+    EXPECT_FALSE(control->isEnabled());
+    ASSERT_TRUE(waitUntil([&] { return control->isEnabled(); })); // it is kept because of the failure
+    failure.reset();
+    tap({100, 190});
+    QTest::keyClick(&desk.window, Qt::Key_Tab);
+    ASSERT_TRUE(waitUntil([&] { return desk.window.activeFocusItem() != control; }));
+    type("left");
+    await(viewer.finishOpenEditors());
+    EXPECT_EQ(field<IPdfWidgetTextBox>(0)->text(), "Jane");
+    EXPECT_EQ(field<IPdfWidgetTextBox>(1)->text(), "left");
+}
+
 TEST_F(FilledPageTest, aFormIsUnsavedUntilItsLastFieldIsWritten)
 {
     desk.window.requestActivate();

@@ -164,8 +164,11 @@ void DocumentFormLayer::createNext()
 // The fields of the page are known before those of the whole document.
 Task<> DocumentFormLayer::moveOn(QPointer<DocumentFormLayer> self, std::shared_ptr<IPdfWidget> from, int way)
 {
-    if (self->reachBeside(self->_page->content()->fields(), from, way, /*isRound=*/false))
+    // The form may be closed: a field whose text could not be written stays on the page.
+    if (self->_page && self->reachBeside(self->_page->content()->fields(), from, way, /*isRound=*/false))
         co_return;
+    if (!self->_form)
+        self->listForm();
     const Task<Fields> form = *self->_form;
     const Fields fields = co_await form;
     if (self)
