@@ -81,7 +81,7 @@ TEST(Page, keysLeadThroughItsFieldsAsItAsks)
         addTextField(page, QString::fromLatin1(name)).setBounds(place);
     };
     add("d", {10, 10, 40, 20});
-    add("b", {50, 40, 90, 91}); // several lines, beside those of a and c
+    add("b", {50, 40, 90, 89}); // several lines, beside those of a and c
     add("c", {10, 50, 40, 60});
     add("a", {10, 70, 40, 90});
 

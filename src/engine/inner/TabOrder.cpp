@@ -17,14 +17,18 @@ struct Placed {
     Annot field;
 };
 
-// Fields beside each other are a row, also where a box of several lines begins there.
+// Fields beside each other are a row. A box of several lines belongs to the row where it begins.
 void sortByRows(std::vector<Placed>& fields)
 {
     std::ranges::sort(fields, {}, [](const Placed& placed) { return placed.box.minY(); });
     for (auto row = fields.begin(); row != fields.end();) {
         auto end = row;
-        for (double lowest = row->box.maxY(); end != fields.end() && end->box.center().y <= lowest; ++end)
+        double lowest = row->box.maxY();
+        double line = row->box.height(); // of the field with the fewest lines
+        for (; end != fields.end() && end->box.minY() + std::min(line, end->box.height()) / 2 <= lowest; ++end) {
             lowest = std::min(lowest, end->box.maxY());
+            line = std::min(line, end->box.height());
+        }
         std::ranges::sort(row, end, {}, [](const Placed& placed) { return placed.box.minX(); });
         row = end;
     }
