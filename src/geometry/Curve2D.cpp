@@ -87,7 +87,7 @@ double Curve2D::area() const
     const Point2D middle1 = (start + control1) / 2;
     const Point2D middle2 = (control2 + end) / 2;
     const auto strip = [](const Point2D& from, const Point2D& to) { return (to.y + from.y) * (from.x - to.x); };
-    return 0.6 * (strip(start, middle1) + strip(middle1, middle2) + strip(middle2, end));
+    return 0.6 * (strip(start, middle1) + strip(middle1, middle2) + strip(middle2, end) + strip(end, start));
 }
 
 RotationDirection Curve2D::direction() const

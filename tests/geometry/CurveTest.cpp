@@ -81,6 +81,7 @@ TEST(Curve, tellsWhichWayItTurns)
     const Curve2D curve{{0, 0}, {0, 10}, {10, 10}, {10, 0}};
     EXPECT_EQ(curve.direction(), RotationDirection::CounterClockwise);
     EXPECT_EQ(curve.transform(Matrix2D::createFlipX()).direction(), RotationDirection::Clockwise);
+    EXPECT_EQ(curve.transform(Matrix2D::createTranslation({0, -90})).direction(), RotationDirection::CounterClockwise);
 }
 
 TEST(Spline, bendsSmoothlyThroughItsPoints)
