@@ -7,9 +7,6 @@
 #include <QUuid>
 #include <set>
 
-// MuPDF reads once which layers are hidden, and again after this. No header of it names the function.
-extern "C" void pdf_drop_ocg(fz_context* context, pdf_document* pdf);
-
 namespace rudu {
 
 // Copies pages with everything on them. A form field comes along with those of its widgets that stand on the copied
@@ -76,6 +73,7 @@ public:
             if (isHidden != areHiddenAtFirst(properties))
                 properties.find("D").find(isHidden ? "OFF" : "ON").append(copy);
         }
+        // Drops MuPDF's cached layer (OCG) configuration, so that it is read again.
         inner::edit(_target, [](fz_context* context, pdf_document* pdf) {
             pdf_drop_ocg(context, pdf);
             pdf->ocg = nullptr;
