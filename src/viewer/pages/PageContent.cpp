@@ -62,13 +62,13 @@ Task<> PageContent::read(std::shared_ptr<PageContent> self)
         const auto known = self->_items;
         const bool isTextStale = std::exchange(self->_isTextStale, false);
         self.reset(); // the page may leave the view meanwhile
-        auto items = std::make_shared<Items>();
+        std::shared_ptr<Items> items;
         Fields fields;
         auto viewports = std::make_shared<Viewports>();
         std::shared_ptr<const IPdfTextElement> text;
         try {
             co_await toPool();
-            *items = list(*page, *known);
+            items = std::make_shared<Items>(list(*page, *known));
             fields = page->formFields();
             *viewports = page->searchViewports();
             co_await toUi();
@@ -89,7 +89,8 @@ Task<> PageContent::read(std::shared_ptr<PageContent> self)
         self = weak.lock();
         if (!self)
             co_return;
-        self->_items = items;
+        if (items)
+            self->_items = items;
         if (text)
             self->_text = text;
     }
