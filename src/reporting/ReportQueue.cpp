@@ -75,12 +75,13 @@ void ReportQueue::open(const QString& path, const QUuid& installation)
 void ReportQueue::readFile(const QString& path)
 {
     _file.setFileName(path);
-    if (!_file.open(QIODevice::ReadWrite, QFile::ReadOwner | QFile::WriteOwner))
-        return; // then nothing outlives the program
-    QByteArrayList earlier = _file.readAll().split('\n');
-    earlier.removeLast(); // empty, or torn by a crash
-    _entries = earlier + _entries;
-    writeFile();
+    if (_file.open(QIODevice::ReadWrite, QFile::ReadOwner | QFile::WriteOwner)) { // or nothing outlives the program
+        QByteArrayList earlier = _file.readAll().split('\n');
+        earlier.removeLast(); // empty, or torn by a crash
+        _entries = earlier + _entries;
+        writeFile();
+    }
+    _maySend = true;
     _timer.start(_period);
 }
 
@@ -106,7 +107,7 @@ void ReportQueue::append(const QByteArray& entry)
         _file.write(entry + '\n');
         _file.flush();
     }
-    if (_file.isOpen() && !_timer.isActive() && _underWay == 0)
+    if (_maySend && !_timer.isActive() && _underWay == 0)
         _timer.start(_period);
 }
 
@@ -125,7 +126,7 @@ void ReportQueue::send()
 {
     if (_underWay > 0)
         return;
-    if (_entries.isEmpty() || !_file.isOpen())
+    if (_entries.isEmpty() || !_maySend)
         return endFlush();
     if (!_network)
         _network = new QNetworkAccessManager(this);

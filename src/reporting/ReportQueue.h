@@ -60,6 +60,7 @@ private:
     QNetworkAccessManager* _network = nullptr; // made for the first batch
     QTimer _timer{this};
     QFile _file;
+    bool _maySend = false; // since `open`, even if the file could not be opened
     QByteArray _installation;
     QByteArrayList _entries;
     qsizetype _underWay = 0; // the first ones

@@ -93,6 +93,17 @@ TEST_F(ReportingTest, eachReportArrivesOnceHoweverLongTheServiceWasAway)
     EXPECT_EQ(field(hits[2], "cid"), installation.toString(QUuid::WithoutBraces));
 }
 
+TEST_F(ReportingTest, reportsAreSentEvenIfTheirFileCannotBeOpened)
+{
+    ASSERT_TRUE(QDir(folder.path()).mkpath("Reports/Usage")); // a folder instead of the file
+    const Collector collector;
+    const Reporting reporting(deployment(collector.address()));
+    begin(reporting);
+    reporting.analytics()->trackScreen("Start");
+    await(reporting.flush());
+    EXPECT_EQ(entries(collector, "/batch ").size(), 1);
+}
+
 TEST_F(ReportingTest, whatIsRefusedForGoodDoesNotHoldUpTheRest)
 {
     Collector collector;
