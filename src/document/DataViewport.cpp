@@ -52,17 +52,24 @@ std::shared_ptr<DataViewport> DataViewport::createFrom(const std::shared_ptr<IPd
     return record;
 }
 
-std::shared_ptr<const IPdfMeasure> DataViewport::findScale(
+std::shared_ptr<IPdfViewport> DataViewport::findRegion(
     const std::vector<std::shared_ptr<IPdfViewport>>& regions, const Rectangle2D& place)
 {
-    std::shared_ptr<const IPdfMeasure> paper;
+    std::shared_ptr<IPdfViewport> paper;
     for (const auto& region : regions | std::views::reverse) {
         const auto measure = region->measurement();
         if (!measure || measure->scaleX().empty() || !region->bounds().contains(place))
             continue;
         if (!isPaper(*region))
-            return measure;
-        paper = measure; // earlier versions wrote it behind the scales of other programs
+            return region;
+        paper = region; // earlier versions wrote it behind the scales of other programs
     }
     return paper;
+}
+
+std::shared_ptr<const IPdfMeasure> DataViewport::findScale(
+    const std::vector<std::shared_ptr<IPdfViewport>>& regions, const Rectangle2D& place)
+{
+    const auto region = findRegion(regions, place);
+    return region ? region->measurement() : nullptr;
 }

@@ -10,8 +10,10 @@ public:
     static std::shared_ptr<DataViewport> createCopy(const std::shared_ptr<IPdfViewport>& viewport);
     // The whole page at its own size: what measuring starts with.
     static std::shared_ptr<DataViewport> createFrom(const std::shared_ptr<IPdfPage>& page, bool isMetric);
-    // By which lengths are told there: that of the last region around the place, as in other programs. Null if there is
-    // none; maps have regions without one.
+    // By whose scale lengths are told there: that of the last region around the place, as in other programs. Null if
+    // there is none; maps have regions without one.
+    static std::shared_ptr<IPdfViewport> findRegion(
+        const std::vector<std::shared_ptr<IPdfViewport>>& regions, const Rectangle2D& place);
     static std::shared_ptr<const IPdfMeasure> findScale(
         const std::vector<std::shared_ptr<IPdfViewport>>& regions, const Rectangle2D& place);
 

@@ -108,7 +108,7 @@ public:
 
     virtual Elements addElements(const Elements& records) = 0; // the live ones, ordered by index
     // Adds a region to measure in, behind those that the page has and unless one of them covers that place already.
-    // What is measured on the page keeps its scale, unlike after `addElements`, whose region replaces the others.
+    // What is measured on the page keeps its scale, unlike after `addElements`.
     virtual void appendViewport(const std::shared_ptr<IPdfViewport>& record) = 0;
     // A detached element keeps its place, and comes back to it.
     virtual void attachElements(const Elements& elements) = 0;

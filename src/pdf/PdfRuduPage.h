@@ -85,7 +85,7 @@ public:
 
     Viewports viewports();
     ViewportPtr viewport(int index); // throws when there is none
-    ViewportPtr createViewport(const std::shared_ptr<IPdfViewport>& record, DocumentChanges& changes); // the only one
+    ViewportPtr createViewport(const std::shared_ptr<IPdfViewport>& record, DocumentChanges& changes);
     ViewportPtr appendViewport(const std::shared_ptr<IPdfViewport>& record); // measured shapes keep their scale
     void attach(const ViewportPtr& viewport, DocumentChanges& changes);
     void detach(const ViewportPtr& viewport);

@@ -1,6 +1,7 @@
 #include <pdf/PdfRuduPage.h>
 
 #include <algorithm>
+#include <document/DataViewport.h>
 #include <document/SearchQueries.h>
 #include <engine/ReadingLimit.h>
 #include <framework/Guard.h>
@@ -248,10 +249,7 @@ void PdfRuduPage::setViewports(Viewports viewports)
 PdfRuduPage::ViewportPtr PdfRuduPage::createViewport(
     const std::shared_ptr<IPdfViewport>& record, DocumentChanges& changes)
 {
-    rudu::Obj dictionary = ruduPage().obj().put("VP", rudu::NewArray()).append(rudu::NewDict());
-    RuduExtensions::write(dictionary, *record);
-    const auto viewport = std::make_shared<PdfRuduViewport>(dictionary, shared_from_this(), 0);
-    setViewports({viewport});
+    const auto viewport = appendViewport(record);
     apply(*viewport, changes);
     return viewport;
 }
@@ -266,11 +264,16 @@ rudu::Obj PdfRuduPage::viewportArray()
 PdfRuduPage::ViewportPtr PdfRuduPage::appendViewport(const std::shared_ptr<IPdfViewport>& record)
 {
     Viewports list = viewports();
-    rudu::Obj dictionary = viewportArray().insert(0, rudu::NewDict()); // the last one around a place tells its scale
+    // Behind those that it is a part of: the last one around a place tells its scale.
+    const auto isAround = [&](const auto& known) { return known->bounds().contains(record->bounds()); };
+    const auto place = std::ranges::find_if(list.rbegin(), list.rend(), isAround).base();
+    const int index = int(place - list.begin());
+    rudu::Obj dictionary = viewportArray().insert(index, rudu::NewDict());
     RuduExtensions::write(dictionary, *record);
-    list.insert(list.begin(), std::make_shared<PdfRuduViewport>(dictionary, shared_from_this(), 0));
-    setViewports(list);
-    return list.front();
+    const auto viewport = std::make_shared<PdfRuduViewport>(dictionary, shared_from_this(), index);
+    list.insert(place, viewport);
+    setViewports(std::move(list));
+    return viewport;
 }
 
 void PdfRuduPage::attach(const ViewportPtr& viewport, DocumentChanges& changes)
@@ -294,13 +297,16 @@ void PdfRuduPage::detach(const ViewportPtr& viewport)
     setViewports(std::move(list));
 }
 
-// Measures what lies in the region by its scale.
+// Measures what lies in the region by its scale, but for what lies in a part of it that has its own.
 void PdfRuduPage::apply(const PdfRuduViewport& viewport, DocumentChanges& changes)
 {
     const auto measure = viewport.measurement();
+    const Viewports list = viewports();
+    const std::vector<std::shared_ptr<IPdfViewport>> regions(list.begin(), list.end());
     for (const AnnotationPtr& annotation : annotations()) {
         const auto shape = std::dynamic_pointer_cast<PdfRuduShapeBase>(annotation);
-        if (!measure || !shape || !shape->measure() || !viewport.bounds().contains(shape->measuredPlace()))
+        if (!measure || !shape || !shape->measure()
+            || DataViewport::findScale(regions, shape->measuredPlace()) != measure)
             continue;
         ElementChangeArgs& args = changes.annotations(shared_from_this(), PageElementAction::Update);
         args.addRegion(shape->bounds());

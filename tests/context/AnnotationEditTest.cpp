@@ -193,6 +193,33 @@ TEST_F(AnnotationEditTest, aMeasureFromADetailGetsItsScaleBackWhenAMoveIsUndone)
     expectState(*doc, before);
 }
 
+TEST_F(AnnotationEditTest, aDetailIsMeasuredByItsOwnScale)
+{
+    const auto doc = openNew(1);
+    const auto page = doc->getPage(1);
+    const auto calibrate = [&](const Rectangle2D& bounds, double feet) {
+        const auto region = DataViewport::createFrom(page, false);
+        region->setBounds(bounds);
+        region->setMeasurement(DataMeasure::createNew(1, LengthUnit::Inches, feet, LengthUnit::Feet, 2));
+        await(doc->calibratePages({region}));
+    };
+    const auto addLine = [&](double y) {
+        return await(doc->addAnnotation(
+            DataLine::createNew(page, Line2D({10, y}, {82, y}), LineEndStyle::None, LineEndStyle::None, 2,
+                ColorComponents(0xFFFF0000), 0, DataViewport::createFrom(page, false)->measurement())));
+    };
+    const auto inside = addLine(20);
+    const auto outside = addLine(120);
+    const Rectangle2D detail(0, 0, 100, 60);
+    calibrate(detail, 5);
+    calibrate(page->bounds(), 1);
+    EXPECT_EQ(inside->contents(), QStringLiteral("5.00ft"));
+    EXPECT_EQ(outside->contents(), QStringLiteral("1.00ft"));
+    calibrate(detail, 7);
+    EXPECT_EQ(inside->contents(), QStringLiteral("7.00ft"));
+    EXPECT_EQ(outside->contents(), QStringLiteral("1.00ft"));
+}
+
 TEST_F(AnnotationEditTest, whatWasDroppedOnAPageThatIsGoneStaysWhereItWas)
 {
     const auto doc = openNew(1);

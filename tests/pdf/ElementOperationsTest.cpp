@@ -708,8 +708,6 @@ TEST_F(ElementOperationsTest, measuredShapesFollowTheScaleOfTheirRegion)
     Elements added;
     EXPECT_EQ(announced([&] { added = _document->addElements({viewport}); }),
         Events({"Update1x3", "Add1x1 viewport", "doc"}));
-    _document->addElements({viewport});
-    EXPECT_EQ(page()->searchViewports().size(), 1);
     EXPECT_EQ(measured->contents(), QStringLiteral("2.00ft"));
     EXPECT_EQ(foreign->contents(), QStringLiteral("2.00ft"));
     EXPECT_EQ(commented->contents(), QStringLiteral("10.0 in"));

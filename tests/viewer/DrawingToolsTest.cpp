@@ -1,7 +1,9 @@
 #include "ToolFixture.h"
 #include <support/Poppler.h>
 
+#include <document/DataMeasure.h>
 #include <document/DataShapes.h>
+#include <document/DataViewport.h>
 #include <presentation/dialogs/BookmarkFormViewModel.h>
 #include <presentation/dialogs/SignatureSelectionViewModel.h>
 #include <presentation/dialogs/TextEntryViewModel.h>
@@ -261,6 +263,36 @@ TEST_F(DrawingToolsTest, sizesAreMeasuredByTheScaleOfThePage)
     EXPECT_EQ(annotations()[0]->contents(), "20.00m");
     viewer.setTool(nullptr);
     EXPECT_EQ(colorAt(200, 250), white);
+}
+
+TEST_F(DrawingToolsTest, aDetailIsCalibratedByItself)
+{
+    context.settings().isMetric.set(true);
+    const auto detail = DataViewport::createFrom(page().page(), true);
+    detail->setBounds({100, 100, 200, 200});
+    detail->setMeasurement(DataMeasure::createNew(1, LengthUnit::Millimeters, 1, LengthUnit::Meters, 2));
+    await(doc->calibratePages({detail}));
+    const auto isKnown = [this] {
+        const auto* const regions = page().content()->viewports();
+        return regions && !regions->empty();
+    };
+    ASSERT_TRUE(waitUntil(isKnown));
+    take(ToolType::MeasureCalibration);
+    for (const double x : {120, 20}) { // in the detail, and beside it
+        const quint32 before = doc->changeCount.value();
+        drag({x, 150}, {x + 70, 150});
+        const auto form = std::dynamic_pointer_cast<ViewportFormViewModel>(modal->current().value());
+        ASSERT_TRUE(form);
+        form->setToValue(x);
+        form->commandSubmit.execute();
+        ASSERT_TRUE(waitUntil([&] { return doc->changeCount.value() > before; }));
+    }
+    const auto regions = page().page()->searchViewports();
+    ASSERT_EQ(regions.size(), 2);
+    EXPECT_EQ(regions[0]->bounds(), page().page()->cropBounds());
+    EXPECT_TRUE(regions[0]->measurement()->ratioLabel().endsWith("= 20m"));
+    EXPECT_EQ(regions[1]->bounds(), detail->bounds());
+    EXPECT_TRUE(regions[1]->measurement()->ratioLabel().endsWith("= 120m"));
 }
 
 TEST_F(DrawingToolsTest, theSidesOfAMeasuredPolygonDoNotCross)

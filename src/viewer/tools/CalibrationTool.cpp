@@ -69,12 +69,16 @@ void CalibrationTool::onDragCompleted()
     form->setTitle(QStringLiteral("Calibrate Page"));
     const double resolution = page()->page()->resolution();
     form->setMeasured(Length::fromPostScriptPoints(_line->line.length() * resolution));
+    std::optional<Rectangle2D> detail;
     if (const auto* const regions = page()->content()->viewports())
-        if (const auto scale = DataViewport::findScale(*regions, {_line->line.point1, _line->line.point1}))
-            form->setUnitOf(*scale, resolution);
+        if (const auto region = DataViewport::findRegion(*regions, {_line->line.point1, _line->line.point1})) {
+            form->setUnitOf(*region->measurement(), resolution);
+            if (!region->bounds().contains(page()->page()->cropBounds().pad(-1)))
+                detail = region->bounds();
+        }
 
     _layer->commit(); // the page may be moved meanwhile
-    const Question question{document(), page()->page(), std::exchange(_layer, nullptr), form};
+    const Question question{document(), page()->page(), detail, std::exchange(_layer, nullptr), form};
     if (auto* const modal = viewer().modal())
         calibrate(context(), *modal, question).forget();
     else
@@ -92,18 +96,23 @@ Task<> CalibrationTool::calibrate(IAppContext& context, IModalService& modal, Qu
     const auto& form = *question.form;
     co_await modal.enqueue(question.form);
 
-    const auto pages = form.applyToDocument() ? question.document->getPages() : std::vector{question.page};
     std::vector<std::shared_ptr<IPdfViewport>> regions;
-    co_await toPool(); // where each page's own resolution is known
-    for (const auto& page : pages) {
+    const auto add = [&](const std::shared_ptr<IPdfPage>& page, const Rectangle2D& bounds) {
         const auto region = std::make_shared<DataViewport>();
         region->setPage(page);
-        region->setBounds(page->cropBounds());
+        region->setBounds(bounds);
         region->setId(QUuid::createUuid().toString(QUuid::WithoutBraces));
         region->setName(form.viewportName());
         region->setMeasurement(form.createMeasure(page->resolution()));
         regions.push_back(region);
-    }
+    };
+    const auto pages = form.applyToDocument() ? question.document->getPages() : std::vector{question.page};
+    co_await toPool(); // where each page's own resolution is known
+    if (!question.detail || form.applyToDocument())
+        for (const auto& page : pages)
+            add(page, page->cropBounds());
+    if (question.detail)
+        add(question.page, *question.detail);
     co_await toUi();
     try {
         co_await question.document->calibratePages(std::move(regions));

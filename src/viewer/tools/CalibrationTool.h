@@ -27,6 +27,7 @@ private:
     struct Question {
         std::shared_ptr<ContextDoc> document;
         std::shared_ptr<IPdfPage> page;
+        std::optional<Rectangle2D> detail; // with a scale of its own, around the beginning of what was measured
         std::shared_ptr<DocumentViewerGraphicLayer> layer; // shows what was measured, until it is answered
         std::shared_ptr<ViewportFormViewModel> form;
     };

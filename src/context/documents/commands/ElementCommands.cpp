@@ -25,6 +25,13 @@ std::shared_ptr<const IPdfMeasure> measureOf(const std::shared_ptr<IPdfElement>&
     return shape ? shape->measure() : nullptr;
 }
 
+// Whether both tell lengths for the same part of what is shown of their page.
+bool isForSamePart(const IPdfElement& a, const IPdfElement& b)
+{
+    const Rectangle2D shown = a.page()->cropBounds();
+    return a.bounds().intersect(shown).equals(b.bounds().intersect(shown), 1); // other programs round the corners
+}
+
 } // namespace
 
 void CommandAddElements::apply(ICommandDelegate& document)
@@ -48,7 +55,8 @@ void CommandCalibratePages::apply(ICommandDelegate& document)
     _measured.clear();
     for (const auto& viewport : _viewports) {
         const auto page = viewport->page();
-        std::ranges::copy(page->searchViewports(), std::back_inserter(_replaced));
+        std::ranges::copy_if(page->searchViewports(), std::back_inserter(_replaced),
+            [&](const auto& known) { return isForSamePart(*known, *viewport); });
         for (const auto& annotation : page->searchAnnotations({}))
             if (measureOf(annotation))
                 _measured.push_back(DataPageElementBase::createFrom(annotation, true));

@@ -32,7 +32,7 @@ private:
     PdfElements _elements;
 };
 
-// Gives pages a scale, in place of those that they had. What is measured there is measured anew.
+// Gives pages, or parts of them, a scale in place of the one that they had. What is measured there is measured anew.
 class CommandCalibratePages : public IDocumentCommand {
 public:
     explicit CommandCalibratePages(PdfElements viewports) : _viewports(std::move(viewports)) { }
