@@ -10,6 +10,7 @@ class IPdfViewport;
 class DataBookmark;
 class DataPageElementBase;
 class IFile;
+class IPdfMeasure;
 struct ElementMoveRequest;
 struct IAnnotEditArgs;
 struct PagesAddArgs;
@@ -27,6 +28,7 @@ struct PagesRotateArgs;
 class IPdfDocument : public IPdfDocForView {
 public:
     using Elements = std::vector<std::shared_ptr<IPdfElement>>;
+    using Measures = std::vector<std::shared_ptr<const IPdfMeasure>>;
 
     virtual bool isPasswordProtected() const = 0;
     virtual quint32 pageCount() const = 0;
@@ -114,7 +116,10 @@ public:
     virtual void attachElements(const Elements& elements) = 0;
     virtual void detachElements(const Elements& elements) = 0;
     virtual void moveElements(const std::vector<ElementMoveRequest>& items) = 0;
-    virtual void transformElements(const Elements& elements, const Matrix2D& matrix) = 0;
+    // What comes to a part of its page with another scale is measured by that. Answers the scales that such elements
+    // had, and null for the others: with these, the way back brings them back.
+    virtual Measures transformElements(
+        const Elements& elements, const Matrix2D& matrix, const Measures& former = {}) = 0;
     virtual void updateElements(const std::vector<std::shared_ptr<DataPageElementBase>>& records) = 0;
 
     // Restyles annotations, and answers with the arguments that undo it.

@@ -111,7 +111,7 @@ public:
     void attachElements(const Elements& elements) override;
     void detachElements(const Elements& elements) override;
     void moveElements(const std::vector<ElementMoveRequest>& items) override;
-    void transformElements(const Elements& elements, const Matrix2D& matrix) override;
+    Measures transformElements(const Elements& elements, const Matrix2D& matrix, const Measures& former = {}) override;
     void updateElements(const std::vector<std::shared_ptr<DataPageElementBase>>& records) override;
     std::vector<std::shared_ptr<const IAnnotEditArgs>> editAnnots(
         const std::vector<std::shared_ptr<const IAnnotEditArgs>>& args) override;

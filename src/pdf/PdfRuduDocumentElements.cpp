@@ -126,16 +126,41 @@ rudu::Obj importDrawing(rudu::PDFDoc& engine, const std::shared_ptr<IPdfElement>
     return own && own->isEmpty() ? rudu::Obj() : RuduExtensions::createAppearance(engine, drawing);
 }
 
-// What comes from another page is measured by the scale that somebody has chosen for its new place, if any.
+// The scale that somebody has chosen there, if any.
+std::shared_ptr<const IPdfMeasure> chosenScale(PdfRuduPage& page, const Rectangle2D& place)
+{
+    const auto regions = page.viewports();
+    const auto scale = DataViewport::findScale({regions.begin(), regions.end()}, place);
+    const bool isChosen = scale && !DataMeasure::isForeign(*scale, true) && !DataMeasure::isForeign(*scale, false);
+    return isChosen ? scale : nullptr;
+}
+
+// What comes from another page is measured by the scale of its new place.
 void adoptScale(const std::shared_ptr<IPdfElement>& element, PdfRuduPage& page)
 {
     const auto shape = std::dynamic_pointer_cast<PdfRuduShapeBase>(element);
     if (!shape || !shape->measure())
         return;
-    const auto regions = page.viewports();
-    const auto scale = DataViewport::findScale({regions.begin(), regions.end()}, shape->measuredPlace());
-    if (scale && !DataMeasure::isForeign(*scale, true) && !DataMeasure::isForeign(*scale, false))
+    if (const auto scale = chosenScale(page, shape->measuredPlace()))
         shape->modifyMeasurement(*scale);
+}
+
+// So is what comes to another part of its page, as far as most of it lies there. Answers the scale that it had, if it
+// has got another one.
+std::shared_ptr<const IPdfMeasure> transformMeasured(PdfRuduShapeBase& shape, const Matrix2D& matrix)
+{
+    const auto scaleAround = [&] {
+        const Point2D middle = shape.bounds().center();
+        return chosenScale(*shape.ruduPage(), {middle, middle});
+    };
+    const auto measure = shape.measure();
+    const auto before = scaleAround();
+    shape.transform(matrix);
+    const auto now = scaleAround();
+    if (!now || now == before)
+        return nullptr;
+    shape.modifyMeasurement(*now);
+    return measure;
 }
 
 std::shared_ptr<IPdfElement> createOn(
@@ -314,19 +339,30 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
     });
 }
 
-void PdfRuduDocument::transformElements(const Elements& elements, const Matrix2D& matrix)
+PdfRuduDocument::Measures PdfRuduDocument::transformElements(
+    const Elements& elements, const Matrix2D& matrix, const Measures& former)
 {
     Guard::isTrue(matrix.tryInvert().has_value(),
         QStringLiteral("The transformation would leave nothing that could be brought back."), "matrix");
+    Measures replaced(elements.size());
     edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
-        for (const ElementPtr& element : liveElements(*this, elements))
-            changeElement(element, changes, [&] {
-                if (const auto annotation = asAnnotation(element))
+        const std::vector<ElementPtr> live = liveElements(*this, elements);
+        for (std::size_t i = 0; i < live.size(); ++i)
+            changeElement(live[i], changes, [&] {
+                if (const auto annotation = asAnnotation(live[i]))
                     annotation->noteChange();
-                element->transform(matrix);
+                const auto shape = std::dynamic_pointer_cast<PdfRuduShapeBase>(live[i]);
+                if (shape && shape->measure() && former.empty()) {
+                    replaced[i] = transformMeasured(*shape, matrix);
+                    return;
+                }
+                if (shape && !former.empty() && former[i]) // first: so it finds the drawing that it came with
+                    shape->modifyMeasurement(*former[i]);
+                live[i]->transform(matrix);
             });
         changes.document();
     });
+    return replaced;
 }
 
 void PdfRuduDocument::updateElements(const std::vector<std::shared_ptr<DataPageElementBase>>& records)

@@ -218,6 +218,13 @@ TEST_F(AnnotationEditTest, aDetailIsMeasuredByItsOwnScale)
     calibrate(detail, 7);
     EXPECT_EQ(inside->contents(), QStringLiteral("7.00ft"));
     EXPECT_EQ(outside->contents(), QStringLiteral("1.00ft"));
+
+    const auto before = stateOf(*doc);
+    await(doc->transformElements({inside}, Matrix2D::createTranslation({0, 70})));
+    EXPECT_EQ(inside->contents(), QStringLiteral("1.00ft"));
+    await(doc->undo());
+    EXPECT_EQ(inside->contents(), QStringLiteral("7.00ft"));
+    expectState(*doc, before);
 }
 
 TEST_F(AnnotationEditTest, whatWasDroppedOnAPageThatIsGoneStaysWhereItWas)

@@ -94,9 +94,14 @@ void CommandRemoveElements::applyInverse(ICommandDelegate& document)
     document.getPdf()->attachElements(_elements);
 }
 
-void CommandTransformElements::transform(ICommandDelegate& document, const Matrix2D& matrix) const
+void CommandTransformElements::apply(ICommandDelegate& document)
 {
-    document.getPdf()->transformElements(_elements, matrix);
+    _measures = document.getPdf()->transformElements(_elements, _matrix);
+}
+
+void CommandTransformElements::applyInverse(ICommandDelegate& document)
+{
+    document.getPdf()->transformElements(_elements, _matrix.inverse(), _measures);
 }
 
 void CommandUpdateElements::apply(ICommandDelegate& document)

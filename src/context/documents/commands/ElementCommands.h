@@ -64,14 +64,13 @@ public:
     {
     }
 
-    void apply(ICommandDelegate& document) override { transform(document, _matrix); }
-    void applyInverse(ICommandDelegate& document) override { transform(document, _matrix.inverse()); }
+    void apply(ICommandDelegate& document) override;
+    void applyInverse(ICommandDelegate& document) override;
 
 private:
-    void transform(ICommandDelegate& document, const Matrix2D& matrix) const;
-
     PdfElements _elements;
     Matrix2D _matrix;
+    IPdfDocument::Measures _measures; // of those that have come to where another scale holds
 };
 
 class CommandUpdateElements : public ExchangeCommand {
