@@ -136,8 +136,9 @@ Task<> AppContext::trimData(QDeadlineTimer end)
             continue;
         if (end.hasExpired())
             co_return;
-        // A working copy may hold edits that are nowhere else.
-        if (co_await scratch->exists(key + '/' + DocumentScratch::fileName))
+        // Either may hold what is nowhere else, also when the user has taken its file out of the list.
+        if (co_await scratch->exists(key + '/' + DocumentScratch::fileName)
+            || co_await scratch->exists(key + '/' + DocumentScratch::oldVersionName))
             keys.push_back(key);
         else
             co_await scratch->remove(key);

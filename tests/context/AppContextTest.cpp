@@ -221,6 +221,7 @@ TEST_F(AppContextTest, theStartRemovesOnlyWhatNothingNeeds)
 {
     write("data/v2/Scratch/forgotten/1.jpg", "picture");
     write("data/v2/Scratch/edited/Document.pdf", "edits");
+    write("data/v2/Scratch/overwritten/Old version.pdf", "notes that another program has left out");
     write("cache/Temporary/NewFiles/a.pdf", "copy");
     const QString shared = "cache/Temporary/a4d0cbb5-9c3a-4f4e-a3a1-0f4f9a1f6f55/a.pdf";
     write(shared, "in a mail that is still being written");
@@ -232,6 +233,7 @@ TEST_F(AppContextTest, theStartRemovesOnlyWhatNothingNeeds)
     EXPECT_FALSE(QFile::exists(path(unopened)));
     EXPECT_FALSE(QFile::exists(path("data/v2/Scratch/forgotten")));
     EXPECT_EQ(read("data/v2/Scratch/edited/Document.pdf"), "edits");
+    EXPECT_TRUE(QFile::exists(path("data/v2/Scratch/overwritten/Old version.pdf")));
     EXPECT_FALSE(QFile::exists(path("cache/Temporary/NewFiles")));
     EXPECT_EQ(read("cache/qmlcache/a.qmlc"), "compiled");
 

@@ -22,7 +22,6 @@ const auto damageMark = QStringLiteral(" damaged");
 const auto passingMark = QStringLiteral(" passing");
 const auto damagedName = QStringLiteral("Damaged.pdf");
 const auto newVersionName = QStringLiteral("New version.pdf"); // until it is the working copy
-const auto oldVersionName = QStringLiteral("Old version.pdf");
 
 Task<bool> haveSameContent(std::shared_ptr<IFile> first, std::shared_ptr<IFile> second)
 {

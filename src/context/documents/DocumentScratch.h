@@ -8,6 +8,7 @@
 class DocumentScratch {
 public:
     static constexpr auto fileName = "Document.pdf";
+    static constexpr auto oldVersionName = "Old version.pdf";
     static constexpr auto openingMark = "Opening.txt";
 
     DocumentScratch(std::shared_ptr<IDirectory> directory, std::shared_ptr<IPdfService> pdfService);
