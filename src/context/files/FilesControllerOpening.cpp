@@ -291,6 +291,9 @@ Task<std::shared_ptr<IPdfDocument>> FilesController::openPdf(
             file = shown->scratch()->scratchFile();
         Guard::isNotDisposed(!file, "ContextDoc"); // it was closed just before
     }
+    const bool isKnown = co_await isPdf(file);
+    Guard::isValid(isKnown,
+        QStringLiteral("This is not a PDF file. To get a PDF of a picture, open the picture by itself and save it."));
     const auto copy =
         co_await serviceFactory().temporaryStorage()->addCopy(file, QUuid::createUuid().toString(QUuid::WithoutBraces));
     edits.release();

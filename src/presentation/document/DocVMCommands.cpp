@@ -239,7 +239,9 @@ Task<> DocVM::importXfdf()
     try {
         leftOut = co_await getDataEditor()->importXfdf(content.data());
     } catch (const ArgumentError&) {
-        throw FormatError(QStringLiteral("“%1” holds no annotations that can be read.").arg(file->name()));
+        throw FormatError(QStringLiteral("“%1” is not an XFDF file that can be read. To bring annotations from another "
+                                         "PDF, open that one and export them first.")
+                .arg(file->name()));
     }
     trackEvent(QStringLiteral("Import XFDF"));
     sign.release();
