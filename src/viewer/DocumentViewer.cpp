@@ -435,8 +435,10 @@ void DocumentViewer::setCurrentPage(int pageNumber)
         return;
     }
     if (!_isInternalChange) {
-        _currentPage = std::clamp(pageNumber, 1, static_cast<int>(_pages.size()));
-        navigateTo(_currentPage, true);
+        const int wanted = std::clamp(pageNumber, 1, static_cast<int>(_pages.size()));
+        _currentPage = wanted;
+        navigateTo(wanted, true);
+        _readPage = wanted;
     }
     Q_EMIT pageChanged(_currentPage);
 }

@@ -280,7 +280,7 @@ private:
     Point2D _scrollOffset;
     double _coveredWidth = 0;
     int _currentPage = 0;
-    int _readPage = 0; // since the layout has changed, the one at its left may count as the current one
+    int _readPage = 0; // that somebody went to or came from; the one at its left may count as the current one
     ReadOnlySet<int> _visiblePages;
     DocLayoutMode _docLayoutMode = DocLayoutMode::SingleContinuous;
     PageFitMode _fitMode = PageFitMode::FitWidth;

@@ -300,10 +300,12 @@ TEST_F(DocumentViewerTest, keepsThePageThroughAllLayouts)
         EXPECT_TRUE(viewer.visiblePages().contains(6)) << int(mode);
     }
     EXPECT_EQ(viewer.currentPage(), 6); // also where pairs have begun with the one before
-    viewer.setDocLayoutMode(DocLayoutMode::Double);
-    viewer.setCurrentPage(9);
-    viewer.setDocLayoutMode(DocLayoutMode::Single);
-    EXPECT_EQ(viewer.currentPage(), 9);
+    for (const int page : {9, 8}) {
+        viewer.setDocLayoutMode(DocLayoutMode::Double);
+        viewer.setCurrentPage(page);
+        viewer.setDocLayoutMode(DocLayoutMode::Single);
+        EXPECT_EQ(viewer.currentPage(), page);
+    }
 }
 
 TEST_F(DocumentViewerTest, goesToADestination)
