@@ -109,7 +109,8 @@ Task<QDateTime> FileWrapper::getDateModified()
         const QFileInfo file(path);
         if (!file.exists())
             throwStorageError(path, ENOENT);
-        co_return file.lastModified().toUTC();
+        const auto modified = file.lastModified();
+        co_return modified.isValid() ? modified.toUTC() : QDateTime::fromSecsSinceEpoch(0, Qt::UTC); // Qt tells no such
     };
     return attempt<StorageError>(date, 10, 10ms);
 }

@@ -4,10 +4,12 @@
 
 #include <csignal>
 #include <exiv2/exiv2.hpp>
+#include <fcntl.h>
 #include <QBuffer>
 #include <QImage>
 #include <QProcess>
 #include <sys/resource.h>
+#include <sys/stat.h>
 
 namespace {
 
@@ -139,6 +141,15 @@ TEST_F(FileWrapperTest, aMissingFileHasNoSizeAndNoDateButCannotBeRead)
     EXPECT_THROW(await(file->openRead(), 200), NotFoundError);
     EXPECT_THROW(await(file->writeText("x"), 200), NotFoundError);
     EXPECT_THROW(await(createFile("b.pdf")->copyTo(file), 200), NotFoundError);
+}
+
+// Some archives and shares give it to all files, and Qt has no date for it.
+TEST_F(FileWrapperTest, theFirstMomentOf1970IsADate)
+{
+    const auto file = createFile("a.pdf");
+    constexpr timespec dates[2] = {};
+    ASSERT_EQ(::utimensat(AT_FDCWD, qUtf8Printable(file->path()), dates, 0), 0);
+    EXPECT_EQ(await(file->getDateModified()), QDateTime::fromSecsSinceEpoch(0));
 }
 
 TEST_F(FileWrapperTest, aFileMayBeReplacedWhileItIsRead)
