@@ -97,6 +97,7 @@ void carryAttributes(const QString& from, const QString& to)
         ::setxattr(target.constData(), name, value.constData(), static_cast<std::size_t>(value.size()), 0);
     };
 
+    ::removexattr(target.constData(), "system.posix_acl_access"); // the folder's, which the old file may not have
     QByteArray names(qMax<ssize_t>(0, ::listxattr(source.constData(), nullptr, 0)), '\0');
     names.truncate(
         qMax<ssize_t>(0, ::listxattr(source.constData(), names.data(), static_cast<std::size_t>(names.size()))));
