@@ -328,6 +328,19 @@ Hold waitForTurn(const QString& target)
     }
 }
 
+// Where no file can be made beside it, nobody can wait for a turn, and what two people write into it at once becomes a
+// mixture. By now the other one has begun, too.
+bool isMixed(const QString& target, const QString& complete)
+{
+    const auto hashOf = [](const QString& path) {
+        QFile file(path);
+        QCryptographicHash hash(QCryptographicHash::Md5);
+        return file.open(QIODevice::ReadOnly) && hash.addData(&file) ? hash.result() : QByteArray();
+    };
+    QThread::msleep(1000);
+    return hashOf(target) != hashOf(complete);
+}
+
 // `isLong`: it takes its time, in which somebody else may save.
 void replace(
     const QString& path, const std::function<void(QIODevice&)>& write, bool isLong, const QDateTime& known = {})
@@ -356,9 +369,13 @@ void replace(
     const auto name = QFile::encodeName(complete);
     const auto removeCopy = qScopeGuard([&] { ::unlink(name.constData()); });
     // Cloud folders and colleagues bring new versions at any moment.
-    const auto checkVersion = [&](const QString& file) {
-        if (const auto present = newestStatusOf(file); isLong && old && present && !isSameVersion(*old, *present))
+    const auto refuseIf = [&](bool isChanged) {
+        if (isChanged)
             throw StorageError(QStringLiteral("“%1” was changed by another application at the same moment.").arg(path));
+    };
+    const auto checkVersion = [&](const QString& file) {
+        const auto present = newestStatusOf(file);
+        refuseIf(isLong && old && present && !isSameVersion(*old, *present));
     };
     if (isSent) {
         checkVersion(target);
@@ -380,8 +397,10 @@ void replace(
     // Not before: all that was asked above takes its time on a share.
     auto turn = isLong && isBeside && old && old->st_size > 0 ? waitForTurn(target) : Hold();
     checkVersion(target);
-    if (isOver)
-        return writeOver(target, complete);
+    if (isOver) {
+        writeOver(target, complete);
+        return refuseIf(isLong && !isBeside && isMixed(target, complete));
+    }
     if (!isOwned)
         return replaceOnShare(target, name, checkVersion);
     if (::rename(name.constData(), QFile::encodeName(target).constData()) != 0)

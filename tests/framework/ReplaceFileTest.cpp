@@ -343,6 +343,23 @@ TEST_F(ReplaceFile, writesOverTheFileWhereTheFolderIsClosed)
     EXPECT_EQ(status(file).st_ino, before);
 }
 
+TEST_F(ReplaceFile, tellsWhenSomebodyElseWritesThereAtOnce)
+{
+    const auto file = create("a.pdf", "old");
+    setMode(file, 0666);
+    setMode(folder.path(), 0555);
+    {
+        const OrdinaryUser user;
+        const auto other = std::async(std::launch::async, [&] {
+            for (int tries = 0; read(file) != "new" && tries < 5000; ++tries)
+                usleep(1000);
+            create("a.pdf", "mix");
+        });
+        EXPECT_THROW(replaceFile(file, [](QIODevice& out) { out.write("new"); }), StorageError);
+    }
+    setMode(folder.path(), 0755);
+}
+
 TEST_F(ReplaceFile, neverChangesTheOwner)
 {
     if (geteuid() != 0)
