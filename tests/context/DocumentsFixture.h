@@ -59,12 +59,15 @@ public:
 class FakePrintManager : public IPrintManager {
 public:
     std::vector<quint32> printedPages; // of each job
+    std::function<Task<>()> meanwhile; // what the user does before the last page is drawn
 
     Task<> print(PrintJob job) override
     {
+        if (meanwhile)
+            co_await meanwhile();
+        (void)job.drawPage({.pageNumber = job.pageCount, .width = 2, .height = 2, .part = {0, 0, 2, 2}});
         printedPages.push_back(job.pageCount);
         job.completed();
-        co_return;
     }
 };
 

@@ -527,7 +527,19 @@ TEST_F(SavingTest, annotatedPagesArePrintedFromACopy)
     await(documents().print(doc, false));
     EXPECT_EQ(program().printer->printedPages, (std::vector<quint32>{3, 2, 3}));
     EXPECT_EQ(doc->pageCount.value(), 3u);
-    EXPECT_TRUE(QDir(program().temporaryStorage()->path()).isEmpty());
+}
+
+// A long book is on its way to the printer for minutes.
+TEST_F(SavingTest, aPageThatIsDeletedMeanwhileIsPrinted)
+{
+    const auto doc = openTab("a.pdf", 3);
+    program().printer->meanwhile = [&] { return doc->deletePages(PagesDeleteArgs({3})); };
+    await(documents().print(doc, false));
+    program().printer->meanwhile = {};
+    const FullDisk disk(100); // which does not take the last edits
+    await(annotate(*doc, 1));
+    await(documents().print(doc, false));
+    EXPECT_EQ(program().printer->printedPages, (std::vector<quint32>{3, 2}));
 }
 
 TEST_F(SavingTest, savesFollowEachOtherAndSuspendingWaitsForThem)

@@ -198,6 +198,8 @@ public:
         bool isAnnotatedPagesOnly = false, bool isWatched = false);
     Task<> copyTo(std::shared_ptr<IFile> file); // for others: the document goes on as it is
     Task<std::shared_ptr<IPdfDocument>> openCopy(std::shared_ptr<IFile> copy); // a file so written, ready for use
+    // A second document, as this one is now. It changes no file.
+    Task<std::shared_ptr<IPdfDocument>> openAsItIs();
     Task<> saveToSourceAndRefresh(bool isReplacing = false); // also what somebody else has written
     // Whether the source is better left alone, because the file would lack what only other programs can read. Then the
     // document has no source any more.

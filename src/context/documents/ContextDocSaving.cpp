@@ -236,6 +236,17 @@ Task<std::shared_ptr<IPdfDocument>> ContextDoc::openCopy(std::shared_ptr<IFile> 
     return _scratch->openCopy(std::move(copy), _password);
 }
 
+// No file is copied: the working copy only grows, or is replaced, and a document reads what was there when it was
+// opened.
+Task<std::shared_ptr<IPdfDocument>> ContextDoc::openAsItIs()
+{
+    const auto self = sharedFrom(this);
+    const auto edits = co_await lockEdits();
+    co_await saveScratch();
+    Guard::isNotDisposed(!_scratch->scratchFile(), "ContextDoc");
+    co_return co_await openCopy(_scratch->scratchFile());
+}
+
 Task<> ContextDoc::saveToSourceAndRefresh(bool isReplacing)
 {
     const auto self = sharedFrom(this);

@@ -94,7 +94,7 @@ private:
     static Task<> keepEdits(Doc doc);
     Task<> closeTabs(std::vector<Doc> docs);
 
-    Task<> printAnnotatedPages(Doc document);
+    Task<> printAsItIs(Doc document, bool isAnnotatedOnly);
 
     std::shared_ptr<IDirectory> _scratchDirectory;
     std::optional<RecordsFile> _tabFile;

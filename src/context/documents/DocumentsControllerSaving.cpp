@@ -368,8 +368,7 @@ Task<> DocumentsController::print(Doc document, bool isAnnotatedOnly)
         Guard::isValid(document->isReady(), QStringLiteral("Please enter the document's password first."));
         const auto sign = context().notifications().showWork(QStringLiteral("Preparing to print"));
         co_await document->openEditors.finish();
-        const QString name = document->sourceName.value();
-        co_await (isAnnotatedOnly ? printAnnotatedPages(document) : document->print(nullptr, name));
+        co_await printAsItIs(document, isAnnotatedOnly);
         co_return;
     } catch (const CanceledError&) {
         co_return;
@@ -381,18 +380,24 @@ Task<> DocumentsController::print(Doc document, bool isAnnotatedOnly)
         QStringLiteral("Unable to print"), textForUser(failure), SeverityLevel::Error);
 }
 
-// From a copy: the document keeps its other pages.
-Task<> DocumentsController::printAnnotatedPages(Doc document)
+// The document keeps its other pages, and what is done to it while these are on their way changes nothing on the paper.
+Task<> DocumentsController::printAsItIs(Doc document, bool isAnnotatedOnly)
 {
-    const auto file = co_await serviceFactory().temporaryStorage()->createFile(
-        QStringLiteral("Printed.pdf"), CollisionOption::GenerateUniqueName);
-    co_await document->copyTo(file);
-    const auto copy = co_await document->openCopy(file);
-    co_await file->remove(true); // its content stays until the copy is closed
-    if (co_await hasAnnotations(copy))
-        co_await deletePagesWithoutAnnotations(copy);
-    else if (!co_await confirmAllPages(QStringLiteral("print")))
+    const auto name = document->sourceName.value();
+    std::shared_ptr<IPdfDocument> printed;
+    try {
+        printed = co_await document->openAsItIs();
+    } catch (...) {
+        if (isAnnotatedOnly)
+            throw;
+        Logger::write(std::current_exception(), true);
+    }
+    if (!printed) // there may be no room for the last edits
+        co_return co_await document->print(nullptr, name);
+    if (isAnnotatedOnly && co_await hasAnnotations(printed))
+        co_await deletePagesWithoutAnnotations(printed);
+    else if (isAnnotatedOnly && !co_await confirmAllPages(QStringLiteral("print")))
         co_return;
-    const auto closeCopy = [copy] { copy->dispose(); };
-    co_await copy->print(closeCopy, document->sourceName.value());
+    const auto close = [printed] { printed->dispose(); };
+    co_await printed->print(close, name);
 }
