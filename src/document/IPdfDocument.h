@@ -115,6 +115,7 @@ public:
     // A detached element keeps its place, and comes back to it.
     virtual void attachElements(const Elements& elements) = 0;
     virtual void detachElements(const Elements& elements) = 0;
+    // Detached ones stay so, and come to their new place when they are attached.
     virtual void moveElements(const std::vector<ElementMoveRequest>& items) = 0;
     // What comes to a part of its page with another scale is measured by that. Answers the scales that such elements
     // had, and null for the others: with these, the way back brings them back.

@@ -290,20 +290,26 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
             ElementPtr element;
             const ElementMoveRequest* item;
             PagePtr source;
+            bool isCut;
         };
         std::vector<Move> moves;
         std::vector<ElementPtr> leaving;
         for (const ElementMoveRequest& item : items)
             if (item.targetPage >= 1 && item.targetPage <= pageCount()) {
-                leaving.push_back(liveElement(*this, item.element));
-                moves.push_back({leaving.back(), &item, leaving.back()->ruduPage()});
+                const auto annotation = asAnnotation(item.element);
+                const bool isCut = annotation && annotation->objectState() == PdfObjectState::Detached;
+                const ElementPtr element = isCut ? annotation : liveElement(*this, item.element);
+                moves.push_back({element, &item, livePage(element->page()), isCut});
+                if (!isCut)
+                    leaving.push_back(element);
             }
         // First: here each finds the drawing that it came with, or gets one whose words are upright on this page.
-        for (const auto& [element, item, source] : moves) {
+        for (const auto& [element, item, source, isCut] : moves) {
             const auto shape = std::dynamic_pointer_cast<PdfRuduShapeBase>(element);
             if (!shape || !item->measure || source == livePage(item->targetPage))
                 continue;
-            changes.annotations(source, PageElementAction::Remove).addRegion(shape->bounds());
+            if (!isCut)
+                changes.annotations(source, PageElementAction::Remove).addRegion(shape->bounds());
             shape->modifyMeasurement(*item->measure);
         }
         leaving = inOrder(leaving);
@@ -311,8 +317,14 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
         for (const ElementPtr& element : leaving)
             if (element->objectState() != PdfObjectState::Detached)
                 detach(element);
-        for (const auto& [element, item, source] : moves) {
+        for (const auto& [element, item, source, isCut] : moves) {
             const PagePtr target = livePage(item->targetPage);
+            if (isCut) {
+                placeCompanions(element, item->targetIndex >= 0);
+                element->setIndex(item->targetIndex);
+                target->adopt(asAnnotation(element));
+                continue;
+            }
             if (element->objectState() != PdfObjectState::Detached) // it came with another one
                 detach(element);
             const auto args = changes.elements(element->objectType(), source, PageElementAction::Remove);
@@ -324,7 +336,8 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
             element->setIndex(item->targetIndex);
             attach(target, element, changes);
         }
-        for (const auto& [element, item, source] : moves) { // when one of them cannot be drawn, all are on a page
+        // When one of them cannot be drawn, all are on a page.
+        for (const auto& [element, item, source, isCut] : moves) {
             const PagePtr target = element->ruduPage();
             const Matrix2D turn = turnBetween(*source, *target);
             const Point2D center = element->bounds().center();
@@ -333,7 +346,8 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
                 * Matrix2D::createTranslation(item->offset));
             if (source != target && !item->measure)
                 adoptScale(element, *target);
-            changes.elements(element->objectType(), target, PageElementAction::Add)->addElement(element);
+            if (!isCut)
+                changes.elements(element->objectType(), target, PageElementAction::Add)->addElement(element);
         }
         changes.document();
     });

@@ -75,6 +75,7 @@ public:
     AnnotationPtr liveAnnotation(const IPdfAnnotation& annotation);
     // Without a drawing the annotation looks as its values say.
     AnnotationPtr createAnnotation(const std::shared_ptr<IPdfAnnotation>& record, const rudu::Obj& drawing);
+    void adopt(const AnnotationPtr& annotation); // it belongs to this page now, whether it shows there or not
     void attach(const AnnotationPtr& annotation); // at its index; a negative one means the end
     void detach(const AnnotationPtr& annotation);
     // After something else than these operations changed the page's annotations, as an import does. Objects of

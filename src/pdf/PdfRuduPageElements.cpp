@@ -162,18 +162,23 @@ PdfRuduPage::AnnotationPtr PdfRuduPage::createAnnotation(
     return wrapper;
 }
 
+void PdfRuduPage::adopt(const AnnotationPtr& annotation)
+{
+    const PageRotation before = annotation->page()->rotation();
+    annotation->setPage(shared_from_this());
+    if (before != rotation()) {
+        rudu::Annot(annotation->ruduAnnotation()).stayInPlace(before, rotation());
+        annotation->refreshAnnotationWrapper();
+    }
+}
+
 void PdfRuduPage::attach(const AnnotationPtr& annotation)
 {
     Annotations list = annotations();
     rudu::Page page = ruduPage();
     const auto insert = [&](const AnnotationPtr& one) {
         page.insertAnnot(insertAtItsIndex(list, one), one->ruduAnnotation());
-        const PageRotation before = one->page()->rotation();
-        one->setPage(shared_from_this());
-        if (before != rotation()) {
-            rudu::Annot(one->ruduAnnotation()).stayInPlace(before, rotation());
-            one->refreshAnnotationWrapper();
-        }
+        adopt(one);
         one->setObjectState(PdfObjectState::Attached);
     };
     const Annotations companions = annotation->detachedCompanions();

@@ -227,6 +227,30 @@ TEST_F(AnnotationEditTest, aDetailIsMeasuredByItsOwnScale)
     expectState(*doc, before);
 }
 
+// Also when others have left the page between the cut and the paste.
+TEST_F(AnnotationEditTest, whatWasCutAndPastedFindsItsPlaceAmongTheOthersAgain)
+{
+    const auto doc = openNew(2);
+    const auto added = await(doc->addAnnotations(markups(doc->getPage(1))));
+    const auto before = stateOf(*doc);
+    await(doc->deleteElements({added[5], added[6]}));
+    await(doc->deleteElements({added[0], added[1]}));
+    std::vector<std::shared_ptr<DataPageElementBase>> copies;
+    for (const auto& annotation : {added[5], added[6]}) {
+        copies.push_back(DataPageElementBase::createCopy(annotation, true));
+        copies.back()->setPage(doc->getPage(2));
+    }
+    await(doc->pasteElements(copies));
+    const auto pasted = stateOf(*doc);
+    EXPECT_EQ(annotations(*doc, 2), (std::vector<Annotation>{added[5], added[6]}));
+    for (int step = 0; step < 3; ++step)
+        await(doc->undo());
+    expectState(*doc, before);
+    for (int step = 0; step < 3; ++step)
+        await(doc->redo());
+    expectState(*doc, pasted);
+}
+
 TEST_F(AnnotationEditTest, whatWasDroppedOnAPageThatIsGoneStaysWhereItWas)
 {
     const auto doc = openNew(1);

@@ -87,6 +87,7 @@ protected:
         const auto addField = [](rudu::PDFDoc& engine) { addWidget(engine, 1, {10, 110, 90, 130}, "Tx", "name"); };
         keepAllSteps();
         _doc = openTab(createPdf(_name, 3, addField));
+        _cut = nullptr;
         forgetHistory();
     }
     void end() { await(documents().removeContextDoc(_doc, true)); }
@@ -157,6 +158,7 @@ private:
         keepAllSteps();
         ASSERT_EQ(documents().tabbedDocs().count(), 1) << _log;
         _doc = documents().tabbedDocs().at(0);
+        _cut = nullptr;
         await(documents().selectDocument(_doc->docId));
         if (isChanged || !isCrash) // after a crash, a document may pass for changed
             EXPECT_EQ(_doc->hasUnsavedChanges.value(), isChanged) << _log;
@@ -288,10 +290,18 @@ private:
             {"comment", Kind::Edit, [=, text = anyText()] { return doc->updateAnnotationContents(item, text); }},
             {"move", Kind::Edit, [=] { return doc->transformElements({item}, way); }},
             {"move to a page", Kind::Edit, [=] { return doc->moveElements({item}, page, {3, 4}); }},
-            {"delete", Kind::Edit, [=] { return doc->deleteElements({item}); }},
+            {"delete", Kind::Edit, [=, this] { return doc->deleteElements({_cut = item}); }},
+            {"paste", Kind::Edit, paste(_cut ? _cut : item, page)},
             {"clear a page", Kind::Edit, [=] { return doc->clearAnnotations(page); }},
         };
         return wishes[std::size_t(pick(int(wishes.size())))];
+    }
+
+    std::function<Task<>()> paste(const Annotation& item, quint32 page)
+    {
+        const auto copy = DataPageElementBase::createCopy(item, true);
+        copy->setPage(_doc->getPage(page));
+        return [doc = _doc, copy]() -> Task<> { co_await doc->pasteElements({copy}); };
     }
 
     std::shared_ptr<DataMarkupBase> anyRecord(const std::shared_ptr<IPdfPage>& page)
@@ -332,6 +342,7 @@ private:
     std::string _log;
     QString _name;
     Doc _doc;
+    Annotation _cut; // the last one that was deleted
     std::vector<std::optional<State>> _history;
     std::size_t _now = 0;
 };

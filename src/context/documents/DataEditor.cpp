@@ -346,10 +346,11 @@ Task<DataEditor::Elements> DataEditor::pasteElements(std::vector<std::shared_ptr
         const Point2D way = copy->bounds().center() - original->bounds().center().transform(turn);
         moves.push_back({original, copy->page()->pageNumber(), way, -1});
     }
-    std::ranges::sort(moves, {}, [](const auto& move) { return move.element->index(); }); // the last one is on top
+    std::ranges::sort(elements, {}, [](const auto& element) { return element->index(); }); // the last is on top
     const CommandAddElements::MakeRecords takeThem = [elements] { return elements; };
     const auto addition = std::make_shared<CommandAddElements>(takeThem);
-    CommandSequence::Commands steps{addition, std::make_shared<CommandMoveElements>(std::move(moves))};
+    // In this order, undo leaves them with the places that they had on their page, whatever has gone from there since.
+    CommandSequence::Commands steps{std::make_shared<CommandMoveElements>(std::move(moves)), addition};
     co_await applyHeld(std::make_shared<CommandSequence>(std::move(steps)));
     co_return addition->newElements();
 }
