@@ -7,8 +7,8 @@
 #include <QGuiApplication>
 #include <QInputMethod>
 
-// Writing is what a gesture draws or drags, from its first point on. Typing is what goes into a text, with the pauses
-// between the words. By other keys, as by a click, one asks for something, which then comes at once.
+// Writing is what a gesture draws or drags, from its first point on. Typing is what goes into a text. Both go on in the
+// pauses between the words. By other keys, as by a click, one asks for something, which then comes at once.
 class Hands : public QObject, public IHands {
 public:
     Hands() { qGuiApp->installEventFilter(this); }
@@ -17,8 +17,10 @@ public:
     {
         constexpr std::chrono::milliseconds betweenWords(1500); // of slow ones
         const auto typed = _isTyping ? _lastKey + betweenWords : _lastKey;
+        const auto drawn = PointerHub::workEnd();
+        const auto written = drawn > _lastRequest ? drawn + betweenWords : drawn;
         // Whoever has typed the name of a file, and waits for that now, has left the text.
-        const auto last = std::max(PointerHub::workEnd(), isInText() ? typed : Clock::time_point());
+        const auto last = std::max(written, isInText() ? typed : Clock::time_point());
         return std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - last);
     }
 
@@ -50,18 +52,23 @@ private:
             {QEvent::Shortcut, QEvent::MouseButtonPress, QEvent::TouchBegin, QEvent::ApplicationDeactivate});
     }
 
-    bool eventFilter(QObject*, QEvent* event) override
+    bool eventFilter(QObject* watched, QEvent* event) override
     {
         const bool isLetter = isTyped(*event);
         if (isLetter || event->type() == QEvent::FocusIn) // whoever has just gone to a text is about to type
             _lastKey = Clock::now();
-        if (isRequest(*event))
+        const bool isAsked = isRequest(*event);
+        if (isAsked)
             _isTyping = false;
         else if (isLetter)
             _isTyping = isInText();
+        // A press on the page, or the hand that comes to rest there, gets no further than the window.
+        if ((isAsked || event->type() == QEvent::KeyPress) && !watched->isWindowType())
+            _lastRequest = Clock::now();
         return false;
     }
 
+    Clock::time_point _lastRequest = Clock::now();
     Clock::time_point _lastKey;
     bool _isTyping = false; // and has not asked for anything since
 };

@@ -89,13 +89,15 @@ TEST_F(HandsTest, writeFromTheFirstPointOfAStrokeOn)
     await(delay(600ms)); // it rests there
     EXPECT_TRUE(hands.areBusy());
     desk.penUp(start);
-    await(delay(200ms));
-    EXPECT_TRUE(hands.areBusy()); // a letter may have several strokes
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !hands.areBusy(); }, 1000));
+    await(delay(1200ms)); // until the next word
+    desk.fingerDown(1, {380, 280}); // the hand comes to rest
+    EXPECT_TRUE(hands.areBusy());
+    press(item("button"));
+    EXPECT_FALSE(hands.areBusy());
 
     desk.penDown(start);
     desk.window.hide(); // nobody hears of the end of this one
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !hands.areBusy(); }, 1000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !hands.areBusy(); }, 3000));
 }
 
 TEST_F(HandsTest, doNotWriteWhileAFingerScrolls)
