@@ -48,6 +48,7 @@ Task<> PdfRuduDocument::print(std::function<void()> printCompletedCallback, QStr
 
     PrintJob job;
     job.title = title().isEmpty() ? nameWithoutTitle : title();
+    job.name = nameWithoutTitle.isEmpty() ? title() : nameWithoutTitle;
     job.pageCount = quint32(pages.size());
     job.pageSize = [pages](quint32 number) { return printedSize(pages.at(number - 1)->ruduPage()); };
     job.drawPage = [pages](const PrintPageRequest& request) {

@@ -117,7 +117,7 @@ Task<> print(std::shared_ptr<RunningJob> running, PrintOrder order, std::shared_
 }
 
 // For the pages of a printed document. Empty when the user cancels.
-Task<QString> chooseFile(QString title)
+Task<QString> chooseFile(QString documentName)
 {
     const QPointer window(windowForDialog()); // the user may turn to another program until it opens
     const auto folder = co_await folderForDialog();
@@ -125,7 +125,7 @@ Task<QString> chooseFile(QString title)
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setNameFilter(QStringLiteral("*.pdf"));
     // Pictures of the pages must not take the place of the document itself.
-    dialog->selectFile(withoutPdf(safeFileName(title)) + QStringLiteral(", printed.pdf"));
+    dialog->selectFile(withoutPdf(safeFileName(documentName)) + QStringLiteral(", printed.pdf"));
     const auto chosen = co_await choose(dialog);
     if (chosen.isEmpty())
         co_return QString();
@@ -209,7 +209,7 @@ public:
         PrintOrder order{settingsOf(choices), choices.firstPage, choices.lastPage, choices.dotsPerInch, choices.copies,
             choices.printer, {}};
         if (order.printerName.isEmpty()) {
-            order.fileName = co_await chooseFile(job().title);
+            order.fileName = co_await chooseFile(job().name);
             if (order.fileName.isEmpty())
                 co_return false;
             if (_isOpen(order.fileName)) {

@@ -18,6 +18,7 @@ struct PrintPageRequest {
 // A document as the print manager needs it. Its functions are called on the pool.
 struct PrintJob {
     QString title;
+    QString name; // of the document's file; its title when there is none
     quint32 pageCount = 0;
     std::function<Dimensions(quint32 pageNumber)> pageSize; // points
     // The pixels row by row from the top, without gaps: red, green, blue and alpha, a byte each, colours premultiplied.

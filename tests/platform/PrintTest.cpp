@@ -131,7 +131,7 @@ TEST(Printing, makesAWholePdfFile)
     const QTemporaryDir folder;
     bool hasEnded = false;
     auto job = wideDocument();
-    job.title = "Notes: 1/2.pdf";
+    job.name = "Notes: 1/2.pdf";
     job.completed = [&] { hasEnded = true; };
     AskingManager manager;
     const auto printing = printToFile(manager, std::move(job), folder.filePath("Notes"));
