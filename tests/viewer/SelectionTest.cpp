@@ -1095,6 +1095,17 @@ TEST_F(FilledPageTest, aTurnedFieldIsCoveredByItsControl)
     EXPECT_EQ(desk.window.activeFocusItem()->width(), 100);
 }
 
+TEST_F(FilledPageTest, aTapBesideTheFieldsChangesTheNearestOne)
+{
+    const auto red = field<IPdfWidgetRadioButton>(2);
+    tap({105, 270}); // a mouse misses "blue" by 5 page units
+    desk.fingerDown(1, {72, 270}); // a finger reaches both, but "red" is nearer
+    desk.fingerUp(1, {72, 270});
+    EXPECT_TRUE(waitUntil([&] { return red->isSelected(); }));
+    settle();
+    EXPECT_EQ(doc->changeCount.value(), 1);
+}
+
 TEST_F(FilledPageTest, choosingOneRadioButtonClearsTheOther)
 {
     const auto red = field<IPdfWidgetRadioButton>(2);

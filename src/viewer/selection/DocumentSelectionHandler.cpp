@@ -73,8 +73,9 @@ bool DocumentSelectionHandler::processTap(const DocumentInput& tap)
     return true;
 }
 
-// What lies nearest: the whole reach is for those who miss. Links and fields may be narrower than a finger, so the one
-// under the tap is meant, and only a finger may miss a link.
+// Searches in growing circles, so that the nearest annotation is found first. Several links or form fields may lie
+// within a finger's reach, and a tap follows or changes them at once, so only the nearest one counts. A mouse or a pen
+// has to hit a link, and may miss a field only by the radius of the smallest circle.
 DocumentSelectionHandler::Annotations DocumentSelectionHandler::findHits(const DocumentInput& tap)
 {
     constexpr double smallestReach = 10; // page units
@@ -85,15 +86,22 @@ DocumentSelectionHandler::Annotations DocumentSelectionHandler::findHits(const D
         std::erase_if(hits, leadsToTypedText);
         return hits;
     };
+    const auto isLink = [](const auto& hit) { return hit->type() == PdfAnnotationType::Link; };
+    const auto isControl = [&](const auto& hit) { return isLink(hit) || isWidget(hit->type()); };
+    constexpr double exact = 0.1;
+    const auto distanceTo = [&](const auto& hit) { return region.center.distanceTo(hit->bounds().pad(exact)); };
 
-    const Annotations under = find(0.1);
-    const auto isMissedLink = [&](const auto& hit) {
-        return hit->type() == PdfAnnotationType::Link && !std::ranges::count(under, hit);
-    };
+    const Annotations under = find(exact);
     for (const double distance : {reach / 4, reach / 2, reach}) {
         Annotations hits = find(distance);
-        if (tap.type() != PointerType::Touch)
-            std::erase_if(hits, isMissedLink);
+        double nearest = reach;
+        for (const auto& hit : hits)
+            if (isControl(hit))
+                nearest = std::min(nearest, distanceTo(hit));
+        std::erase_if(hits, [&](const auto& hit) {
+            const double tolerance = tap.type() == PointerType::Touch ? reach : isLink(hit) ? 0 : reach / 4;
+            return isControl(hit) && distanceTo(hit) > std::min(nearest, tolerance);
+        });
         if (!hits.empty())
             return isMarkup(hits.back()->type()) || under.empty() ? hits : Annotations{under.back()};
     }
