@@ -473,6 +473,11 @@ QString Field::choice() const
     return isPlace ? inheritedValue(_widget, "Opt").at(place).asText().value_or(state) : state;
 }
 
+bool Field::isSigned() const
+{
+    return type() == FieldType::Signature && inheritedValue(_widget, "V");
+}
+
 bool Field::has(FieldFlag flag) const
 {
     // In the order of FieldFlag.

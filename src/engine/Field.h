@@ -35,6 +35,7 @@ public:
     bool isOn() const; // this check box, this one of the radio buttons
     void setOn(bool isOn);
     QString choice() const; // that this one of the radio buttons stands for
+    bool isSigned() const; // by a digital signature
 
     bool has(FieldFlag flag) const;
     int maxLength() const; // -1 without a limit

@@ -219,5 +219,6 @@ std::shared_ptr<AnnotationValues> PdfRuduSignature::readValues() const
 {
     auto values = std::make_shared<WidgetValues>();
     readInto(*values);
+    values->isReadonly = values->isReadonly || ruduAnnotation().field().isSigned();
     return values;
 }

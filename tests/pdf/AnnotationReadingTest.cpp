@@ -644,7 +644,9 @@ TEST_F(AnnotationReadingTest, formFieldsTellHowTheyAreFilledIn)
     EXPECT_TRUE(addForeignAs<IPdfWidgetCheckBox>(AnnotType::Widget, bounds, field("Btn", 0, isOn))->isChecked());
     EXPECT_TRUE(
         addForeignAs<IPdfWidgetRadioButton>(AnnotType::Widget, bounds, field("Btn", 1 << 15, isOn))->isSelected());
-    EXPECT_TRUE(addForeignAs<IPdfWidgetSignature>(AnnotType::Widget, bounds, field("Sig", 0, isOn)));
+    const auto isSigned = [](rudu::Obj& entries) { entries.put("V", NewDict()); };
+    EXPECT_FALSE(addForeignAs<IPdfWidgetSignature>(AnnotType::Widget, bounds, field("Sig", 0, isOn))->isReadonly());
+    EXPECT_TRUE(addForeignAs<IPdfWidgetSignature>(AnnotType::Widget, bounds, field("Sig", 0, isSigned))->isReadonly());
     EXPECT_EQ(addForeign(AnnotType::Widget, bounds, field("Btn", 1 << 16, isOn))->type(), PdfAnnotationType::Unknown);
 }
 

@@ -223,7 +223,7 @@ void DocumentFormLayer::findSignature(const Control& control)
         return isMarkup(drawn->type()) && box.contains(drawn->bounds().center());
     };
     const auto nearby = control.page->content()->findInside(box.pad(box.width())); // few sign within the box
-    control.field->setIsSigned(std::ranges::any_of(nearby, isOnField));
+    control.field->setIsSigned(control.field->isReadonly || std::ranges::any_of(nearby, isOnField));
 }
 
 void DocumentFormLayer::hide()
