@@ -223,6 +223,9 @@ void ViewerInput::pressKey(QKeyEvent& event) const
         event.ignore();
         return;
     }
+    constexpr std::array pageKeys = {Qt::Key_PageUp, Qt::Key_PageDown, Qt::Key_Home, Qt::Key_End};
+    if (!_viewer.hasActiveFocus() && std::ranges::count(pageKeys, event.key()))
+        _viewer.clearPages(); // otherwise the space bar would still change a form field that is out of view
     const int all = static_cast<int>(_viewer.pages().size());
     const Point2D place = layout->viewport().start();
     const auto scroll = [&](const Point2D& way, int screens) {

@@ -13,6 +13,7 @@ FocusScope {
     property real pixel: 1 // the size of a view pixel
     property bool isNight: false // the page shows each colour as its opposite
     readonly property bool isTick: field.kind === DocumentFormField.CheckBox || field.kind === DocumentFormField.RadioButton
+    readonly property bool usesPageKeys: !isTick && field.kind !== DocumentFormField.Signature // for its caret or its options
     readonly property bool isList: field.kind === DocumentFormField.List && !field.isReadonly // its lines are tapped where one sees them
     readonly property bool isCovered: isList || field.isOpen && !isTick && !field.isOn
     readonly property bool passesFingers: !activeFocus && !isList // a form may have nothing else to scroll it by
@@ -42,9 +43,9 @@ FocusScope {
         border { width: 2 * control.pixel; color: Theme.selection }
     }
 
-    // What moves the caret is neither to scroll the page nor to delete what is selected there.
-    Keys.onPressed: event => event.accepted = [Qt.Key_Left, Qt.Key_Up, Qt.Key_Right, Qt.Key_Down, Qt.Key_PageUp, Qt.Key_PageDown,
-                                               Qt.Key_Home, Qt.Key_End, Qt.Key_Delete, Qt.Key_Backspace].includes(event.key)
+    // Keys that a field uses must not scroll the page, and Delete must not delete what is selected there.
+    Keys.onPressed: event => event.accepted = [Qt.Key_Left, Qt.Key_Up, Qt.Key_Right, Qt.Key_Down, Qt.Key_Delete, Qt.Key_Backspace].includes(event.key)
+                                              || usesPageKeys && [Qt.Key_PageUp, Qt.Key_PageDown, Qt.Key_Home, Qt.Key_End].includes(event.key)
 
     // Asked by what has the focus, before that turns to Qt's own order.
     Item {
