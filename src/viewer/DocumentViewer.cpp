@@ -666,6 +666,16 @@ bool DocumentViewer::showFormElements(
     return _forms->show(page, widget);
 }
 
+void DocumentViewer::beginFormTap()
+{
+    _forms->beginTap();
+}
+
+void DocumentViewer::retractFormTap()
+{
+    _forms->retractTap();
+}
+
 bool DocumentViewer::enterForm()
 {
     const auto page = getPage(_currentPage);

@@ -162,6 +162,8 @@ public:
 
     // Lets a form field be filled in. False for one that cannot be.
     bool showFormElements(const std::shared_ptr<DocumentViewerPage>& page, const std::shared_ptr<IPdfWidget>& widget);
+    void beginFormTap(); // call it before each tap
+    void retractFormTap(); // undoes what the last tap has changed in a form
     // The keys go to the first field of the page in view. False for a page without any.
     bool enterForm();
     void hideAllForms();

@@ -158,6 +158,7 @@ bool ViewerInput::pinched(const PinchStep& step)
 
 bool ViewerInput::tapped(const PointerSample& tap)
 {
+    _viewer.beginFormTap();
     if (tap.pointerId == _catcher)
         return true; // it meant the movement, not what lies under the finger
     if (_viewer.layout() && offer(&IDocumentHandler::processTap, DocumentInput::fromTap(_viewer, tap))) {
@@ -171,6 +172,7 @@ bool ViewerInput::tapped(const PointerSample& tap)
 
 bool ViewerInput::doubleTapped(const PointerSample& tap)
 {
+    _viewer.retractFormTap(); // the first tap may have ticked a box beside it
     const DocumentInput input = DocumentInput::fromTap(_viewer, tap);
     if (offer(&IDocumentHandler::processDoubleTap, input))
         return true;

@@ -61,6 +61,10 @@ protected:
     void doubleTap(const QPointF& place)
     {
         tap(place);
+        tapAgain(place);
+    }
+    void tapAgain(const QPointF& place)
+    {
         desk.mouse(QEvent::MouseButtonPress, place, Qt::LeftButton, Qt::LeftButton, _time + 50);
         desk.mouse(QEvent::MouseButtonRelease, place, Qt::NoButton, Qt::LeftButton, _time + 50);
     }
@@ -1104,6 +1108,15 @@ TEST_F(FilledPageTest, aTapBesideTheFieldsChangesTheNearestOne)
     EXPECT_TRUE(waitUntil([&] { return red->isSelected(); }));
     settle();
     EXPECT_EQ(doc->changeCount.value(), 1);
+}
+
+TEST_F(FilledPageTest, aDoubleTapBesideAFieldLeavesItAsItWas)
+{
+    const auto red = field<IPdfWidgetRadioButton>(2);
+    tap({72, 270});
+    ASSERT_TRUE(waitUntil([&] { return red->isSelected(); }));
+    tapAgain({72, 270});
+    EXPECT_TRUE(waitUntil([&] { return !red->isSelected(); }));
 }
 
 TEST_F(FilledPageTest, choosingOneRadioButtonClearsTheOther)

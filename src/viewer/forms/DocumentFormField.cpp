@@ -250,6 +250,7 @@ void DocumentFormField::select(std::vector<QString> options)
 
 void DocumentFormField::press()
 {
+    _pressStep = 0;
     if (isReadonly)
         return;
     if (kind == CheckBox || kind == RadioButton)
@@ -258,6 +259,14 @@ void DocumentFormField::press()
         Q_EMIT opened();
     else if (kind == Signature && !_isSigned)
         signing();
+}
+
+Task<> DocumentFormField::retractPress()
+{
+    const auto self = sharedFrom(this);
+    if (const auto change = _change)
+        co_await *change;
+    co_await _document->retract(std::exchange(_pressStep, 0));
 }
 
 // A radio button that another one clears has nothing to say: the document clears it together with choosing the other.
@@ -277,6 +286,7 @@ Task<> DocumentFormField::change(Task<> edit)
     ++_changeCount;
     try {
         co_await edit;
+        _pressStep = _document->newestStep();
     } catch (const std::exception&) {
         if (!isGone())
             failed(QStringLiteral("The form could not be changed."));

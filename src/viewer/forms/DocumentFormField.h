@@ -88,6 +88,8 @@ public:
     // A box is ticked or cleared, a radio button chosen, a box of options opened, a signature asked for; the others
     // stay as they are.
     Q_INVOKABLE void press();
+    // Undoes what the last press has ticked or chosen, unless another edit has followed.
+    Task<> retractPress();
     // To the next field, or to the one before.
     Q_INVOKABLE void moveOn(int way) { movedOn(way); }
 
@@ -129,5 +131,6 @@ private:
     std::optional<std::vector<QString>> _chosen; // and not in the document yet
     std::optional<Task<>> _change; // the last one that was not typed
     int _changeCount = 0; // of those that are under way
+    quint64 _pressStep = 0; // history step of the last press, or 0
     quint64 _step = 0; // that wrote what was typed since the field was entered
 };

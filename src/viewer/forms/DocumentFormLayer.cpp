@@ -78,8 +78,16 @@ bool DocumentFormLayer::show(const std::shared_ptr<DocumentViewerPage>& page, co
     open(page);
     if (!focus(widget, Qt::MouseFocusReason))
         return false;
-    controlOf(*widget)->field->press(); // nobody taps twice for one tick or one list
+    const auto field = controlOf(*widget)->field;
+    field->press(); // nobody taps twice for one tick or one list
+    _tapped = field;
     return true;
+}
+
+void DocumentFormLayer::retractTap()
+{
+    if (const auto field = std::exchange(_tapped, {}).lock())
+        field->retractPress().forget();
 }
 
 bool DocumentFormLayer::enter(const std::shared_ptr<DocumentViewerPage>& page)

@@ -16,6 +16,10 @@ public:
 
     // False for a field that cannot be filled in. The others of its page follow.
     bool show(const std::shared_ptr<DocumentViewerPage>& page, const std::shared_ptr<IPdfWidget>& widget);
+    // Undoes what the last tap has changed, because it was part of a double tap, or came from the hand that holds the
+    // pen. Call `beginTap` before each tap, otherwise the change of an earlier tap could be undone.
+    void retractTap();
+    void beginTap() { _tapped.reset(); }
     // By keys, to the first field that can be filled in. False without one.
     bool enter(const std::shared_ptr<DocumentViewerPage>& page);
     // Each control goes when what was typed into it is on the page.
@@ -62,6 +66,7 @@ private:
     std::shared_ptr<DocumentViewerPage> _page;
     Subscription _drawn; // something on it
     Controls _controls;
+    std::weak_ptr<DocumentFormField> _tapped; // field that the last tap has changed
     std::optional<Task<Fields>> _form; // of the whole document, as long as somebody fills it in
     std::stop_source _listing;
 };
