@@ -298,7 +298,7 @@ bool PointerHub::filterPen(const QTabletEvent& event)
     penCameNear();
     const auto pen = pointerOf(PointerType::Pen);
     const PointerSample sample = PointerSample::from(event);
-    takeBackHandAt(sample.point);
+    takeBackHandAt(sample);
     // The buttons on the barrel press and release too, at times together with the tip, but only the tip counts.
     const bool isTipDown = event.buttons() & Qt::LeftButton;
     if (event.type() == QEvent::TabletMove) {
@@ -598,8 +598,9 @@ void PointerHub::tellTap(const Pointer& pointer)
 
     const bool isSecond = _lastTap && isDouble(*_lastTap, tap);
     _lastTap = isSecond ? std::nullopt : std::optional(tap);
-    pointer.route.offer(
+    const auto taker = pointer.route.offer(
         [&](PointerListener& listener) { return isSecond ? listener.doubleTapped(tap) : listener.tapped(tap); });
+    _tapTaker = taker && tap.type == PointerType::Touch ? taker->listener : std::weak_ptr<PointerListener>();
 }
 
 // The hand that writes may have touched the screen before the pen did: what it has begun is no gesture.
@@ -612,15 +613,24 @@ void PointerHub::penCameNear()
 }
 
 // After a moment away the pen may come back elsewhere, and its hand comes down there first.
-void PointerHub::takeBackHandAt(const Point2D& pen)
+void PointerHub::takeBackHandAt(const PointerSample& pen)
 {
+    const auto isInReach = [&](const PointerSample& finger) {
+        return finger.point.distanceTo(pen.point) <= handReach(_window);
+    };
     Pointers hand;
     for (const auto& finger : pressedFingers()) {
         const bool isNew = !std::exchange(finger->hasMetPen, true);
-        if (isNew && finger->isForStockControls && finger->pressed.point.distanceTo(pen) <= handReach(_window))
+        if (isNew && finger->isForStockControls && isInReach(finger->pressed))
             hand.push_back(finger);
     }
     takeBack(hand);
+
+    // The heel of the hand may also have touched the screen and left it again, just before the pen came near.
+    constexpr int longestMs = 300;
+    PointerListener* const taker = alive(std::exchange(_tapTaker, {}));
+    if (taker && _lastTap && isWithin(*_lastTap, pen, longestMs) && isInReach(*_lastTap))
+        runGuarded([&] { taker->tapCanceled(); });
 }
 
 void PointerHub::takeBack(const Pointers& fingers)

@@ -32,6 +32,8 @@ public:
     // true keeps it from the items below. The second of two quick taps is a double tap and no tap.
     virtual bool tapped(const PointerSample&) { return false; }
     virtual bool doubleTapped(const PointerSample&) { return false; }
+    // The last tap that this listener took came from the hand that holds the pen: undo what it has changed.
+    virtual void tapCanceled() { }
     // The event's position is in the window's coordinates.
     virtual bool wheelTurned(const QWheelEvent&) { return false; }
 
@@ -112,7 +114,7 @@ private:
     void tellTap(const Pointer& pointer);
 
     void penCameNear();
-    void takeBackHandAt(const Point2D& pen);
+    void takeBackHandAt(const PointerSample& pen);
     void takeBack(const Pointers& fingers);
     void penLeft();
     void leaveNothingLit();
@@ -123,6 +125,7 @@ private:
     quint32 _lastId = 0;
     inline static std::chrono::steady_clock::time_point _workEnd;
     std::optional<PointerSample> _lastTap;
+    std::weak_ptr<PointerListener> _tapTaker; // the listener that took the last tap, if a finger tapped
     struct Press {
         PointerSample press;
         QPointer<QQuickItem> taker;

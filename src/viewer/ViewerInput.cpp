@@ -170,6 +170,11 @@ bool ViewerInput::tapped(const PointerSample& tap)
     return false;
 }
 
+void ViewerInput::tapCanceled()
+{
+    _viewer.retractFormTap();
+}
+
 bool ViewerInput::doubleTapped(const PointerSample& tap)
 {
     _viewer.retractFormTap(); // the first tap may have ticked a box beside it

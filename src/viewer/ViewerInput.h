@@ -29,6 +29,7 @@ public:
     bool pinched(const PinchStep& step) override;
     bool tapped(const PointerSample& tap) override;
     bool doubleTapped(const PointerSample& tap) override;
+    void tapCanceled() override;
     bool wheelTurned(const QWheelEvent& event) override;
     void pointerEntered(const PointerSample& sample) override;
     void pointerHovered(const PointerSample& sample) override;
