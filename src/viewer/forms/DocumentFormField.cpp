@@ -257,7 +257,7 @@ void DocumentFormField::press()
         turn(kind == RadioButton || !isOn());
     else if (kind == ComboBox)
         Q_EMIT opened();
-    else if (kind == Signature && !_isSigned)
+    else if (kind == Signature)
         signing();
 }
 

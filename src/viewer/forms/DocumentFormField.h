@@ -85,8 +85,8 @@ public:
     Q_INVOKABLE void chooseNone() { select({}); }
     // Moves the keys to another option. It is chosen with them, unless several may be.
     Q_INVOKABLE void moveTo(int option);
-    // A box is ticked or cleared, a radio button chosen, a box of options opened, a signature asked for; the others
-    // stay as they are.
+    // A box is ticked or cleared, a radio button chosen, a box of options opened, a signature asked for or selected;
+    // the others stay as they are.
     Q_INVOKABLE void press();
     // Undoes what the last press has ticked or chosen, unless another edit has followed.
     Task<> retractPress();
@@ -95,7 +95,7 @@ public:
 
     Event<> left;
     Event<int> movedOn;
-    Event<> signing; // the user wants to choose a signature
+    Event<> signing; // the user pressed a signature field
     // With what the user is to know.
     Event<const QString&> failed;
 

@@ -1,5 +1,7 @@
 #include <viewer/forms/DocumentFormLayer.h>
 
+#include <context/IAppContext.h>
+#include <context/settings/ISettings.h>
 #include <document/DocumentExtensions.h>
 #include <framework/Logger.h>
 #include <viewer/DocumentViewer.h>
@@ -214,24 +216,39 @@ bool DocumentFormLayer::reachBeside(
     return false;
 }
 
-// On the page, as with the tool for signatures: there it can be moved and printed.
+// A new signature goes onto the page, as with the tool for signatures, so that it can be moved and printed. An existing
+// one is selected, because its strokes cover only a small part of the field.
 void DocumentFormLayer::sign(const Rectangle2D& bounds)
 {
-    if (_page && _viewer.modal() && _viewer.context())
-        SignatureTool::sign(*_viewer.context(), *_viewer.modal(), {_viewer.document(), _page, bounds, nullptr})
+    if (!_page || !_viewer.modal() || !_viewer.context())
+        return;
+    auto drawn = drawnOn(*_page, bounds);
+    if (drawn.empty())
+        return SignatureTool::sign(*_viewer.context(), *_viewer.modal(), {_viewer.document(), _page, bounds, nullptr})
             .forget();
+    std::erase_if(drawn, [](const auto& annotation) { return isTextReview(annotation->type()); });
+    if (!_viewer.selectedAnnotations() || !_viewer.context()->settings().selectAnnotationWithAnyTool.value())
+        return;
+    _viewer.clearPages(); // otherwise the field would keep Delete, and cover the selection
+    _viewer.selectNone();
+    _viewer.selectedAnnotations()->addRange({drawn.begin(), drawn.end()});
+}
+
+std::vector<std::shared_ptr<IPdfAnnotation>> DocumentFormLayer::drawnOn(
+    DocumentViewerPage& page, const Rectangle2D& field)
+{
+    auto found = page.content()->findInside(field.pad(field.width())); // signatures often extend beyond the field
+    std::erase_if(found, [&](const auto& annotation) {
+        return !isMarkup(annotation->type()) || !field.contains(annotation->bounds().center());
+    });
+    return found;
 }
 
 void DocumentFormLayer::findSignature(const Control& control)
 {
-    if (control.field->kind != DocumentFormField::Signature)
-        return;
-    const Rectangle2D box = control.field->widget()->bounds();
-    const auto isOnField = [&](const auto& drawn) {
-        return isMarkup(drawn->type()) && box.contains(drawn->bounds().center());
-    };
-    const auto nearby = control.page->content()->findInside(box.pad(box.width())); // few sign within the box
-    control.field->setIsSigned(control.field->isReadonly || std::ranges::any_of(nearby, isOnField));
+    if (control.field->kind == DocumentFormField::Signature)
+        control.field->setIsSigned(
+            control.field->isReadonly || !drawnOn(*control.page, control.field->widget()->bounds()).empty());
 }
 
 void DocumentFormLayer::hide()

@@ -55,6 +55,7 @@ private:
     std::shared_ptr<Control> create(const std::shared_ptr<IPdfWidget>& widget);
     void createNext();
     void sign(const Rectangle2D& bounds);
+    static std::vector<std::shared_ptr<IPdfAnnotation>> drawnOn(DocumentViewerPage& page, const Rectangle2D& field);
     static void findSignature(const Control& control);
     void tellView(const Control& control) const;
     void keepInSight();
