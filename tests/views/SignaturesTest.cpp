@@ -49,7 +49,16 @@ TEST_F(SignaturesTest, isDrawnNamedAndChosen)
     EXPECT_EQ(dialog->selectedSignature()->data->path.size->width(), width);
     takePictures();
     EXPECT_TRUE(row("grid", 0).hasActiveFocus()); // without a pointer, too
+
+    press("createAnother");
+    sign();
+    dialog->createSignatureVM()->setName("Bob Lee");
+    dialog->createSignatureVM()->setCompany("Allotment club");
+    press("save");
+    ASSERT_TRUE(waitUntil([&] { return dialog->selectedSignature()->name() == "Bob Lee"; }));
+    desk().frame();
     QTest::keyClick(&desk().window, Qt::Key_Return);
     EXPECT_NO_THROW(await(dialog->task()));
+    EXPECT_EQ(dialog->selectedSignature()->name(), "Bob Lee");
     hide();
 }

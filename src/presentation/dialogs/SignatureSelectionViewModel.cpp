@@ -37,7 +37,7 @@ void SignatureSelectionViewModel::updateCommands()
     const bool isIdle = !hasEnded() && !createSignatureVM();
     commandCancel.setIsEnabled(isIdle);
     commandCreate.setIsEnabled(isIdle);
-    commandInsert.setIsEnabled(isIdle && isInsertMode && !selection.isEmpty());
+    commandInsert.setIsEnabled(isIdle && isInsertMode && !_isStoring && !selection.isEmpty());
     commandDelete.setIsEnabled(isIdle && !selection.isEmpty());
 }
 
@@ -73,7 +73,12 @@ Task<bool> SignatureSelectionViewModel::store(std::shared_ptr<CreateSignatureVM>
         selection.clear();
         selection.add(signatures.at(signatures.count() - 1));
     };
-    co_return co_await runTold(_context, *this, QStringLiteral("Unable to store the signature"), work);
+    _isStoring = true;
+    updateCommands();
+    const bool isStored = co_await runTold(_context, *this, QStringLiteral("Unable to store the signature"), work);
+    _isStoring = false;
+    updateCommands();
+    co_return isStored;
 }
 
 Task<> SignatureSelectionViewModel::remove()

@@ -46,4 +46,5 @@ private:
     IAppContext& _context;
     std::optional<CollectionBinding<std::shared_ptr<Signature>, Entry>> _binding;
     Subscription _selecting;
+    bool _isStoring = false; // Insert is disabled until the new signature is saved and selected
 };

@@ -91,7 +91,13 @@ FocusScope {
         // qmllint enable unqualified
         Connections {
             target: list.selection
-            function onChanged() { if (list.selection.count > 0) list.showItem(list.items.indexOf(list.selectedItems.at(0))) }
+            function onChanged() {
+                if (list.selection.count === 0)
+                    return
+                const index = list.items.indexOf(list.selectedItems.at(0))
+                list.beginAt(index) // Enter inserts the signature that has the focus
+                list.showItem(index)
+            }
         }
         Item { visible: list.items.count > 0; width: 1; height: Theme.gap }
         PushButton {
