@@ -448,9 +448,9 @@ TEST_F(DocVMTest, copiesKeepTheirPlaceOnOtherPagesAndInOtherDocuments)
     EXPECT_TRUE(waitUntil([&] { return annotations(second) == place; }));
 }
 
-TEST_F(DocVMTest, whatComesFromALargePageShowsOnASmallOne)
+TEST_F(DocVMTest, whatComesFromALargePageShowsOnASmallOneAndKeepsItsPlaceOnTheNext)
 {
-    auto& view = show(1);
+    auto& view = show(2);
     await(view.getDataEditor()->createPages(PagesAddArgs(2, 1, PaperSize(200, 100), ColorPalette::white)));
     using Places = std::vector<Rectangle2D>;
     const std::pair<Places, Places> cases[] = {
@@ -476,6 +476,11 @@ TEST_F(DocVMTest, whatComesFromALargePageShowsOnASmallOne)
             view.commandPasteCopiedElements.execute();
             ASSERT_TRUE(waitForWork());
             EXPECT_EQ(annotations(view, 2), to);
+            view.changePage(3);
+            view.commandPasteCopiedElements.execute();
+            ASSERT_TRUE(waitForWork());
+            EXPECT_EQ(annotations(view, 3), from);
+            await(view.getDataEditor()->undo());
             await(view.getDataEditor()->undo());
             EXPECT_EQ(annotations(view, 2), Places());
             await(view.getDataEditor()->clearAnnotations(1));

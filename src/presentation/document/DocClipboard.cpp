@@ -38,12 +38,12 @@ template <class T> Rectangle2D boundsOf(const T& elements)
 using Copies = std::vector<std::shared_ptr<DataPageElementBase>>;
 
 // Where some would not show at all, all go the shortest way onto the page. If they are larger than the page, they fill
-// it, and those that still do not show go on together.
-void bringOnto(const Rectangle2D& shown, Copies copies)
+// it, and those that still do not show go on together. Returns whether copies were moved.
+bool bringOnto(const Rectangle2D& shown, Copies copies)
 {
     const auto isShown = [&](const auto& copy) { return copy->bounds().intersectsWith(shown); };
     if (std::ranges::all_of(copies, isShown))
-        return;
+        return false;
     const Rectangle2D place = boundsOf(copies);
     const auto way = [](double toStart, double toEnd) {
         return std::clamp(0.0, std::min(toStart, toEnd), std::max(toStart, toEnd));
@@ -57,6 +57,7 @@ void bringOnto(const Rectangle2D& shown, Copies copies)
     else if (copies.size() > 1) // the page lies in a gap between them
         for (const auto& copy : copies)
             bringOnto(shown, {copy});
+    return true;
 }
 
 QString notReadable(const QString& name)
@@ -239,9 +240,11 @@ void DocClipboard::present(const Elements& added, const std::shared_ptr<IPdfPage
 // nothing is hidden, on other pages and in place of what was cut, they keep their place for the reader. All show.
 Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, Reading& reading)
 {
-    const auto sources = *_copiedElements;
+    auto sources = *_copiedElements;
     if (sources.empty())
         co_return;
+    if (sources == _moved.pasted && sources.front()->page() != page)
+        sources = _moved.sources;
     co_await toPool();
     const auto offset = Matrix2D::createTranslation(turnedWith(*page, {10, -10}));
     const Matrix2D toReader = page->defaultMatrix();
@@ -256,12 +259,18 @@ Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, Reading& readin
         copy->setPage(page);
         copies.push_back(copy);
     }
-    bringOnto(page->cropBounds(), copies);
+    MovedPaste moved;
+    if (bringOnto(page->cropBounds(), copies))
+        for (const auto& source : sources)
+            moved.sources.push_back(DataPageElementBase::createCopy(source, true));
     co_await toUi();
     if (!endReading(reading))
         co_return;
     const auto pasted = co_await _document.getDataEditor()->pasteElements(copies);
     present(pasted, page);
+    if (!moved.sources.empty())
+        moved.pasted = pasted;
+    _moved = std::move(moved);
     *_copiedElements = pasted;
 }
 

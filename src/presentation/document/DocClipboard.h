@@ -34,6 +34,13 @@ private:
 
     Elements copyableElements() const; // of those that are selected
 
+    // Copies that were moved, because their page is too small to show them where they were copied. Other pages may be
+    // large enough, so the next paste there starts from copies of the sources.
+    struct MovedPaste {
+        Elements pasted;
+        Elements sources;
+    };
+
     using Reading = std::shared_ptr<bool>; // whether it is still wanted
     Reading beginReading();
     static bool endReading(Reading& reading); // just before it takes its turn among the edits; false: it was given up
@@ -52,6 +59,7 @@ private:
     DocVM& _document;
     Presentation& _presentation;
     const std::shared_ptr<Elements> _copiedElements = _presentation.copiedElements;
+    MovedPaste _moved; // empty if the last paste kept its position
     std::vector<std::weak_ptr<bool>> _readings;
     QElapsedTimer _asked; // for the newest of them
     AsyncLock _pasteLock; // the next copies lie beside those of the paste before
