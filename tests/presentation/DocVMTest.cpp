@@ -455,7 +455,8 @@ TEST_F(DocVMTest, whatComesFromALargePageShowsOnASmallOneAndKeepsItsPlaceOnTheNe
     using Places = std::vector<Rectangle2D>;
     const std::pair<Places, Places> cases[] = {
         {{{500, 20, 540, 40}}, {{160, 0, 200, 20}}},
-        {{{10, 700, 20, 710}, {10, 680, 20, 700}}, {{10, 8, 20, 18}, {10, -12, 20, 8}}}, // some of each does already
+        {{{10, 700, 20, 710}, {10, 680, 20, 700}}, {{10, 20, 20, 30}, {10, 0, 20, 20}}}, // the edge cut one off
+        {{{10, 600, 20, 710}}, {{10, -92, 20, 18}}}, // higher than the page
         {{{10, 700, 20, 710}, {10, 650, 30, 660}}, {{10, 50, 20, 60}, {10, 0, 30, 10}}},
         // Too far from each other. Those that are near stay so.
         {{{10, 780, 20, 790}, {10, 400, 30, 410}, {10, 412, 30, 420}},

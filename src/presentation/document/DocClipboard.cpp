@@ -38,10 +38,15 @@ template <class T> Rectangle2D boundsOf(const T& elements)
 using Copies = std::vector<std::shared_ptr<DataPageElementBase>>;
 
 // Where some would not show at all, all go the shortest way onto the page. If they are larger than the page, they fill
-// it, and those that still do not show go on together. Returns whether copies were moved.
-bool bringOnto(const Rectangle2D& shown, Copies copies)
+// it, and those that still do not show go on together. With `areWhole`, the edge of the page cuts off none that fits on
+// it. Returns whether copies were moved.
+bool bringOnto(const Rectangle2D& shown, Copies copies, bool areWhole)
 {
-    const auto isShown = [&](const auto& copy) { return copy->bounds().intersectsWith(shown); };
+    const auto isShown = [&](const auto& copy) {
+        const Rectangle2D bounds = copy->bounds();
+        const bool fits = bounds.width() <= shown.width() && bounds.height() <= shown.height();
+        return areWhole && fits ? shown.contains(bounds) : bounds.intersectsWith(shown);
+    };
     if (std::ranges::all_of(copies, isShown))
         return false;
     const Rectangle2D place = boundsOf(copies);
@@ -53,10 +58,10 @@ bool bringOnto(const Rectangle2D& shown, Copies copies)
     for (const auto& copy : copies)
         copy->transform(Matrix2D::createTranslation(offset));
     if (std::erase_if(copies, isShown) > 0)
-        bringOnto(shown, std::move(copies));
+        bringOnto(shown, std::move(copies), areWhole);
     else if (copies.size() > 1) // the page lies in a gap between them
         for (const auto& copy : copies)
-            bringOnto(shown, {copy});
+            bringOnto(shown, {copy}, areWhole);
     return true;
 }
 
@@ -248,6 +253,10 @@ Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, Reading& readin
     co_await toPool();
     const auto offset = Matrix2D::createTranslation(turnedWith(*page, {10, -10}));
     const Matrix2D toReader = page->defaultMatrix();
+    const auto isWhole = [&](const auto& source) {
+        return source->page() && source->page() != page && source->page()->cropBounds().contains(source->bounds());
+    };
+    const bool areWhole = std::ranges::all_of(sources, isWhole);
     Copies copies;
     for (const auto& source : sources) {
         const auto copy = DataPageElementBase::createCopy(source, true);
@@ -260,7 +269,7 @@ Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, Reading& readin
         copies.push_back(copy);
     }
     MovedPaste moved;
-    if (bringOnto(page->cropBounds(), copies))
+    if (bringOnto(page->cropBounds(), copies, areWhole))
         for (const auto& source : sources)
             moved.sources.push_back(DataPageElementBase::createCopy(source, true));
     co_await toUi();
