@@ -1,5 +1,6 @@
 #include <viewer/tools/SignatureTool.h>
 
+#include <context/documents/IDocuments.h>
 #include <document/DataShapes.h>
 #include <framework/Hold.h>
 #include <presentation/dialogs/SignatureSelectionViewModel.h>
@@ -39,7 +40,11 @@ Task<> SignatureTool::sign(IAppContext& context, IModalService& modal, Place pla
     if (!record)
         co_return;
     const DataEditor::MakeAnnotation takeIt = [record] { return record; };
-    co_await add(context, place.document, place.page->preview(*record), takeIt);
+    const auto added = co_await add(context, place.document, place.page->preview(*record), takeIt);
+    // Another program may have opened a document behind the dialog.
+    auto& documents = context.documents();
+    if (added && documents.selectedContextDoc().value() != place.document)
+        co_await documents.selectDocument(place.document->docId);
 }
 
 void SignatureTool::onEraserCreated(EraserTool& eraser, bool isEraseAll)
