@@ -23,6 +23,8 @@ Task<> SignatureSelectionViewModel::onInitialize()
 {
     const auto entryOf = [](const auto& signature) { return makeShared<SignatureViewModel>(signature); };
     _binding.emplace(signatures, entryOf, &_context.tools().signatures());
+    if (isInsertMode && signatures.count() == 1)
+        selection.add(signatures.at(0));
     return completedTask();
 }
 
