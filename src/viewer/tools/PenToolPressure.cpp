@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr float smallestDot = 1; // of the width: a full stop is set lightly, but is to be seen
+constexpr double smallestDot = 2.5; // points, so that a light full stop can be seen
 
 } // namespace
 
@@ -53,8 +53,9 @@ void PenToolPressure::end()
     if (isBlank())
         return reset();
     paint(_ink->apply(_hand->rest()));
-    if (isDot() && _first.pressure < smallestDot) {
-        _first.pressure = smallestDot;
+    const float smallestPressure = std::min(1.0, smallestDot / thickness());
+    if (isDot() && _first.pressure < smallestPressure) {
+        _first.pressure = smallestPressure;
         paint(_ink->apply({&_first, 1}));
     }
     // Nobody sees smaller things, however large the page is shown later.
