@@ -2,6 +2,7 @@
 
 #include <engine/inner/Document.h>
 #include <engine/inner/Pictures.h>
+#include <geometry/PaperSize.h>
 
 #include <QScopeGuard>
 #include <QtEndian>
@@ -320,12 +321,17 @@ Dimensions Image::sizeOnPaper() const
 {
     if (!_image)
         return {};
-    constexpr double dotsOfScreen = 96; // photos name fewer, or none
+    constexpr double dotsOfScreen = 96;
     int across = 0;
     int down = 0;
     fz_image_resolution(Pictures::raw(*this), &across, &down);
     const double points = 72 * std::min(1.0, std::min(across, down) / dotsOfScreen);
-    return {width() * points / across, height() * points / down};
+    const Dimensions size(width() * points / across, height() * points / down);
+    // Phones write 72 dpi, or none, into photos of 12 megapixels, which would make pages of more than a metre.
+    const double longestPhoto = PaperSize(PageType::A3).dimensions().height();
+    const double longest = std::max(size.width(), size.height());
+    const double scale = std::min(across, down) <= dotsOfScreen && longest > longestPhoto ? longestPhoto / longest : 1;
+    return size * scale;
 }
 
 QByteArray Image::toPng() const

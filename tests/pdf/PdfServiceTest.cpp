@@ -89,6 +89,14 @@ TEST_F(PdfServiceTest, pictureBecomesPages)
     ASSERT_EQ(elements.size(), 1);
     EXPECT_EQ(elements[0].state.transform, Matrix2D::createScale(720, 360));
 
+    // 96 dpi would make a photo of 12 megapixels a page of a metre.
+    image = image.scaled(4000, 40);
+    QBuffer photo;
+    image.save(&photo, "PNG");
+    const auto large = file("large.pdf");
+    await(_service.createPdfFromImage(file("photo.png", photo.data()), {}, {}, 1, large));
+    EXPECT_NEAR(rudu::PDFDoc::open(large->content())->page(1).mediaBox().width(), 1191, 0.01);
+
     EXPECT_THROW(await(_service.createPdfFromImage(file("b.png", "no picture"), {}, {}, 1, target)), Error);
     EXPECT_EQ(rudu::PDFDoc::open(target->content())->pageCount(), 3);
 }
