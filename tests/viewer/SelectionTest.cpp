@@ -236,6 +236,23 @@ TEST_F(SelectionTest, eachGestureOnTheFrameIsOneStep)
     EXPECT_TRUE(rectangle->bounds().equals(before, 0.01));
 }
 
+TEST_F(SelectionTest, aGroupThatIsRotatedAndBackIsWhereItWas)
+{
+    const Selected group{addRectangle({180, 110, 20, 80}, 0), addRectangle({180, 170, 100, 20}, 0)};
+    selected.addRange(group);
+    settle();
+    const Rectangle2D before = group[0]->bounds();
+    auto* const frame = frameOn(viewer);
+    ASSERT_TRUE(frame);
+    const QPointF middle = frame->mapToScene(QPointF(frame->width(), frame->height()) / 2);
+    const QPointF top = frame->mapToScene(frame->property("turnHandle").toPointF());
+    const QPointF side = middle + QPointF(middle.y() - top.y(), 0);
+    drag(top, side);
+    EXPECT_FALSE(group[0]->bounds().equals(before, 10));
+    drag(side, top);
+    EXPECT_TRUE(group[0]->bounds().equals(before, 0.5));
+}
+
 TEST_F(SelectionTest, twoFingersZoomAlsoOnWhatIsSelected)
 {
     const auto rectangle = addRectangle({100, 60, 200, 100}, ColorPalette::red);

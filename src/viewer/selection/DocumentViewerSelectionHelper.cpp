@@ -15,6 +15,18 @@ constexpr ColorComponents dropColor = 0x40B0C4DE;
 
 } // namespace
 
+namespace {
+
+Rectangle2D boundsOf(const DocumentViewer::SelectedAnnotations& elements)
+{
+    Rectangle2D bounds;
+    for (const auto& element : elements)
+        bounds = bounds.unite(element->bounds());
+    return bounds;
+}
+
+} // namespace
+
 // What a frame is laid around.
 struct DocumentViewerSelectionHelper::Frame {
     Rectangle2D bounds;
@@ -266,11 +278,14 @@ void DocumentViewerSelectionHelper::showFrame()
     Frame frame;
     if (_annotations.count() == 1)
         frame = frameOf(*_annotations.at(0));
-    else
-        for (const auto& element : _annotations) {
-            frame.bounds = frame.bounds.unite(element->bounds());
+    else {
+        if (const Rectangle2D elements = boundsOf(_annotations); elements != _group.elements)
+            _group = {elements, elements, {}};
+        frame.bounds = _group.bounds;
+        frame.transform = _group.transform;
+        for (const auto& element : _annotations)
             frame.settings.enableRotation &= element->objectType() == PdfObjectType::Annotation;
-        }
+    }
     _bounds = frame.bounds.transform(frame.transform).bounds();
     if (!_frame && !makeFrame())
         return;
@@ -344,7 +359,9 @@ void DocumentViewerSelectionHelper::onTransformed(const Matrix2D& change)
     std::vector elements = _annotations.items();
     const auto& document = _viewer.document();
     if (target == own) {
-        submit(document->transformElements(elements, own->computePageMatrix(change, _placement))).forget();
+        const Matrix2D matrix = own->computePageMatrix(change, _placement);
+        submit(elements.size() > 1 ? transformGroup(elements, matrix) : document->transformElements(elements, matrix))
+            .forget();
         return;
     }
     // Marks of text stay with it, as on their own page.
@@ -356,6 +373,21 @@ void DocumentViewerSelectionHelper::onTransformed(const Matrix2D& change)
     const Point2D to = _dropPoint.transform(target->layoutMatrix().inverse());
     const Point2D offset = to - from.transform(turnBetween(*own->page(), *target->page()));
     submit(document->moveElements(elements, static_cast<quint32>(target->pageNumber()), offset)).forget();
+}
+
+Task<> DocumentViewerSelectionHelper::transformGroup(
+    std::vector<std::shared_ptr<IPdfElement>> elements, Matrix2D matrix)
+{
+    const QPointer self(this);
+    const Rectangle2D bounds = _group.bounds;
+    const Matrix2D transform = _group.transform * matrix;
+    co_await _viewer.document()->transformElements(elements, matrix);
+    const auto staysWithText = [](const auto& element) {
+        return dynamic_cast<const IPdfTextReview*>(element.get()) != nullptr;
+    };
+    const bool isRotated = transform.rotation() != Angle() && std::ranges::none_of(elements, staysWithText);
+    if (self && isRotated && elements == self->_annotations.items())
+        self->_group = {boundsOf(self->_annotations), bounds, transform};
 }
 
 void DocumentViewerSelectionHelper::onVerticesChanged(const std::vector<Point2D>& vertices)

@@ -54,6 +54,7 @@ private:
     void onTransformed(const Matrix2D& change);
     void onVerticesChanged(const std::vector<Point2D>& vertices);
     Task<> submit(Task<> edit);
+    Task<> transformGroup(std::vector<std::shared_ptr<IPdfElement>> elements, Matrix2D matrix);
 
     DocumentViewer& _viewer;
     DocumentViewer::SelectedAnnotations& _annotations;
@@ -70,6 +71,15 @@ private:
     Matrix2D _placement; // from the frame to the canvas
     Matrix2D _toShape; // from the frame to the points of a line or polygon, which know nothing of how it is turned
     std::shared_ptr<DocumentViewerPage> _framePage; // on which the frame lies
+
+    // Frame around several elements. It is rotated with them, so that the next rotation has the same center, until
+    // their bounds change in another way.
+    struct GroupFrame {
+        Rectangle2D elements;
+        Rectangle2D bounds;
+        Matrix2D transform; // of the bounds, on the page
+    };
+    GroupFrame _group;
 
     // What the page looked like when the selection was shown on it.
     struct Ground {
