@@ -46,9 +46,11 @@ protected:
         viewer.setDocument(nullptr);
     }
 
-    void take(ToolType type, float thickness = 4, ColorComponents color = ColorPalette::red)
+    std::shared_ptr<Tool> take(ToolType type, float thickness = 4, ColorComponents color = ColorPalette::red)
     {
-        viewer.setTool(ToolHandlerConverter(context).convert(Tool::createNew(type, 1, thickness, color)));
+        auto tool = Tool::createNew(type, 1, thickness, color);
+        viewer.setTool(ToolHandlerConverter(context).convert(tool));
+        return tool;
     }
     void drag(const QPointF& from, const QPointF& to, Qt::KeyboardModifiers modifiers = {})
     {
@@ -615,9 +617,11 @@ TEST_F(WritingToolsTest, typedTextStandsWhereItsBoxWas)
     for (const int rotation : {0, 90, 180, 270}) {
         openText(rotation);
         desk.window.requestActivate();
-        take(ToolType::TextInsert, 20);
+        const auto tool = take(ToolType::TextInsert, 20);
         drag({100, 150}, {220, 180});
         type("Hi");
+        tool->color.set(ColorPalette::blue); // for the next text
+        tool->thickness.set(8);
         EXPECT_TRUE(annotations().empty());
         await(doc->openEditors.finish());
         const auto text = only<IPdfFreeText>();

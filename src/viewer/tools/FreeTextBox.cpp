@@ -66,7 +66,7 @@ void FreeTextBox::close()
 void FreeTextBox::format(QQuickTextDocument* document) const
 {
     QTextBlockFormat line;
-    line.setLineHeight(ICanvasService::lineHeight * _tool->thickness.value(), QTextBlockFormat::FixedHeight);
+    line.setLineHeight(ICanvasService::lineHeight * _style->thickness.value(), QTextBlockFormat::FixedHeight);
     QTextCursor all(document->textDocument());
     all.select(QTextCursor::Document);
     all.mergeBlockFormat(line);
@@ -147,7 +147,14 @@ void FreeTextBox::type(const QString& text)
 {
     if (text == _text)
         return;
-    _text = text;
+    const bool wasEmpty = std::exchange(_text, text).isEmpty();
+    if (wasEmpty || text.isEmpty()) {
+        // The box stays open while the user selects color and size of the next text: only an empty box takes them on.
+        _style = text.isEmpty()
+            ? _tool
+            : Tool::createNew(_tool->type, _tool->opacity.value(), _tool->thickness.value(), _tool->color.value());
+        Q_EMIT styleChanged();
+    }
     _document->openEditors.noteTyping();
     Q_EMIT isStoredChanged();
     if (_stored)
@@ -185,7 +192,7 @@ Task<> FreeTextBox::store()
     const QString text = _text;
     if (!text.trimmed().isEmpty()) {
         const auto record =
-            DataFreeText::createNew(_page->page(), text, textBounds(), _tool->thickness.value(), _tool->ink());
+            DataFreeText::createNew(_page->page(), text, textBounds(), _style->thickness.value(), _style->ink());
         const auto preview = _page->preview(*record);
         try {
             _stored = co_await _document->addAnnotation(record);
@@ -226,7 +233,7 @@ Rectangle2D FreeTextBox::textBounds()
 {
     QRectF typed = _item->childrenRect();
     const ICanvasService& canvas = FrameworkSettings::canvas();
-    const double fontSize = _tool->thickness.value();
+    const double fontSize = _style->thickness.value();
     const double line = ICanvasService::lineHeight * fontSize;
     const auto letters = canvas.createText(
         _text, QStringLiteral("Arial"), fontSize, Dimensions(typed.width(), mostHeight()), Matrix2D());

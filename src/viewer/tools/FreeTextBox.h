@@ -20,7 +20,7 @@ class FreeTextBox : public NotifyBase, public IOpenEditor {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made by the tool that inserts text.")
-    Q_PROPERTY(Tool* tool READ tool CONSTANT)
+    Q_PROPERTY(Tool* style READ style NOTIFY styleChanged) // font size, colour and opacity of the text
     Q_PROPERTY(bool isStored READ isStored NOTIFY isStoredChanged) // the page shows it
     Q_PROPERTY(bool isNightMode READ isNightMode CONSTANT) // the page shows the opposite of each colour
 
@@ -32,7 +32,7 @@ public:
         const Rectangle2D& bounds);
     ~FreeTextBox() override;
 
-    Tool* tool() const { return _tool.get(); }
+    Tool* style() const { return _style.get(); }
     bool isNightMode() const;
 
     Q_INVOKABLE void type(const QString& text);
@@ -49,6 +49,7 @@ public:
     Task<> store() override;
     bool isStored() const { return _stored && _storedText == _text; }
 
+    Q_SIGNAL void styleChanged();
     Q_SIGNAL void isStoredChanged();
 
 private:
@@ -64,6 +65,7 @@ private:
     std::shared_ptr<DocumentViewerPage> _page;
     std::shared_ptr<ContextDoc> _document;
     std::shared_ptr<Tool> _tool;
+    std::shared_ptr<Tool> _style = _tool; // a copy of the tool once there is text
     Rectangle2D _bounds;
     std::unique_ptr<QQuickItem> _item;
     QString _text;

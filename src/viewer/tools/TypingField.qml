@@ -9,7 +9,7 @@ FocusScope {
 
     required property FreeTextBox box
     readonly property real textHeight: area.contentHeight
-    readonly property color ink: Qt.alpha(box.tool.color.value, box.tool.opacity.value)
+    readonly property color ink: Qt.alpha(box.style.color.value, box.style.opacity.value)
     readonly property color shownInk: box.isNightMode ? Qt.rgba(1 - ink.r, 1 - ink.g, 1 - ink.b, ink.a) : ink
     // While another window has the keys, nobody has them in this one, and they come back to where they were.
     readonly property bool isInUse: activeFocus || Window.window !== null && Window.activeFocusItem === null
@@ -27,7 +27,7 @@ FocusScope {
         cursorDelegate: Caret { color: field.shownInk; visible: area.cursorVisible }
         // qmllint enable unqualified
         selectionColor: Theme.selection
-        font { family: "Arial"; pixelSize: field.box.tool.thickness.value }
+        font { family: "Arial"; pixelSize: field.box.style.thickness.value }
         background: Rectangle { color: Qt.alpha(Theme.selection, 0.125) }
         onFontChanged: field.box?.format(textDocument)
         onTextChanged: field.box.type(text)
