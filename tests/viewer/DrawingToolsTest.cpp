@@ -635,6 +635,20 @@ TEST_F(WritingToolsTest, typedTextStandsWhereItsBoxWas)
     }
 }
 
+TEST_F(WritingToolsTest, aRectangleAroundShortTextSelectsItsWiderBox)
+{
+    openText();
+    desk.window.requestActivate();
+    take(ToolType::TextInsert, 20);
+    drag({100, 100}, {300, 130});
+    type("Hi");
+    await(doc->openEditors.finish());
+    ASSERT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
+    take(ToolType::GroupSelect);
+    drag({90, 90}, {140, 140});
+    EXPECT_EQ(selected.count(), 1);
+}
+
 TEST_F(WritingToolsTest, aHalfTypedWordIsSeenBehindWhatThePageShowsAlready)
 {
     openText(0);

@@ -64,6 +64,14 @@ AnnotationArea::AnnotationArea(const std::vector<QPainterPath>& outlines)
     }
 }
 
+Rectangle2D AnnotationArea::bounds() const
+{
+    Rectangle2D bounds;
+    for (const Shape& shape : _shapes)
+        bounds = bounds.unite(shape.bounds);
+    return bounds;
+}
+
 bool AnnotationArea::isTouchedBy(const Circle2D& circle) const
 {
     const auto isNear = [&](const Ring& ring) {

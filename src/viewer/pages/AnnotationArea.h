@@ -19,6 +19,7 @@ public:
     explicit AnnotationArea(const std::vector<QPainterPath>& outlines);
 
     bool isEmpty() const { return _shapes.empty(); }
+    Rectangle2D bounds() const; // of all shapes together
     bool isTouchedBy(const Circle2D& circle) const;
     bool isCrossedBy(const Line2D& line) const;
 

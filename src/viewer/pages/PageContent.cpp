@@ -154,9 +154,15 @@ PageContent::Annotations PageContent::findCrossed(const Line2D& line) const
 
 PageContent::Annotations PageContent::findInside(const Rectangle2D& region) const
 {
+    // An annotation's rectangle may be much larger than what it shows: a text box is wider than a short text, and the
+    // rectangle of a rotated shape is the bounding box of its rotated bounding box.
+    const auto isInside = [&](const Item& item) {
+        return region.contains(item.bounds)
+            || (item.area && !item.area->isEmpty() && region.contains(item.area->bounds()));
+    };
     Annotations inside;
     for (const Item& item : *_items)
-        if (region.contains(item.bounds) && item.annotation->objectState() == PdfObjectState::Attached)
+        if (isInside(item) && item.annotation->objectState() == PdfObjectState::Attached)
             inside.push_back(item.annotation);
     return inside;
 }
