@@ -15,6 +15,7 @@ constexpr double turnHandleDistance = 36;
 constexpr double roomForVertices = 50;
 constexpr double touchThreshold = 25;
 constexpr double penThreshold = 10;
+constexpr double mouseThreshold = 3;
 
 constexpr std::array<ScaleHandle, 8> scaleHandles{
     {{-1, -1}, {0, -1}, {1, -1}, {-1, 0}, {1, 0}, {-1, 1}, {0, 1}, {1, 1}}};
@@ -133,6 +134,7 @@ bool SelectionVisual::pointerPressed(const PointerSample& press)
     if (part.kind != Part::Vertex) {
         _drag->touchSnapThreshold = touchThreshold * _pixel;
         _drag->penSnapThreshold = penThreshold * _pixel;
+        _drag->mouseSnapThreshold = mouseThreshold * _pixel;
     }
     _dragEvents.push_back(_drag->dragDelta.subscribe([this, part](const DragGestureArgs& step) {
         _part = part;
