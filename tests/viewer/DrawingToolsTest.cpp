@@ -8,6 +8,7 @@
 #include <presentation/dialogs/SignatureSelectionViewModel.h>
 #include <presentation/dialogs/TextEntryViewModel.h>
 #include <presentation/dialogs/ViewportFormViewModel.h>
+#include <QClipboard>
 #include <QQmlEngine>
 #include <viewer/tools/ToolHandlerConverter.h>
 
@@ -898,6 +899,10 @@ TEST_F(WritingToolsTest, typedLinesStayWhereTheyAreWhenTheBoxCloses)
     };
     const auto typed = edges();
     ASSERT_EQ(typed.size(), 6);
+    QGuiApplication::clipboard()->setText("Hill\nLift\nHull\n");
+    QTest::keySequence(&desk.window, QKeySequence::SelectAll);
+    QTest::keySequence(&desk.window, QKeySequence::Paste);
+    EXPECT_EQ(edges(), typed);
     QTest::keyClick(&desk.window, Qt::Key_Tab);
     ASSERT_TRUE(waitUntil([&] { return only<IPdfFreeText>(); }));
     settle();

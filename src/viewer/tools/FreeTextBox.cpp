@@ -6,7 +6,7 @@
 #include <drawing/Conversions.h>
 #include <geometry/FrameworkSettings.h>
 #include <geometry/ICanvasService.h>
-#include <QTextBlockFormat>
+#include <QTextBlock>
 #include <QTextCursor>
 #include <QTextDocument>
 #include <viewer/DocumentViewer.h>
@@ -67,9 +67,22 @@ void FreeTextBox::format(QQuickTextDocument* document) const
 {
     QTextBlockFormat line;
     line.setLineHeight(ICanvasService::lineHeight * _style->thickness.value(), QTextBlockFormat::FixedHeight);
-    QTextCursor all(document->textDocument());
+    QTextDocument& text = *document->textDocument();
+    bool isFormatted = true;
+    for (QTextBlock block = text.begin(); block.isValid(); block = block.next())
+        isFormatted = isFormatted && block.blockFormat().lineHeight() == line.lineHeight();
+    if (isFormatted || text.isRedoAvailable()) // an edit after an undo would discard what can be redone
+        return;
+
+    // Undo must never revert the line height alone: it does so together with the edit before, or not at all.
+    const bool isFirstEdit = !text.isUndoAvailable();
+    QTextCursor all(&text);
+    all.joinPreviousEditBlock();
     all.select(QTextCursor::Document);
     all.mergeBlockFormat(line);
+    all.endEditBlock();
+    if (isFirstEdit)
+        text.clearUndoRedoStacks();
 }
 
 void FreeTextBox::follow()
@@ -143,8 +156,9 @@ Task<> FreeTextBox::write()
             .forget();
 }
 
-void FreeTextBox::type(const QString& text)
+void FreeTextBox::type(const QString& text, QQuickTextDocument* document)
 {
+    format(document); // Qt inserts pasted paragraphs without a line height
     if (text == _text)
         return;
     const bool wasEmpty = std::exchange(_text, text).isEmpty();

@@ -35,7 +35,7 @@ public:
     Tool* style() const { return _style.get(); }
     bool isNightMode() const;
 
-    Q_INVOKABLE void type(const QString& text);
+    Q_INVOKABLE void type(const QString& text, QQuickTextDocument* document);
     // Lays the lines out as the page will have them.
     Q_INVOKABLE void format(QQuickTextDocument* document) const;
     Q_INVOKABLE void leave();

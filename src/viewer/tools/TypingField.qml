@@ -30,7 +30,7 @@ FocusScope {
         font { family: "Arial"; pixelSize: field.box.style.thickness.value }
         background: Rectangle { color: Qt.alpha(Theme.selection, 0.125) }
         onFontChanged: field.box?.format(textDocument)
-        onTextChanged: field.box.type(text)
+        onTextChanged: field.box.type(text, textDocument)
         onCursorRectangleChanged: field.box.follow()
         Keys.onEscapePressed: field.box.discard()
         Keys.onTabPressed: field.box.finish()
