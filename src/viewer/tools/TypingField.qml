@@ -22,6 +22,7 @@ FocusScope {
         width: Math.max(field.width, font.pixelSize)
         height: Math.max(field.height, font.pixelSize, contentHeight)
         wrapMode: Text.Wrap
+        tabStopDistance: 2 * font.pixelSize // as `TextLayout` draws it
         color: field.box.isStored && preeditText === "" ? "transparent" : field.shownInk // the page lacks a half-typed word
         // qmllint disable unqualified
         cursorDelegate: Caret { color: field.shownInk; visible: area.cursorVisible }
