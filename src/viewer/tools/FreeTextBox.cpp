@@ -65,9 +65,9 @@ void FreeTextBox::close()
 
 void FreeTextBox::format(QQuickTextDocument* document) const
 {
-    QTextBlockFormat line;
-    line.setLineHeight(ICanvasService::lineHeight * _style->thickness.value(), QTextBlockFormat::FixedHeight);
     QTextDocument& text = *document->textDocument();
+    QTextBlockFormat line;
+    line.setLineHeight(ICanvasService::lineHeight * text.defaultFont().pixelSize(), QTextBlockFormat::FixedHeight);
     bool isFormatted = true;
     for (QTextBlock block = text.begin(); block.isValid(); block = block.next())
         isFormatted = isFormatted && block.blockFormat().lineHeight() == line.lineHeight();
@@ -89,7 +89,8 @@ void FreeTextBox::follow()
 {
     if (!_viewer || !_item || !_item->hasActiveFocus())
         return;
-    const QRectF caret = _item->scopedFocusItem()->property("cursorRectangle").toRectF();
+    const QQuickItem* const area = _item->scopedFocusItem();
+    const QRectF caret = _item->mapRectFromItem(area, area->property("cursorRectangle").toRectF());
     stayOnPage(caret.bottom());
     const auto toPage = DocumentViewerPage::decomposePageRegion(_bounds, textRotation(*_page)).second;
     const Rectangle2D place = toPortable(caret).transform(toPage).bounds();
@@ -245,7 +246,8 @@ void FreeTextBox::stayOnPage(double textHeight)
 // The field rounds the widths of small letters, so the drawing may break a line earlier, and need one more.
 Rectangle2D FreeTextBox::textBounds()
 {
-    QRectF typed = _item->childrenRect();
+    const QQuickItem* const area = _item->scopedFocusItem();
+    QRectF typed = _item->mapRectFromItem(area, QRectF({}, area->size()));
     const ICanvasService& canvas = FrameworkSettings::canvas();
     const double fontSize = _style->thickness.value();
     const double line = ICanvasService::lineHeight * fontSize;

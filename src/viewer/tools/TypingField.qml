@@ -8,7 +8,7 @@ FocusScope {
     id: field
 
     required property FreeTextBox box
-    readonly property real textHeight: area.contentHeight
+    readonly property real textHeight: area.contentHeight * area.scale
     readonly property color ink: Qt.alpha(box.style.color.value, box.style.opacity.value)
     readonly property color shownInk: box.isNightMode ? Qt.rgba(1 - ink.r, 1 - ink.g, 1 - ink.b, ink.a) : ink
     // While another window has the keys, nobody has them in this one, and they come back to where they were.
@@ -19,8 +19,10 @@ FocusScope {
     T.TextArea {
         id: area
         focus: true
-        width: Math.max(field.width, font.pixelSize)
-        height: Math.max(field.height, font.pixelSize, contentHeight)
+        width: Math.max(field.width / scale, font.pixelSize)
+        height: Math.max(field.height / scale, font.pixelSize, contentHeight)
+        scale: field.box.style.thickness.value / font.pixelSize // font sizes like 10.5: Qt rounds pixel sizes
+        transformOrigin: Item.TopLeft
         wrapMode: Text.Wrap
         tabStopDistance: 2 * font.pixelSize // as `TextLayout` draws it
         color: field.box.isStored && preeditText === "" ? "transparent" : field.shownInk // the page lacks a half-typed word
@@ -28,7 +30,7 @@ FocusScope {
         cursorDelegate: Caret { color: field.shownInk; visible: area.cursorVisible }
         // qmllint enable unqualified
         selectionColor: Theme.selection
-        font { family: "Arial"; pixelSize: field.box.style.thickness.value }
+        font { family: "Arial"; pixelSize: Math.round(field.box.style.thickness.value) }
         background: Rectangle { color: Qt.alpha(Theme.selection, 0.125) }
         onFontChanged: field.box?.format(textDocument)
         onTextChanged: field.box.type(text, textDocument)
