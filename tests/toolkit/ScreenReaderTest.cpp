@@ -64,8 +64,7 @@ TEST_F(ScreenReaderTest, hearsEachWordOnceAndNoPassword)
     })");
     EXPECT_EQ(told(*QAccessible::queryAccessibleInterface(&desk.window)),
         (QStringList{"StaticText Two pages", "ListItem Page 1 (Anna, 3 notes)", "Button Delete", "Button Print off",
-            "ComboBox Kind (Ink)", "EditableText Password = •••", "CheckBox Show what I type",
-            "Button Protractor (on)"}));
+            "ComboBox Kind (Ink)", "EditableText Password = •••", "CheckBox Show password", "Button Protractor (on)"}));
 }
 
 // Qt itself never comes back from the last word, and says that no letter has a look: then Orca reads none.

@@ -15,7 +15,7 @@ namespace {
 void checkIsUnlocked(const ContextDoc& document)
 {
     Guard::isValid(document.isReady() || !document.hasUnsavedChanges.value(),
-        QStringLiteral("Please enter the document's password first."));
+        QStringLiteral("Enter the document's password first."));
 }
 
 } // namespace

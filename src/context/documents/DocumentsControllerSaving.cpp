@@ -365,7 +365,7 @@ Task<> DocumentsController::print(Doc document, bool isAnnotatedOnly)
 {
     std::exception_ptr failure;
     try {
-        Guard::isValid(document->isReady(), QStringLiteral("Please enter the document's password first."));
+        Guard::isValid(document->isReady(), QStringLiteral("Enter the document's password first."));
         const auto sign = context().notifications().showWork(QStringLiteral("Preparing to print"));
         co_await document->openEditors.finish();
         co_await printAsItIs(document, isAnnotatedOnly);

@@ -59,7 +59,7 @@ Task<> ImportPagesFormViewModel::open(std::shared_ptr<IFile> file)
             source->dispose();
     });
     Guard::isValid(!source->isPasswordProtected(),
-        QStringLiteral("“%1” is protected. “Merge with…” asks for its password.").arg(file->name()));
+        QStringLiteral("“%1” is protected. To use its pages, choose “Merge with…” instead.").arg(file->name()));
     co_await toPool();
     source->initialize();
     co_await toUi();

@@ -18,7 +18,7 @@ TextBox {
         anchors.right: parent.right
         icon.name: checked ? "Hide" : "Show"
         iconSize: Theme.iconSmall
-        text: "Show what I type"
+        text: "Show password"
         checkable: true
         ink: Theme.textMuted
     }

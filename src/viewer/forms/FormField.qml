@@ -75,7 +75,7 @@ FocusScope {
                 width: height
                 height: parent.height
                 focusPolicy: Qt.NoFocus
-                Accessible.name: "Show the password"
+                Accessible.name: "Show password"
                 IconPresenter {
                     anchors.centerIn: parent
                     name: "Show"

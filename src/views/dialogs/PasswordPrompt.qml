@@ -8,7 +8,7 @@ DialogFrame {
     required property PasswordPromptFormViewModel viewModel
 
     about: viewModel.title
-    title: "What is its password?"
+    title: "Password required"
     buttons: [
         PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel },
         PushButton { objectName: "unlock"; text: "Unlock"; primary: true; command: dialog.viewModel.commandUnlock; FormSubmit { } }

@@ -35,5 +35,5 @@ Column {
     Fact { objectName: "author"; name: "Author"; value: panel.viewModel.docAuthor }
     Fact { objectName: "created"; name: "Created"; value: panel.viewModel.dateCreatedText }
     Fact { objectName: "changed"; name: "Changed"; value: panel.viewModel.dateModifiedText }
-    Fact { objectName: "password"; name: "Password"; value: panel.viewModel.isPasswordProtected ? "Needed to open it" : "None" }
+    Fact { objectName: "password"; name: "Password"; value: panel.viewModel.isPasswordProtected ? "Required to open" : "None" }
 }
