@@ -52,7 +52,7 @@ void printPages(QPagedPaintDevice& device, const PrintJob& job, const PrintOrder
     device.setPageLayout(whole);
     QPainter painter;
     if (!painter.begin(&device))
-        throw StorageError(QStringLiteral("The printer does not answer."));
+        throw StorageError(QStringLiteral("The printer is not responding."));
     const auto sheet = layout.fullRectPixels(order.dotsPerInch).size();
     for (auto page = order.firstPage; page <= order.lastPage; ++page) {
         if (page > order.firstPage && !device.newPage())
@@ -80,7 +80,7 @@ void throwIfRefused()
     const auto lastErrorText = reinterpret_cast<const char* (*)()>(cups.resolve("cupsLastErrorString"));
     if (lastError && lastErrorText && lastError() >= firstError)
         throw StorageError(
-            QStringLiteral("The printer did not take the pages: %1").arg(QString::fromUtf8(lastErrorText())));
+            QStringLiteral("The printer did not accept the document: %1").arg(QString::fromUtf8(lastErrorText())));
 }
 
 void printOnPaper(const PrintJob& job, const PrintOrder& order)
@@ -214,7 +214,7 @@ public:
                 co_return false;
             if (_isOpen(order.fileName)) {
                 co_await _dialogs->send(QStringLiteral("This file is open"),
-                    QStringLiteral("“%1” is open in Quillmark. Please choose another name, or close it first.")
+                    QStringLiteral("“%1” is open in Quillmark. Close it first, or choose another name.")
                         .arg(order.fileName));
                 co_return false;
             }

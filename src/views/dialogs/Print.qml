@@ -22,8 +22,7 @@ DialogFrame {
     asides: PushButton {
         objectName: "more"
         quiet: true
-        text: dialog.hasMore ? "Less" : "More"
-        Accessible.name: text + " options"
+        text: dialog.hasMore ? "Fewer options" : "More options"
         onClicked: dialog.showMore(!dialog.hasMore)
     }
     buttons: [
@@ -70,7 +69,7 @@ DialogFrame {
         }
         Tab {
             objectName: "somePages"
-            text: "From – to"
+            text: "Range"
             checked: !dialog.viewModel.hasAllPages
             onClicked: dialog.viewModel.hasAllPages = false
         }

@@ -8,7 +8,7 @@ DialogFrame {
     required property PrintAdvancedVM viewModel
 
     title: "Which pages do you want to print?"
-    message: "You can choose single pages in the next step."
+    message: "You can choose a range of pages in the next step."
     buttons: [
         PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel },
         PushButton {
