@@ -250,7 +250,7 @@ Task<std::shared_ptr<IPdfDocument>> ContextDoc::openAsItIs()
 Task<> ContextDoc::saveToSourceAndRefresh(bool isReplacing)
 {
     const auto self = sharedFrom(this);
-    Guard::isValid(_sourceFile != nullptr, QStringLiteral("The document has no file yet: save it under a name."));
+    Guard::isValid(_sourceFile != nullptr, QStringLiteral("The document has no file yet. Save it under a name first."));
     const auto file = _sourceFile->data;
     const auto saved = co_await saveScratchAndCopyTo(file, false, false, !isReplacing);
     co_await readFileFacts(file);

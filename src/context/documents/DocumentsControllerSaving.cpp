@@ -130,7 +130,7 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
     if (!isSilent && co_await document->isSourceChangedElsewhere()) {
         co_await whileWriting();
         const auto message = QStringLiteral("Another application has changed “%1” since you opened it. If you replace "
-                                            "it, those changes are lost.");
+                                            "it, those changes will be lost.");
         const auto isReplaced = co_await notifications.confirm(QStringLiteral("File has changed"), message.arg(place),
             QStringLiteral("Replace"), QStringLiteral("Save As..."), QStringLiteral("Cancel"), Enter::Rejects);
         if (!isReplaced)
@@ -145,7 +145,7 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
     std::exception_ptr failure;
     try {
         if (isSilent)
-            throw StorageError(QStringLiteral("Its disk or network does not answer."));
+            throw StorageError(QStringLiteral("Its disk or network is not responding."));
         co_await document->openEditors.store();
         if (!co_await confirmForSignature(document, false))
             co_return ContextResponseType::Canceled;
@@ -188,10 +188,10 @@ Task<bool> DocumentsController::confirmForSignature(Doc document, bool isRewritt
     auto& notifications = context().notifications();
     if (!document->isSignatureGivenUp && co_await document->endsSignature(isRewritten)) {
         co_await whileWriting();
-        const auto message = QStringLiteral("Somebody has signed this document digitally. Saved like this, that "
-                                            "signature becomes invalid.\n\nWould you like to save it all the same?");
+        const auto message = QStringLiteral("This document is digitally signed. Saving it this way makes the signature "
+                                            "invalid.\n\nWould you like to save anyway?");
         document->isSignatureGivenUp =
-            co_await notifications.confirm(QStringLiteral("The digital signature becomes invalid"), message,
+            co_await notifications.confirm(QStringLiteral("Invalidate the digital signature?"), message,
                 QStringLiteral("Save"), QStringLiteral("Cancel"));
         if (!document->isSignatureGivenUp)
             co_return false;
@@ -203,10 +203,10 @@ Task<bool> DocumentsController::confirmForSignature(Doc document, bool isRewritt
     } else if (!document->isWrittenAnew.has_value() && co_await document->leavesRemains()) {
         co_await whileWriting();
         const auto message =
-            QStringLiteral("The document is signed. Its signature stays valid only if what you have removed or "
-                           "replaced stays in the file, where others can find it.");
+            QStringLiteral("This document is digitally signed. The signature stays valid only if everything you have "
+                           "removed or replaced stays in the file, where others can find it.");
         document->isWrittenAnew = co_await notifications.confirm(QStringLiteral("Keep the signature valid?"), message,
-            QStringLiteral("Erase what I removed"), QStringLiteral("Keep it valid"));
+            QStringLiteral("Erase removed content"), QStringLiteral("Keep it valid"));
         document->isSignatureGivenUp = *document->isWrittenAnew;
     }
     co_return true;

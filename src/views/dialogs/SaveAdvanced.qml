@@ -8,7 +8,7 @@ DialogFrame {
 
     required property SaveAdvancedViewModel viewModel
 
-    title: "How do you want to save this document?"
+    title: "Save with options"
     buttons: [
         PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel },
         PushButton {
@@ -24,7 +24,7 @@ DialogFrame {
     Tick {
         id: optimized
         objectName: "optimized"
-        text: "Make the file smaller"
+        text: "Reduce file size"
         checked: dialog.viewModel.isOptimized
         onEdited: value => dialog.viewModel.isOptimized = value
         Accessible.description: effect.text
@@ -33,7 +33,7 @@ DialogFrame {
         id: effect
         width: parent.width
         leftPadding: optimized.leftPadding
-        text: "Pictures keep their quality, so scans hardly get smaller."
+        text: "Pictures keep their quality, so scans stay about the same size."
         Accessible.ignored: true // its box tells it
     }
     Tick {
@@ -48,7 +48,7 @@ DialogFrame {
         id: warning
         width: parent.width
         leftPadding: annotatedOnly.leftPadding
-        text: "All other pages also leave the open document. This cannot be undone."
+        text: "All other pages are also deleted from the open document. This cannot be undone."
         Accessible.ignored: true // its box tells it
     }
 }
