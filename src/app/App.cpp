@@ -104,7 +104,7 @@ Task<> App::onLaunched(QString tile)
     const auto file = co_await context.files().get(tile);
     if (!file.isSuccessful()) {
         co_await context.notifications().alert(QStringLiteral("Quillmark cannot open your file"),
-            QStringLiteral("The file of this shortcut was moved or deleted."), SeverityLevel::Error);
+            QStringLiteral("The file that this shortcut opens was moved or deleted."), SeverityLevel::Error);
         co_return;
     }
     context.analytics().trackDocumentOpen(FileOpenMethod::Pinned);
@@ -181,7 +181,7 @@ Task<bool> App::onSuspending()
         for (const auto& document : saving) // by a notice: a message would end with the program, or keep it
             if (document->savingState.value() == LoadingState::LoadFailed)
                 context.notifications().notify(QStringLiteral("Unable to save"),
-                    QStringLiteral("“%1” was not saved. It is open again when you start Quillmark.")
+                    QStringLiteral("“%1” was not saved. It will be open again the next time you start Quillmark.")
                         .arg(document->sourceName.value()),
                     {}, false);
         // Nothing stays of what was closed and cleared. Not before the lists are stored: the old ones still name it. On

@@ -170,8 +170,9 @@ Task<> AppContext::alertMissingData()
         std::ranges::copy(keeper->failures(), std::back_inserter(failures));
     if (failures.empty())
         co_return;
-    const auto message = QStringLiteral("%1Quillmark starts without them and leaves them untouched. Until they can be "
-                                        "read, changes to your lists and settings are lost when you close it.");
+    const auto message =
+        QStringLiteral("%1Quillmark will start without these files and leave them as they are. Until they can be "
+                       "read, changes to your lists and settings will be lost when you close Quillmark.");
     co_await _notifications.alert(
         QStringLiteral("Some of your data cannot be read"), message.arg(textOf(failures)), SeverityLevel::Error);
 }
@@ -219,7 +220,7 @@ Task<std::vector<std::exception_ptr>> AppContext::storeData()
         for (const auto& failure : failures)
             Logger::write(failure, true);
 
-        const auto message = QStringLiteral("%1If you close Quillmark now, these changes are lost.");
+        const auto message = QStringLiteral("%1If you close Quillmark now, these changes will be lost.");
         const auto isTriedAgain = co_await _notifications.confirm(QStringLiteral("Unable to keep changes"),
             message.arg(textOf(failures)), QStringLiteral("Try again"), QStringLiteral("Close anyway"),
             QStringLiteral("Don't close"), Enter::Accepts);

@@ -120,7 +120,7 @@ template <class T> Task<> DataCollection<T>::writeFile()
     if (!std::exchange(_isStale, false))
         co_return;
     if (_isUnread)
-        throw StorageError(QStringLiteral("“%1” could not be read, and is left as it is.").arg(_file.name()));
+        throw StorageError(QStringLiteral("“%1” could not be read and was left as it is.").arg(_file.name()));
     std::vector<QJsonObject> records;
     {
         const auto hold = co_await this->internalLocker.lockRead();

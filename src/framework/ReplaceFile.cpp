@@ -275,7 +275,7 @@ void sendByDesktop(const QString& complete, const QString& target)
 
     const auto sent = newestStatusOf(target);
     check(sent && qint64(sent->stx_size) == QFileInfo(complete).size(), // some servers keep a part, and say nothing
-        QStringLiteral("The server has not kept all of it."));
+        QStringLiteral("The server did not store the whole file."));
 }
 
 // Programs that encrypt files show them there, on a disk of their own. Looking at the list asks none of them. It tells
@@ -415,11 +415,12 @@ void throwStorageError(const QString& path, int errorNumber)
 {
     auto text = QStringLiteral("“%1”: %2").arg(path, qt_error_string(errorNumber));
     if (path.contains(QChar::ReplacementCharacter)) // stands for what no text can hold, so no call finds the file
-        text = QStringLiteral("“%1” has letters in its name that are not UTF-8. Please rename it.").arg(path);
+        text = QStringLiteral("The name of “%1” has characters that are not valid UTF-8. Rename the file first.")
+                   .arg(path);
     // Sticks and shares refuse what Windows permits in no name.
     static const QRegularExpression refused(QStringLiteral(R"([\\:*?"<>|])"));
     if (const auto name = QFileInfo(path).fileName(); errorNumber == EINVAL && name.contains(refused))
-        text = QStringLiteral("“%1” cannot be a name there. Please leave out \\ : * ? \" < > and |.").arg(name);
+        text = QStringLiteral("“%1” is not a valid name on that disk. Leave out \\ : * ? \" < > and |.").arg(name);
     switch (errorNumber) {
     case ENOENT:
     case ENOTDIR:

@@ -285,7 +285,7 @@ TEST_F(AppContextTest, theProgramDoesNotEndBeforeTheLastEditIsKept)
     dialogs->answers = {true, true};
     dialogs->beforeAnswer = [&] {
         EXPECT_TRUE(dialogs->shown.back().startsWith(
-            "Unable to keep changes|The latest changes of “a.pdf” are not on the disk: "));
+            "Unable to keep changes|The latest changes to “a.pdf” could not be written to the disk: "));
         if (dialogs->answers.size() == 1)
             QDir().rmdir(copy); // the user has made room
     };

@@ -314,7 +314,7 @@ TEST_F(FilesTest, noStartWaitsForAShareThatDoesNotAnswer)
     EXPECT_EQ(shownDocument()->sourcePath.value(), documentPath("share/c.pdf"));
     EXPECT_EQ(shownDocument()->getPage(1)->rotation(), PageRotation::Clockwise90);
     ASSERT_EQ(dialogs->shown.size(), 1u);
-    EXPECT_TRUE(dialogs->shown[0].startsWith("Some files do not answer|c.pdf\n"));
+    EXPECT_TRUE(dialogs->shown[0].startsWith("Some files are not available|c.pdf\n"));
 
     answerOfShare->complete();
     EXPECT_EQ(await(documents().saveDocument(shownDocument())).status, Response::Successful);
@@ -432,7 +432,7 @@ TEST_F(FilesTest, onlyAVersionFromElsewhereMayReplaceAnOpenDocument)
     createPdf("a.pdf", 5);
     dialogs->answers = {false, std::nullopt};
     openAgain();
-    EXPECT_TRUE(dialogs->shown.back().contains("It may lack what was written in the old one."));
+    EXPECT_TRUE(dialogs->shown.back().contains("It may not have the annotations in the old version."));
     EXPECT_EQ(shownDocument()->pageCount.value(), 5u);
     EXPECT_EQ(await(documents().removeContextDoc(noted)).status, Response::Canceled); // asked whether to save it
 }
@@ -516,7 +516,7 @@ TEST_F(FilesTest, whatALockedDocumentHoldsIsNotThrownAwayUnawares)
     dialogs->answers = {false};
     open(createLocked(2));
     ASSERT_EQ(dialogs->shown.size(), 1u);
-    EXPECT_TRUE(dialogs->shown[0].contains("It may lack what was written in the old one."));
+    EXPECT_TRUE(dialogs->shown[0].contains("It may not have the annotations in the old version."));
 }
 
 TEST_F(FilesTest, unsavedEditsGoOnBesideANewVersion)
@@ -612,9 +612,8 @@ TEST_F(FilesTest, copiesAndPicturesBecomeNewDocuments)
 
     EXPECT_EQ(open(createFile("broken.png", "no picture")), Response::Failed);
     EXPECT_EQ(dialogs->shown,
-        std::vector<QString>{
-            "Quillmark cannot open your file|“broken.png” cannot be opened. It is damaged, or neither a PDF "
-            "file nor a JPEG, PNG or TIFF picture.|OK"});
+        std::vector<QString>{"Quillmark cannot open your file|“broken.png” cannot be opened. It is damaged, or it is "
+                             "not a PDF, JPEG, PNG or TIFF file.|OK"});
 }
 
 TEST_F(FilesTest, aFileWithoutReadablePagesLeavesNoTabBehind)

@@ -134,7 +134,7 @@ TEST_F(OpenEditorsTest, aTextThatCannotBeKeptIsToldAndStopsTheRest)
     EXPECT_EQ(user().shown.back(), "Unable to save|“" + path("a.pdf") + "”\n\nThe field is locked.");
     EXPECT_EQ(contentOf("a.pdf"), before);
     EXPECT_EQ(close(doc), Response::Failed);
-    EXPECT_EQ(user().shown.back(), "Unable to keep what you typed|The field is locked.");
+    EXPECT_EQ(user().shown.back(), "Unable to save what you typed|The field is locked.");
     await(documents().print(doc, false));
     EXPECT_EQ(user().shown.back(), "Unable to print|The field is locked.");
     EXPECT_EQ(documents().tabbedDocs().count(), 1);

@@ -421,7 +421,7 @@ TEST_F(TabsTest, userHearsThatEditsAreNotSafe)
     EXPECT_TRUE(waitUntil([&] { return !user().shown.empty(); }));
     ASSERT_TRUE(QDir().rename(path("elsewhere"), folder));
     EXPECT_TRUE(user().shown.front().startsWith(
-        "Unable to keep changes|The latest changes of “a.pdf” are not on the disk yet:\n\n"));
+        "Unable to keep changes|The latest changes to “a.pdf” could not be written to the disk:\n\n"));
 }
 
 TEST_F(TabsTest, shorterHistoryAppliesToOpenDocuments)

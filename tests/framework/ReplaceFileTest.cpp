@@ -408,7 +408,7 @@ TEST_F(ReplaceFile, aWebDavShareIsSentTheFileAndRenamesNothing)
     const Case cases[] = {
         {"cat \"$2\" > \"$3\"", ""},
         {"echo 'gio: file:///a: The server is full' >&2; exit 1", "The server is full"},
-        {"head -c 1 \"$2\" > \"$3\"", "The server has not kept all of it."},
+        {"head -c 1 \"$2\" > \"$3\"", "The server did not store the whole file."},
     };
     const auto commands = qgetenv("PATH");
     const auto runtime = qgetenv("XDG_RUNTIME_DIR");

@@ -130,7 +130,7 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
         }
     }
     if (!isUpToDate) {
-        Guard::isValid(source != nullptr, QStringLiteral("The file does not answer, and there is no copy of it."));
+        Guard::isValid(source != nullptr, QStringLiteral("The file is not available, and there is no copy of it."));
         const auto copy = co_await _directory->addCopy(source, newVersionName);
         if (_scratchFile && _sourceDate.isValid()) // otherwise it may not have reached the disk
             co_await keepAsOldVersion();

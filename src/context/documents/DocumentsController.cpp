@@ -176,7 +176,8 @@ Task<bool> DocumentsController::openRestored(Doc doc)
 
 void DocumentsController::alertNotRestored(const QStringList& names)
 {
-    const auto message = QStringLiteral("%1\n\nUnsaved changes are kept. Quillmark tries again at its next start.");
+    const auto message =
+        QStringLiteral("%1\n\nYour unsaved changes are safe. Quillmark will try again the next time it starts.");
     context()
         .notifications()
         .alert(QStringLiteral("Some documents could not be reopened"), message.arg(names.join(u'\n')),
@@ -186,8 +187,8 @@ void DocumentsController::alertNotRestored(const QStringList& names)
 
 void DocumentsController::alertFilesGone(const QStringList& names)
 {
-    const auto message =
-        QStringLiteral("%1\n\nUnsaved changes are in documents of their own: save them under a name to keep them.");
+    const auto message = QStringLiteral(
+        "%1\n\nYour unsaved changes are open as separate documents. Save each one under a name to keep it.");
     context()
         .notifications()
         .alert(QStringLiteral("Some files were moved, renamed or deleted"), message.arg(names.join(u'\n')),
@@ -197,11 +198,13 @@ void DocumentsController::alertFilesGone(const QStringList& names)
 
 void DocumentsController::alertFilesSilent(const QStringList& names)
 {
-    const auto message = QStringLiteral("%1\n\nYou see what Quillmark had of them last. Go on as usual, and save when "
-                                        "their disk or network is back.");
+    const auto message =
+        QStringLiteral("%1\n\nYou see the latest copies that Quillmark has. You can keep working, and save when "
+                       "the disk or network is available again.");
     context()
         .notifications()
-        .alert(QStringLiteral("Some files do not answer"), message.arg(names.join(u'\n')), SeverityLevel::Information)
+        .alert(
+            QStringLiteral("Some files are not available"), message.arg(names.join(u'\n')), SeverityLevel::Information)
         .forget();
 }
 
@@ -353,7 +356,7 @@ Task<bool> DocumentsController::finishOpenEditors(std::vector<Doc> docs)
         co_return true;
     Logger::write(failures.front(), true);
     co_await context().notifications().alert(
-        QStringLiteral("Unable to keep what you typed"), textForUser(failures.front()), SeverityLevel::Error);
+        QStringLiteral("Unable to save what you typed"), textForUser(failures.front()), SeverityLevel::Error);
     co_return false;
 }
 
@@ -507,7 +510,7 @@ Task<> DocumentsController::keepEdits(Doc doc)
         co_await doc->saveScratch();
     } catch (...) {
         Logger::write(std::current_exception(), true);
-        throw StorageError(QStringLiteral("The latest changes of “%1” are not on the disk: %2")
+        throw StorageError(QStringLiteral("The latest changes to “%1” could not be written to the disk: %2")
                 .arg(doc->sourceName.value(), textForUser(std::current_exception())));
     }
 }
@@ -519,10 +522,10 @@ QString DocumentsController::getCurrentAuthor() const
 
 void DocumentsController::alertScratchNotSaved(const QString& sourceName, const QString& reason, bool isTaken)
 {
-    const auto message = QStringLiteral("The latest changes of “%1” are not on the disk yet:\n\n%2\n\n%3");
-    const auto advice = isTaken ? QStringLiteral("Please save the document, close Quillmark here, and start it again.")
-                                : QStringLiteral("Please leave the document open: they are written as soon as that is "
-                                                 "possible.");
+    const auto message = QStringLiteral("The latest changes to “%1” could not be written to the disk:\n\n%2\n\n%3");
+    const auto advice = isTaken
+        ? QStringLiteral("Save the document, close Quillmark here, and start it again.")
+        : QStringLiteral("Leave the document open. Quillmark will write the changes as soon as it can.");
     context()
         .notifications()
         .alert(QStringLiteral("Unable to keep changes"), message.arg(sourceName, reason, advice), SeverityLevel::Error)
@@ -532,19 +535,19 @@ void DocumentsController::alertScratchNotSaved(const QString& sourceName, const 
 void DocumentsController::alertEditsLost(const QString& sourceName, const QString& damagedCopy)
 {
     const auto message =
-        QStringLiteral("The unsaved changes of “%1” were damaged on the disk. You see the document as last saved. What "
-                       "is left of them is in “%2”.");
+        QStringLiteral("The unsaved changes to “%1” were damaged on the disk. You see the document as it was last "
+                       "saved. What is left of the changes is in “%2”.");
     context()
         .notifications()
-        .alert(QStringLiteral("Changes are lost"), message.arg(sourceName, damagedCopy), SeverityLevel::Error)
+        .alert(QStringLiteral("Changes were lost"), message.arg(sourceName, damagedCopy), SeverityLevel::Error)
         .forget();
 }
 
 void DocumentsController::alertNewVersion(const QString& sourceName)
 {
     const auto message =
-        QStringLiteral("Another application has changed “%1”. Your unsaved changes are in a document of their own: "
-                       "save it under another name, and the file keeps its new version.");
+        QStringLiteral("Another application has changed “%1”. Your unsaved changes are now in a separate document. "
+                       "Save it under another name to keep both versions.");
     context()
         .notifications()
         .alert(QStringLiteral("File has changed"), message.arg(sourceName), SeverityLevel::Information)
@@ -553,8 +556,9 @@ void DocumentsController::alertNewVersion(const QString& sourceName)
 
 void DocumentsController::alertSourceDamaged(const QString& sourceName)
 {
-    const auto message = QStringLiteral("“%1” is empty or incomplete on the disk, or still being copied. You see the "
-                                        "document as it was before: save it under another name to keep it.");
+    const auto message =
+        QStringLiteral("“%1” is empty or incomplete on the disk, or is still being copied. You see the "
+                       "previous version. Save it under another name to keep it.");
     context()
         .notifications()
         .alert(QStringLiteral("File is damaged"), message.arg(sourceName), SeverityLevel::Error)
@@ -576,8 +580,9 @@ Task<> DocumentsController::openOldVersion(std::shared_ptr<IFile> oldVersion, Do
     addTabs({tab});
 
     co_await hands().rest();
-    const auto message = QStringLiteral("Another application has made “%1” anew, without your notes. The old version, "
-                                        "which has them, is open beside the new one.");
+    const auto message =
+        QStringLiteral("Another application has replaced “%1” with a version without your annotations. "
+                       "The old version, which still has them, is open beside the new one.");
     const bool isDiscarded = !tab->isClosed()
         && co_await context().notifications().confirm(QStringLiteral("Discard old?"), message.arg(stub.fileName),
             QStringLiteral("Discard old"), QStringLiteral("Keep old"));

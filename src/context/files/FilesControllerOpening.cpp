@@ -183,8 +183,8 @@ Task<bool> FilesController::makeWayForNewVersion(std::shared_ptr<ContextDoc> tab
     }
     auto message = QStringLiteral("You are loading a newer version of a document that is already open.");
     if (hasNotes)
-        message += QStringLiteral(" It may lack what was written in the old one. To have both, keep the old one: "
-                                  "the new one opens beside it.");
+        message += QStringLiteral(" It may not have the annotations in the old version. If you keep the old "
+                                  "version, the new one opens beside it.");
     const bool isDiscarded = co_await context().notifications().confirm(QStringLiteral("Discard old?"), message,
         QStringLiteral("Discard old"), QStringLiteral("Keep old"), hasNotes ? Enter::Rejects : Enter::Accepts);
     if (isDiscarded) {
@@ -204,8 +204,7 @@ Task<ContextResponse> FilesController::openAsNewDocument(std::shared_ptr<UserFil
     const auto response = co_await context().documents().createAndSelectContextDoc(title, 1, file->data);
     if (!response.isSuccessful())
         showOpenFailure(
-            QStringLiteral("“%1” cannot be opened. It is damaged, or neither a PDF file nor a JPEG, PNG or TIFF "
-                           "picture.")
+            QStringLiteral("“%1” cannot be opened. It is damaged, or it is not a PDF, JPEG, PNG or TIFF file.")
                 .arg(file->name));
     co_return response;
 }

@@ -72,7 +72,8 @@ fz_context* newRootContext()
     fz_context* const root = fz_new_context(&allocator, &locks->functions, FZ_STORE_DEFAULT);
     if (!root)
         throw EngineError(EngineError::Code::Generic, QStringLiteral("context"),
-            QStringLiteral("The PDF engine did not start: its library has another version, or memory is short."));
+            QStringLiteral(
+                "The PDF engine could not start. Its library has another version, or there is not enough memory."));
     // Damaged files make it talkative: what matters becomes an error, the rest is for whoever looks for it.
     const auto log = [](void*, const char* message) { qCDebug(engineLog) << message; };
     fz_set_warning_callback(root, log, nullptr);

@@ -13,7 +13,7 @@ namespace rudu::inner {
 class Source {
 public:
     static constexpr char awayText[] =
-        "Quillmark cannot read its copy of the document. Is the disk with your home folder still there?";
+        "Quillmark cannot read its copy of the document. Check that the disk with your home folder is still connected.";
 
     explicit Source(std::shared_ptr<QIODevice> device);
 
