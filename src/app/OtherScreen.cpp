@@ -63,8 +63,8 @@ Task<bool> mayRunHere()
     if (!findOnOtherScreen())
         co_return true;
     if (!co_await DialogService().confirm(QStringLiteral("Quillmark is open on another screen"),
-            QStringLiteral("It can close there and go on here, with everything that is open."),
-            QStringLiteral("Go on here"), QStringLiteral("Cancel"), Enter::Accepts))
+            QStringLiteral("It can close there and continue here with all open documents."),
+            QStringLiteral("Continue here"), QStringLiteral("Cancel"), Enter::Accepts))
         co_return false;
     if (const auto process = findOnOtherScreen()) // the answer may have taken a day
         ::kill(*process, SIGTERM); // it stores its work, and may still print after that

@@ -75,7 +75,7 @@ Task<std::shared_ptr<DataLock>> DataLock::take(QString folder)
     for (int attempt = 0; !lock->tryLock(); ++attempt) {
         if (lock->error() != QLockFile::LockFailedError)
             throw StorageError(QStringLiteral(
-                "Quillmark cannot write into its folder “%1”. Is the disk full, or the folder read-only?")
+                "Quillmark cannot write to its folder “%1”. The disk may be full, or the folder read-only.")
                     .arg(folder));
         // What a crash left behind before the device got another name looks like the lock of a neighbour's program. It
         // can be removed only when nobody holds it.
@@ -85,10 +85,9 @@ Task<std::shared_ptr<DataLock>> DataLock::take(QString folder)
             QString device;
             if (lock->getLockInfo(nullptr, &device, nullptr) && device != QSysInfo::machineHostName())
                 throw InvalidOperationError(
-                    QStringLiteral("Quillmark is still open on the computer “%1”. Please close it there first.")
-                        .arg(device));
-            throw InvalidOperationError(
-                QStringLiteral("Quillmark is still closing, or runs on another screen. Please try again in a moment."));
+                    QStringLiteral("Quillmark is still open on the computer “%1”. Close it there first.").arg(device));
+            throw InvalidOperationError(QStringLiteral(
+                "Quillmark is still closing, or is open on another screen. Please try again in a moment."));
         }
         co_await delay(pause);
     }
@@ -111,7 +110,7 @@ QString DataLock::takeover() const
     const auto taking = readTaking(_folder).value_or(QByteArray());
     if (!_lastTaking || taking.isEmpty() || taking == _lastTaking)
         return {};
-    return QStringLiteral("Quillmark was opened on “%1”, and went on there with your documents.")
+    return QStringLiteral("Quillmark was opened on “%1” and is using your documents there.")
         .arg(QString::fromUtf8(taking).section(u' ', 1));
 }
 

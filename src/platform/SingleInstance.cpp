@@ -165,7 +165,7 @@ Task<bool> SingleInstance::handOver(StartRequest request)
             co_return false;
     }
     throw InvalidOperationError(
-        QStringLiteral("Quillmark is running, but does not answer: %1").arg(answer.errorMessage()));
+        QStringLiteral("Quillmark is running, but is not responding: %1").arg(answer.errorMessage()));
 }
 
 // Nothing when the first one has ended, and this one has taken its place.

@@ -12,7 +12,7 @@ Task<IDocuments::DocumentResponse> DocumentsController::createContextDoc(
     Guard::isValid(
         _scratchDirectory != nullptr, QStringLiteral("Context must be initialized before using this function."));
     if (const auto takeover = co_await DataLock::findTakeover(dataLock()); !takeover.isEmpty())
-        throw StorageError(takeover + QStringLiteral(" Please close it here, and start it again."));
+        throw StorageError(takeover + QStringLiteral(" Close it here, and start it again."));
     const auto scratch = co_await _scratchLock.lock(stub.sourceKey);
     const auto workingCopy = stub.sourceKey + u'/' + DocumentScratch::fileName;
     const bool isNew = !co_await _scratchDirectory->exists(workingCopy);
