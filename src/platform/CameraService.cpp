@@ -113,7 +113,7 @@ private:
     QImage _picture; // the last one
     PhotoCropper _view;
     QDialogButtonBox _buttons;
-    QPushButton _retake{QStringLiteral("Take again")};
+    QPushButton _retake{QStringLiteral("Retake photo")};
     QPushButton _accept;
     const double _ratio;
     bool _isTaken = false;

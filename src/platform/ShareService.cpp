@@ -164,8 +164,8 @@ Task<> ShareService::share(std::shared_ptr<IFile> file)
     co_await toUi();
     const auto path = file->path();
     if (!co_await mail(path) && !co_await showInFolder(path) && !co_await openFolder(QFileInfo(path).absolutePath()))
-        throw InvalidOperationError(QStringLiteral(
-            "No mail application and no file manager was found. Save the document, and attach its file yourself."));
+        throw InvalidOperationError(QStringLiteral("No email application or file manager was found. Save the document, "
+                                                   "and attach the file to an email yourself."));
 }
 
 #include "ShareService.moc"

@@ -202,12 +202,12 @@ Task<> SystemService::navigateToUri(QUrl uri)
 {
     // Documents from anywhere name these addresses: nothing but a browser or a mail program may open them.
     static const QStringList schemes = {QStringLiteral("http"), QStringLiteral("https"), QStringLiteral("mailto")};
-    Guard::isTrue(schemes.contains(uri.scheme()), QStringLiteral("Only web and mail addresses can be opened."), "uri");
+    Guard::isTrue(schemes.contains(uri.scheme()), QStringLiteral("Only web and email addresses can be opened."), "uri");
     if (uri.scheme() == u"mailto")
         uri.setQuery(harmlessHeaders(uri));
     co_await toUi();
     if (!QDesktopServices::openUrl(uri))
-        throw InvalidOperationError(QStringLiteral("There is no application for such addresses."));
+        throw InvalidOperationError(QStringLiteral("No application was found that can open this address."));
 }
 
 Task<> SystemService::navigateToStore(QString appId)

@@ -9,7 +9,7 @@ DialogFrame {
     required property CreateSignatureVM viewModel
 
     title: "Draw your signature"
-    asides: IconButton { objectName: "reset"; icon.name: "Undo"; text: "Start again"; command: form.viewModel.commandReset }
+    asides: IconButton { objectName: "reset"; icon.name: "Undo"; text: "Start over"; command: form.viewModel.commandReset }
     buttons: [
         PushButton { objectName: "cancel"; text: "Cancel"; command: form.viewModel.commandCancel },
         PushButton { objectName: "save"; text: "Save"; primary: true; command: form.viewModel.commandSave; FormSubmit { } }

@@ -22,12 +22,12 @@ FocusScope {
     DialogFrame {
         anchors.fill: parent
         visible: !dialog.viewModel.createSignatureVM
-        title: list.items.count === 0 ? "You have no signature yet" : dialog.viewModel.isInsertMode ? "Which signature?" : "Your signatures"
+        title: list.items.count === 0 ? "No signatures yet" : dialog.viewModel.isInsertMode ? "Choose a signature" : "Your signatures"
         asides: IconButton {
             objectName: "delete"
             visible: list.items.count > 0
             icon.name: "Delete"
-            text: "Delete this signature"
+            text: "Delete signature"
             ink: Theme.danger
             command: dialog.viewModel.commandDelete
         }
@@ -105,7 +105,7 @@ FocusScope {
             x: Theme.inset
             visible: list.items.count > 0
             icon.name: "Add"
-            text: "Draw a new one"
+            text: "Draw new signature"
             command: dialog.viewModel.commandCreate
         }
     }
