@@ -33,10 +33,10 @@ DialogFrame {
     }
 
     title: viewModel.title
-    message: "A length on the page, and how long it is in reality."
+    message: "Enter a length on the page and its actual length."
     buttons: [
         PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel },
-        PushButton { objectName: "submit"; text: "Use this scale"; primary: true; command: dialog.viewModel.commandSubmit; FormSubmit { } }
+        PushButton { objectName: "submit"; text: "Set scale"; primary: true; command: dialog.viewModel.commandSubmit; FormSubmit { } }
     ]
 
     Column {
@@ -62,7 +62,7 @@ DialogFrame {
             Measure {
                 objectName: "from"
                 width: (parent.width - parent.spacing) / 2
-                label: "On the page"
+                label: "Length on page"
                 value: dialog.viewModel.fromValue
                 units: dialog.viewModel.fromUnits
                 chosen: dialog.viewModel.selectedFromUnit
@@ -72,7 +72,7 @@ DialogFrame {
             Measure {
                 objectName: "to"
                 width: (parent.width - parent.spacing) / 2
-                label: "In reality"
+                label: "Actual length"
                 value: dialog.viewModel.toValue
                 units: dialog.viewModel.toUnits
                 chosen: dialog.viewModel.selectedToUnit
@@ -82,7 +82,7 @@ DialogFrame {
         }
         Field {
             width: parent.width
-            label: "Rounded to"
+            label: "Round to"
             Choice {
                 objectName: "precision"
                 width: parent.width
@@ -95,7 +95,7 @@ DialogFrame {
     Toggle {
         objectName: "applyToDocument"
         width: parent.width
-        text: "Use this scale on all pages"
+        text: "Apply to all pages"
         checked: dialog.viewModel.applyToDocument
         onEdited: value => dialog.viewModel.applyToDocument = value
     }
