@@ -278,8 +278,9 @@ Task<bool> DocBuilderVM::refreshOrAsk()
     } catch (const StorageError&) {
         reason = textForUser(std::current_exception());
     }
-    const auto question = QStringLiteral("%1\n\nWhat you have written there since you chose its pages will be missing. "
-                                         "Would you like to create the document all the same?");
+    const auto question =
+        QStringLiteral("%1\n\nChanges that you have made there since you chose its pages will be missing. "
+                       "Would you like to create the document anyway?");
     co_return co_await _presentation.context.notifications().confirm(
         QStringLiteral("Create without your changes?"), question.arg(reason));
 }
@@ -316,9 +317,9 @@ BuildDocumentsData DocBuilderVM::buildData() const
 
 Task<bool> DocBuilderVM::beginAnew()
 {
-    return discard(QStringLiteral("Begin a new arrangement?"),
-        QStringLiteral("The document builder still has pages that you have put together earlier. They will be "
-                       "discarded.\n\nAre you sure?"));
+    return discard(QStringLiteral("Start a new arrangement?"),
+        QStringLiteral("The document builder still has pages that you arranged earlier. They will be discarded.\n\n"
+                       "Are you sure?"));
 }
 
 Task<bool> DocBuilderVM::discard(QString title, QString question)

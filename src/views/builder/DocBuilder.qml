@@ -76,7 +76,7 @@ ScreenFrame {
             y: blocks.height + Theme.gap
             width: parent.width - 2 * Theme.gap
             icon.name: "Add"
-            text: "Add a document"
+            text: "Add document"
             command: screen.viewModel.commandPickFile
         }
     }
@@ -109,7 +109,7 @@ ScreenFrame {
 
         Label {
             width: parent.width
-            text: "Combine pages of several documents into a new one."
+            text: "Combine pages from several documents into a new one."
             muted: true
             wrapMode: Text.Wrap
             horizontalAlignment: Text.AlignHCenter

@@ -8,8 +8,8 @@ DialogFrame {
     required property DocBuilderFilterFormViewModel viewModel
 
     about: viewModel.documentTitle
-    title: "Which pages?"
-    message: "In the order in which you want them, such as 5, 1-3. The last page is %1.".arg(viewModel.pageCount)
+    title: "Choose pages"
+    message: "Enter pages in the order you want, for example 5, 1-3. The last page is %1.".arg(viewModel.pageCount)
     buttons: [
         PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel },
         PushButton { objectName: "done"; text: "Done"; primary: true; command: dialog.viewModel.commandDone; FormSubmit { } }

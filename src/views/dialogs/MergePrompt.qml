@@ -9,12 +9,12 @@ DialogFrame {
 
     title: "Merge this document with others?"
     message: "The document builder opens with the pages of this document. "
-             + "There you can add those of others, and save all of them as a new file."
+             + "There you can add pages from other documents and save everything as a new file."
     buttons: [
         PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel },
         PushButton {
             objectName: "submit"
-            text: "Open the builder"
+            text: "Open document builder"
             primary: true
             focus: true
             command: dialog.viewModel.commandSubmit

@@ -53,7 +53,7 @@ ScreenFrame {
                 onClicked: screen.viewModel.isNewDocumentActive = true
             }
             Item { width: 1; height: 2 * Theme.gap; Separator { x: Theme.inset; y: Theme.gap; width: ways.width - 2 * Theme.inset } }
-            Way { objectName: "build"; icon.name: "Merge"; title: "New from several files"; command: screen.viewModel.commandBuildDocument }
+            Way { objectName: "build"; icon.name: "Merge"; title: "Combine files"; command: screen.viewModel.commandBuildDocument }
             Way { objectName: "picture"; icon.name: "Image"; title: "New from a picture"; command: screen.viewModel.commandFromImageFile }
             Way { objectName: "photo"; icon.name: "Camera"; title: "New from a photo"; command: screen.viewModel.commandTakePhoto }
         }
