@@ -117,7 +117,7 @@ TEST_F(ExplorerTest, theRecentFilesFollowWhatIsOpened)
         EXPECT_TRUE(waitUntil([&] { return dialogs->answers.empty() && history->parts->count() == (isSure ? 0 : 1); }));
     }
     EXPECT_EQ(dialogs->shown.back(),
-        "Are you sure?|You're about to clear all recent files. The files themselves stay.|Yes|No");
+        "Are you sure?|You're about to clear all recent files. The files themselves will not be deleted.|Yes|No");
     EXPECT_TRUE(waitUntil([&] { return !history->commandClear.isEnabled(); }));
     EXPECT_EQ(landing->recentItems->count(), 0);
     await(history->disposeAsync());

@@ -30,7 +30,7 @@ Task<> HistoryViewModel::clear()
 {
     const auto self = sharedFrom(this);
     const bool isSure = co_await _presentation.context.notifications().confirm(QStringLiteral("Are you sure?"),
-        QStringLiteral("You're about to clear all recent files. The files themselves stay."));
+        QStringLiteral("You're about to clear all recent files. The files themselves will not be deleted."));
     if (!isSure)
         co_return;
     const std::function<Task<>()> work = [this]() -> Task<> { co_await _presentation.context.files().clearRecent(); };

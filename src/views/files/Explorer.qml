@@ -12,7 +12,7 @@ ScreenFrame {
 
     title: "Files"
     onBack: screen.viewModel.commandExit.execute()
-    actions: PushButton { objectName: "open"; text: "Open a file"; icon.name: "Open"; command: screen.viewModel.commandOpenFile }
+    actions: PushButton { objectName: "open"; text: "Open file"; icon.name: "Open"; command: screen.viewModel.commandOpenFile }
 
     component Way: ScreenWay { width: parent?.width ?? 0; folded: screen.isNarrow } // qmllint disable unqualified
 
@@ -54,8 +54,8 @@ ScreenFrame {
             }
             Item { width: 1; height: 2 * Theme.gap; Separator { x: Theme.inset; y: Theme.gap; width: ways.width - 2 * Theme.inset } }
             Way { objectName: "build"; icon.name: "Merge"; title: "Combine files"; command: screen.viewModel.commandBuildDocument }
-            Way { objectName: "picture"; icon.name: "Image"; title: "New from a picture"; command: screen.viewModel.commandFromImageFile }
-            Way { objectName: "photo"; icon.name: "Camera"; title: "New from a photo"; command: screen.viewModel.commandTakePhoto }
+            Way { objectName: "picture"; icon.name: "Image"; title: "New from picture"; command: screen.viewModel.commandFromImageFile }
+            Way { objectName: "photo"; icon.name: "Camera"; title: "New from photo"; command: screen.viewModel.commandTakePhoto }
         }
         Column {
             id: others

@@ -55,7 +55,7 @@ Flickable {
             Fact { text: details.viewModel.folder }
             Word { text: "Size" }
             Fact { objectName: "size"; text: details.viewModel.sizeText }
-            Word { text: "Changed" }
+            Word { text: "Modified" }
             Fact { text: details.viewModel.modifiedText }
             Word { text: "Created" }
             Fact { text: details.viewModel.createdText }

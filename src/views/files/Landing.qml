@@ -46,7 +46,7 @@ Rectangle {
                 width: parent.width - 2 * Theme.inset
                 primary: true
                 icon.name: "Open"
-                text: "Open a file"
+                text: "Open file"
                 command: screen.viewModel.commandOpenFilesBrowser
             }
             Item { width: 1; height: Theme.inset }

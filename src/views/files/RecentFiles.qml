@@ -27,7 +27,7 @@ Item {
         onPressed: file => part.isNarrow ? chosen(file) : part.viewModel.parts.selectedItem.value = file
         onChosen: file => file.commandOpen.execute()
     }
-    Label { anchors.centerIn: parent; visible: recent.count === 0; muted: true; text: "What you open is listed here" }
+    Label { anchors.centerIn: parent; visible: recent.count === 0; muted: true; text: "Files you open appear here" }
     ListItem {
         id: clear
         objectName: "clear"

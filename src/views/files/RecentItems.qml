@@ -50,7 +50,7 @@ GridView {
             Keys.onBacktabPressed: sheet.forceActiveFocus(Qt.BacktabFocusReason)
             icon.name: "Close"
             iconSize: Theme.iconSmall
-            text: "Remove from this list"
+            text: "Remove from list"
             command: sheet.item?.commandRemove ?? null
         }
     }

@@ -48,7 +48,7 @@ Flickable {
                     padding: Theme.inset
                     muted: true
                     wrapMode: Text.Wrap
-                    text: "Pin the folders in which you keep your documents: then you can look through them here."
+                    text: "Pin the folders where you keep your documents to browse them here."
                 }
             }
             // qmllint enable unqualified
