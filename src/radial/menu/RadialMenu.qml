@@ -171,7 +171,7 @@ FlickAndBounce {
         width: code.isOpen ? 60 : Theme.control
         height: width
         Accessible.role: Accessible.Button
-        Accessible.name: code.canGoBack && code.isOpen ? "Back" : code.isOpen ? "Close the tools" : "Tools"
+        Accessible.name: code.canGoBack && code.isOpen ? "Back" : code.isOpen ? "Close tools" : "Tools"
         Accessible.focusable: true
         Accessible.onPressAction: act()
 

@@ -76,12 +76,12 @@ FocusScope {
         background: Rectangle { radius: Theme.radius; color: button.down ? Theme.pressed : button.hovered ? Theme.hover : "transparent" }
         contentItem: Item { IconPresenter { anchors.centerIn: parent; name: button.icon.name; size: Theme.iconSmall } }
     }
-    Step { objectName: "down"; icon.name: "Remove"; text: "Less"; enabled: control.value > control.from; onClicked: input.step(-1) }
+    Step { objectName: "down"; icon.name: "Remove"; text: "Decrease"; enabled: control.value > control.from; onClicked: input.step(-1) }
     Step {
         objectName: "up"
         anchors.right: parent.right
         icon.name: "Add"
-        text: "More"
+        text: "Increase"
         enabled: control.value < control.to
         onClicked: input.step(1)
     }

@@ -63,7 +63,7 @@ DialogFrame {
             PushButton {
                 objectName: "currentPage"
                 anchors.bottom: parent.bottom
-                text: "Use the current page"
+                text: "Use current page"
                 command: dialog.viewModel.commandSetCurrentPage
             }
         }

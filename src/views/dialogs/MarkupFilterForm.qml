@@ -50,7 +50,7 @@ DialogFrame {
     Toggle {
         objectName: "dates"
         width: parent.width
-        text: "Only between two dates"
+        text: "Filter by date"
         checked: dialog.viewModel.isDateFilterEnabled
         onEdited: value => dialog.viewModel.isDateFilterEnabled = value
     }

@@ -34,6 +34,6 @@ Column {
     Fact { objectName: "title"; name: "Title"; value: panel.viewModel.documentTitle }
     Fact { objectName: "author"; name: "Author"; value: panel.viewModel.docAuthor }
     Fact { objectName: "created"; name: "Created"; value: panel.viewModel.dateCreatedText }
-    Fact { objectName: "changed"; name: "Changed"; value: panel.viewModel.dateModifiedText }
+    Fact { objectName: "changed"; name: "Modified"; value: panel.viewModel.dateModifiedText }
     Fact { objectName: "password"; name: "Password"; value: panel.viewModel.isPasswordProtected ? "Required to open" : "None" }
 }

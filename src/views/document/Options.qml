@@ -69,7 +69,7 @@ Item {
                             title: "Insert, rotate and delete pages"
                             PageManipulation { viewModel: panel.document }
                         }
-                        PageNavigationMenuItem { icon: "Info"; title: "About this file"; DocumentInfo { viewModel: panel.document } }
+                        PageNavigationMenuItem { icon: "Info"; title: "Properties"; DocumentInfo { viewModel: panel.document } }
                     }
                 }
                 // qmllint enable unqualified

@@ -40,7 +40,7 @@ Item {
             x: Theme.tight
             anchors.verticalCenter: parent.verticalCenter
 
-            MenuButton { objectName: "unselect"; icon.name: "Close"; text: "Unselect"; command: menu.viewModel.commandUnselectAll }
+            MenuButton { objectName: "unselect"; icon.name: "Close"; text: "Deselect"; command: menu.viewModel.commandUnselectAll }
             Label {
                 objectName: "count"
                 visible: menu.viewModel.selectedElementCount > 0
@@ -112,7 +112,7 @@ Item {
                 objectName: "comment"
                 visible: menu.viewModel.showCommentOption
                 icon.name: "Comment"
-                text: menu.viewModel.selectionHasNote ? "Open the note" : "Add a note"
+                text: menu.viewModel.selectionHasNote ? "Open note" : "Add note"
                 Accessible.description: "" // its name tells
                 checked: menu.viewModel.selectionHasNote
                 command: menu.viewModel.commandCommentSelected

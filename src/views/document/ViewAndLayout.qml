@@ -56,12 +56,12 @@ Column {
             onClicked: panel.viewModel.isFitToHeight = true
         }
     }
-    Heading { text: "Lines over the pages" }
+    Heading { text: "Grid overlay" }
     SelectionChoice {
         objectName: "overlay"
         width: parent.width
         selection: panel.viewModel.overlayModes
-        Accessible.name: "Lines over the pages"
+        Accessible.name: "Grid overlay"
     }
     Toggle {
         objectName: "night"

@@ -51,7 +51,7 @@ Item {
                 enabled: menu.viewModel.canTogglePinMenu.value
                 checked: menu.viewModel.isSubMenuPinned.value
                 icon.name: checked ? "Unpin" : "Pin"
-                text: checked ? "Let this panel close" : "Keep this panel open"
+                text: checked ? "Unpin panel" : "Pin panel"
                 Accessible.description: "" // its name tells
                 onClicked: menu.viewModel.isSubMenuPinned.value = !checked
             }

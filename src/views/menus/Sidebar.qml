@@ -100,7 +100,7 @@ Item {
             id: fullscreen
             objectName: "fullscreen"
             icon.name: checked ? "FullscreenLeave" : "Fullscreen"
-            text: checked ? "Leave full screen" : "Full screen"
+            text: checked ? "Exit full screen" : "Full screen"
             Accessible.description: "" // its name tells
             checked: Window.visibility === Window.FullScreen
             onClicked: code.toggleFullscreen(fullscreen.Window.window)

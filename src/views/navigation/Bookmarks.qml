@@ -29,7 +29,7 @@ FocusScope {
             IconButton {
                 objectName: "add"
                 icon.name: "Add"
-                text: "Add a bookmark"
+                text: "Add bookmark"
                 checked: panel.viewModel.isAddMenuVisible
                 onClicked: panel.viewModel.isAddMenuVisible = !checked
 
@@ -42,10 +42,14 @@ FocusScope {
 
                     Column {
                         MenuEntry { objectName: "createTop"; text: "At the top"; command: panel.viewModel.commandCreateTop }
-                        MenuEntry { objectName: "createAfter"; text: "After the selected one"; command: panel.viewModel.commandCreateAfter }
+                        MenuEntry {
+                            objectName: "createAfter"
+                            text: "After selected bookmark"
+                            command: panel.viewModel.commandCreateAfter
+                        }
                         MenuEntry {
                             objectName: "createInside"
-                            text: "Inside the selected one"
+                            text: "Inside selected bookmark"
                             command: panel.viewModel.commandCreateInside
                         }
                         MenuEntry { objectName: "createBottom"; text: "At the bottom"; command: panel.viewModel.commandCreateBottom }
@@ -88,13 +92,13 @@ FocusScope {
             IconButton {
                 objectName: "sync"
                 icon.name: "CurrentPlace"
-                text: "Find the current page"
+                text: "Find current page"
                 command: panel.viewModel.commandSyncCurrentPage
             }
             IconButton {
                 objectName: "follow"
                 icon.name: "InStep"
-                text: "Follow the current page"
+                text: "Follow current page"
                 checked: panel.viewModel.isPageSyncingActive
                 onClicked: panel.viewModel.isPageSyncingActive = !checked
             }

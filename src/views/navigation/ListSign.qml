@@ -23,7 +23,7 @@ Item {
     Label {
         anchors { left: parent.left; right: parent.right; top: parent.top; margins: Theme.gap; topMargin: Theme.margin }
         visible: sign.loadingState === LoadingState.LoadFailed || sign.loadingState === LoadingState.LoadSuccessful
-        text: sign.loadingState === LoadingState.LoadFailed ? "The list could not be read." : sign.emptyText
+        text: sign.loadingState === LoadingState.LoadFailed ? "The list could not be loaded." : sign.emptyText
         muted: true
         wrapMode: Text.Wrap
         Accessible.role: Accessible.Notification // is read out when it appears

@@ -19,13 +19,13 @@ Column {
             objectName: "order"
             width: parent.width - open.width - parent.spacing
             selection: filter.viewModel.sortOptions
-            Accessible.name: "Order"
+            Accessible.name: "Sort by"
         }
         IconButton {
             id: open
             objectName: "filter"
             icon.name: "Filter"
-            text: "Choose what is listed"
+            text: "Filter annotations"
             checked: filter.viewModel.isFiltered
             command: filter.viewModel.commandFilterOpen
         }

@@ -70,6 +70,6 @@ FocusScope {
         anchors.fill: list
         loadingState: panel.viewModel.loadingState
         isListEmpty: list.count === 0 && panel.viewModel.results.count === 0
-        emptyText: panel.viewModel.isFiltered ? "No annotation matches the filter." : "This document has no annotations yet."
+        emptyText: panel.viewModel.isFiltered ? "No annotations match the filter." : "This document has no annotations yet."
     }
 }

@@ -30,7 +30,7 @@ FocusScope {
             width: parent.width
             focus: true
             rightPadding: Theme.control
-            placeholderText: "Find in this document"
+            placeholderText: "Find in document"
             inputMethodHints: Qt.ImhNoPredictiveText
             text: panel.viewModel.query
             onTextEdited: panel.viewModel.query = text
@@ -140,6 +140,6 @@ FocusScope {
         anchors.fill: list
         loadingState: panel.viewModel.loadingState
         isListEmpty: list.count === 0 && panel.viewModel.results.count === 0
-        emptyText: "Nothing was found. Annotations, form fields and pictures are not searched."
+        emptyText: "No results found. Annotations, form fields and pictures are not searched."
     }
 }

@@ -135,7 +135,7 @@ Item {
             y: list.y + list.height
 
             Item { visible: list.count > 0; width: 48; height: 13; Separator { x: 12; y: 6; width: 24 } }
-            StripButton { objectName: "add"; icon.name: "Add"; text: "Add the current tool"; command: strip.viewModel.commandAdd }
+            StripButton { objectName: "add"; icon.name: "Add"; text: "Add current tool"; command: strip.viewModel.commandAdd }
             StripButton {
                 id: bin
                 property bool isHit: false // by a tool that is being dragged

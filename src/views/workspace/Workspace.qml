@@ -142,7 +142,7 @@ FocusScope {
                         visible: screen.viewModel.isNavigationHistoryEnabled.value && screen.viewModel.commandPageHistoryBack.isEnabled
                         focusPolicy: Qt.TabFocus
                         icon.name: "Back"
-                        text: "Back to where I was"
+                        text: "Go back"
                         command: screen.viewModel.commandPageHistoryBack
                     }
                     PageIndicator {
