@@ -213,7 +213,7 @@ Task<> DocVM::flattenAnnotations()
         "You have selected to flatten all annotations associated with “%1”. If you proceed these annotations "
         "will become part of the document and will no longer be editable. %2 This cannot be undone, and neither can "
         "your earlier changes. Are you sure you wish to do this?");
-    auto rest = QStringLiteral("Notes attached to them are deleted; those with a place of their own stay.");
+    auto rest = QStringLiteral("Notes attached to them are deleted; separate notes stay.");
     rest += includeForms ? QStringLiteral(" Form fields can no longer be filled in.")
                          : QStringLiteral(" Form fields can still be filled in.");
     const bool isConfirmed = co_await _context.notifications().confirm(

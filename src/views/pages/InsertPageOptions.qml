@@ -20,7 +20,7 @@ Column {
 
         Field {
             width: (parent.width - Theme.inset) / 2
-            label: "New pages"
+            label: "Number of pages"
             NumericTextBox {
                 objectName: "count"
                 width: parent.width
@@ -32,7 +32,7 @@ Column {
         }
         Field {
             width: (parent.width - Theme.inset) / 2
-            label: "Beside page"
+            label: "Next to page"
             NumericTextBox {
                 objectName: "position"
                 width: parent.width

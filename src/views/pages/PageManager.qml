@@ -37,7 +37,7 @@ ScreenFrame {
                 from: 60
                 to: 200
                 stepSize: 10
-                name: "Size of the pages"
+                name: "Thumbnail size"
                 value: thumbs.zoom
                 onMoved: value => thumbs.zoom = value
             }

@@ -13,7 +13,7 @@ Column {
 
     Field {
         width: parent.width
-        label: "Paper: " + field.paper.option.name
+        label: "Paper color: " + field.paper.option.name
 
         Grid {
             readonly property int lines: Math.ceil(spots.count * Theme.control / (parent.width + 2 * Theme.gap))
@@ -41,7 +41,7 @@ Column {
     Field {
         width: parent.width
         visible: field.paper.isCustom
-        label: "Red, green and blue"
+        label: "Hex color code"
 
         TextBox {
             objectName: "customColor"

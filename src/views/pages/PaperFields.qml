@@ -16,7 +16,7 @@ Column {
     Row {
         width: parent.width
         Kind { objectName: "plain"; text: "Plain paper"; checked: !fields.form.isPattern; onClicked: fields.form.isPattern = false }
-        Kind { objectName: "ruled"; text: "Lines and squares"; checked: fields.form.isPattern; onClicked: fields.form.isPattern = true }
+        Kind { objectName: "ruled"; text: "Ruled paper"; checked: fields.form.isPattern; onClicked: fields.form.isPattern = true }
     }
     PaperColorField { objectName: "colors"; width: parent.width; visible: !fields.form.isPattern; paper: fields.form.selectedColor }
     Field {

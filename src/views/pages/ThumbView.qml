@@ -180,7 +180,7 @@ FocusScope {
         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: Theme.gap }
         visible: code.isToolbarVisible && code.isEditModeEnabled && !code.isSelectingRange
 
-        PagesButton { objectName: "unselect"; icon.name: "Close"; text: "Unselect"; onClicked: list.selection.selectNone() }
+        PagesButton { objectName: "unselect"; icon.name: "Close"; text: "Deselect"; onClicked: list.selection.selectNone() }
         PushButton {
             id: menuButton
             objectName: "menu"
@@ -208,7 +208,7 @@ FocusScope {
                     Entry { objectName: "all"; text: "All"; onClicked: list.selection.selectAll() }
                     Entry { objectName: "none"; text: "None"; onClicked: list.selection.selectNone() }
                     Entry { objectName: "invert"; text: "Invert selection"; onClicked: list.selection.invert() }
-                    Entry { objectName: "range"; text: "A range"; onClicked: code.selectRange() }
+                    Entry { objectName: "range"; text: "Range"; onClicked: code.selectRange() }
                 }
             }
         }
