@@ -9,16 +9,16 @@ Column {
     required property AnnotationViewModel viewModel
 
     SettingHeading { text: "Pen and eraser"; topPadding: 0 }
-    SettingSwitch { width: parent.width; text: "Pressure makes lines wider"; setting: page.viewModel.enablePressureSensitiveInk }
+    SettingSwitch { width: parent.width; text: "Vary thickness with pen pressure"; setting: page.viewModel.enablePressureSensitiveInk }
     SettingSwitch {
         width: parent.width
-        text: "Erase pictures, too; with the pen's other end also shapes and texts"
+        text: "Erase all kinds of annotations, including pictures"
         setting: page.viewModel.eraserErasesAllAnnotations
     }
 
     SettingHeading { text: "Text and shapes" }
-    SettingSwitch { width: parent.width; text: "Copy marked text into its note"; setting: page.viewModel.autoCommentTextReview }
-    SettingSwitch { width: parent.width; text: "Select new shapes"; setting: page.viewModel.autoSelectNewShape }
+    SettingSwitch { width: parent.width; text: "Copy marked text to its note"; setting: page.viewModel.autoCommentTextReview }
+    SettingSwitch { width: parent.width; text: "Select shapes after drawing them"; setting: page.viewModel.autoSelectNewShape }
 
     SettingRow {
         width: parent.width
@@ -30,14 +30,14 @@ Column {
     SettingSwitch { width: parent.width; text: "Flatten form fields together with annotations"; setting: page.viewModel.flattenFormFields }
     SettingRow {
         width: parent.width
-        text: "Steps that can be undone"
+        text: "Maximum undo steps"
         SimpleNumericTextBox { // taken when it is complete: on its way to 100, a 1 would drop the steps that are there
             objectName: "steps"
             width: 88
             from: 1
             to: 10000
             value: page.viewModel.maxHistoryStates.value
-            Accessible.name: "Steps that can be undone"
+            Accessible.name: "Maximum undo steps"
             onValueModified: value => page.viewModel.maxHistoryStates.value = Math.round(value)
         }
     }

@@ -16,5 +16,5 @@ Column {
         width: parent.width
         text: "From the makers of Quillmark: a place for notes, pictures and documents that belong together."
     }
-    PushButton { x: Theme.inset; visible: enabled; text: "See what it is like"; command: page.viewModel.commandOpen }
+    PushButton { x: Theme.inset; visible: enabled; text: "Learn more"; command: page.viewModel.commandOpen }
 }

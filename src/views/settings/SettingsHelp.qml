@@ -12,11 +12,11 @@ Column {
         width: parent.width
         visible: page.viewModel.commandHelp.isEnabled // there may be no such page
         text: "Questions and suggestions"
-        PushButton { text: "Open the help page"; command: page.viewModel.commandHelp }
+        PushButton { text: "Open help page"; command: page.viewModel.commandHelp }
     }
     SettingRow {
         width: parent.width
-        text: "What Quillmark can do, in a minute"
+        text: "See what Quillmark can do in a minute"
         PushButton { objectName: "tour"; text: "Take the tour"; command: page.viewModel.commandWalkthrough }
     }
 }

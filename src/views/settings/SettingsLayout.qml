@@ -14,13 +14,13 @@ Column {
     SettingSwitch { width: parent.width; text: "Animate page turns"; setting: page.viewModel.animatePageTransitions }
     SettingChoice { width: parent.width; text: "Units"; options: page.viewModel.measurementSystems }
 
-    SettingHeading { text: "Around the document" }
+    SettingHeading { text: "On-screen controls" }
     SettingSwitch { width: parent.width; text: "Page number"; setting: page.viewModel.displayPageIndicator }
     SettingSwitch { width: parent.width; text: "Zoom"; setting: page.viewModel.displayZoom }
     SettingSwitch { width: parent.width; text: "Back button"; setting: page.viewModel.displayNavigationHistory }
-    SettingSwitch { width: parent.width; text: "Keep pages clear of the menu"; setting: page.viewModel.isMainMenuPinned }
+    SettingSwitch { width: parent.width; text: "Keep the menu from covering pages"; setting: page.viewModel.isMainMenuPinned }
 
     SettingHeading { text: "Favorite tools" }
     SettingChoice { width: parent.width; text: "Side"; options: page.viewModel.toolboxSides }
-    SettingChoice { width: parent.width; text: "When a document is shown"; options: page.viewModel.toolboxStates }
+    SettingChoice { width: parent.width; text: "When a document opens"; options: page.viewModel.toolboxStates }
 }

@@ -8,11 +8,11 @@ Column {
 
     required property MiscViewModel viewModel
 
-    SettingSwitch { width: parent.width; text: "Keep settings in the configuration folder"; setting: page.viewModel.useRoamingSettings }
+    SettingSwitch { width: parent.width; text: "Store settings in the configuration folder"; setting: page.viewModel.useRoamingSettings }
     SettingNote {
         width: parent.width
-        text: "Computers that share ~/.config share these settings and your name. "
-            + "Turn this off to give this one its own, then restart Quillmark."
+        text: "Computers that share ~/.config also share these settings and your name. "
+            + "To keep this computer's settings separate, turn this off and restart Quillmark."
     }
     SettingSwitch { width: parent.width; text: "Keep a log in ~/.local/share/quillmark"; setting: page.viewModel.isFileLogEnabled }
 
@@ -22,9 +22,9 @@ Column {
 
         SettingHeading { text: "Organization" }
         SettingSwitch { width: parent.width; text: "Always ask where to save"; setting: page.viewModel.isForceSaveAs }
-        SettingNote { width: parent.width; text: "The opened file is never written over." }
+        SettingNote { width: parent.width; text: "The original file is never overwritten." }
         SettingSwitch { width: parent.width; text: "Don't remember recent files"; setting: page.viewModel.isRecentFilesDisabled }
-        SettingNote { width: parent.width; text: "For devices that several people use." }
+        SettingNote { width: parent.width; text: "For shared computers." }
     }
 
     SettingHeading { text: "Reset" }

@@ -36,8 +36,8 @@ Column {
         visible: form.viewModel.isSentToCampaign // nobody else wants to know
         Field {
             width: parent.width
-            label: "E-mail address"
-            error: form.viewModel.isEmailWrong && !email.activeFocus ? "This is not an e-mail address." : ""
+            label: "Email address"
+            error: form.viewModel.isEmailWrong && !email.activeFocus ? "Enter a valid email address." : ""
             Entry { id: email; value: form.viewModel.email; onTextEdited: form.viewModel.email = text }
         }
     }
@@ -62,13 +62,13 @@ Column {
         width: parent.width
         visible: form.viewModel.isSentToCampaign
         enabled: form.isOpen
-        text: "Send me news by e-mail"
+        text: "Send me news by email"
         checked: form.viewModel.requestUpdates
         onEdited: value => form.viewModel.requestUpdates = value
     }
     SettingNote {
         width: parent.width
         visible: form.viewModel.isSentToCampaign
-        text: "With your e-mail address, these details go to the service that sends the news, also when you want none."
+        text: "If you enter an email address, these details are sent to the news service, even if you don't want any news."
     }
 }
