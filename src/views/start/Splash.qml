@@ -75,7 +75,7 @@ FocusScope {
                 Paragraph {
                     width: parent.width
                     bottomPadding: Theme.gap
-                    text: "Your name is saved with your annotations, so that others know who wrote them. You can leave this empty."
+                    text: "Your name is saved with your annotations, so that others know who wrote them. You can leave it blank."
                 }
                 Loader {
                     id: details
@@ -102,11 +102,11 @@ FocusScope {
             spacing: Theme.margin
 
             Emblem { }
-            Heading { text: "Shall we show you around?" }
+            Heading { text: "Take a quick tour?" }
             Paragraph {
                 width: parent.width
                 bottomPadding: Theme.gap
-                text: "The tour takes a minute. You will find it again in the settings, under Help."
+                text: "It takes about a minute. You can also start it later in the settings, under Help."
             }
             Row {
                 anchors.right: parent.right

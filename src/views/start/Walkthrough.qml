@@ -13,9 +13,9 @@ FocusScope {
     readonly property int last: viewModel.screenCount - 1
     readonly property int firstItem: 3 // the screens from here to the one before the last explain the menu
 
-    readonly property string welcome: "A desk for your documents: read them, write on them, and keep what you wrote."
-    readonly property string farewell: "The best way to go on is a document of your own."
-                                       + (viewModel.commandTutorials.isEnabled ? " The help page knows the rest." : "")
+    readonly property string welcome: "Read your documents, and write on them as on paper."
+    readonly property string farewell: "Open a document of your own to get started."
+                                       + (viewModel.commandTutorials.isEnabled ? " For more, see the help page." : "")
     readonly property bool isPlaying: step > 0 && step < last
     // Where the finger tip goes, on the stage.
     readonly property point target: step < 2 ? Qt.point(ink.x, ink.y) : step === 2 ? Qt.point(menu.x + 126, menu.y + 126)
@@ -74,17 +74,17 @@ FocusScope {
                     id: items
                     model: [
                         { icon: "Tabs", title: "Documents and layout",
-                          text: "Tap a document to go there. Below are page layout, fit and night mode." },
+                          text: "Switch between open documents, and choose page layout, fit and night mode." },
                         { icon: "Pages", title: "Pages",
-                          text: "All pages as small pictures, to find one. “All pages” puts them in order." },
+                          text: "Find a page by its thumbnail. “All pages” lets you rearrange them." },
                         { icon: "Options", title: "Document",
-                          text: "Save, print and share it, work on its annotations and pages." },
+                          text: "Save, print and share it, and manage its annotations and pages." },
                         { icon: "Navigation", title: "Bookmarks and search",
-                          text: "Bookmarks, annotations, and a search through the text." },
+                          text: "Go to bookmarks and annotations, or search the text." },
                         { icon: "Save", title: "Save",
-                          text: "Your work is safe at any time. This writes it into your file." },
+                          text: "Your work is kept automatically. This saves it to your file." },
                         { icon: "TouchAnnotation", title: "Write with a finger",
-                          text: "Without a pen the finger writes. Two fingers still move the page." },
+                          text: "No pen? Write with a finger, and scroll with two." },
                         { icon: "Fullscreen", title: "Full screen",
                           text: "Nothing but you and the page." }
                     ]
@@ -136,14 +136,14 @@ FocusScope {
             Label {
                 id: title
                 objectName: "title"
-                text: tour.step === 0 ? "This is Quillmark" : "You are ready"
+                text: tour.step === 0 ? "This is Quillmark" : "You're all set"
                 font { pixelSize: Theme.headline; weight: Font.DemiBold }
             }
             Paragraph { width: parent.width; text: tour.step === 0 ? tour.welcome : tour.farewell }
             PushButton {
                 objectName: "tutorials"
                 visible: tour.step === tour.last && enabled
-                text: "Open the help page"
+                text: "Open help page"
                 command: tour.viewModel.commandTutorials
             }
         }
@@ -157,7 +157,7 @@ FocusScope {
         readonly property string explained: stage.scale < 0.8 ? items.model[tour.step - tour.firstItem]?.text ?? "" : "" // too small there
         anchors { horizontalCenter: parent.horizontalCenter; bottom: buttons.top; bottomMargin: Theme.gap }
         width: parent.width - 2 * Theme.margin
-        text: ["", "Take your pen and write. No tool to choose first.", "Tap the round button for all your tools."][tour.step] ?? explained
+        text: ["", "Just write with your pen. No need to pick a tool.", "Tap the round button for all your tools."][tour.step] ?? explained
         font.pixelSize: explained ? Theme.body : Theme.title
         horizontalAlignment: Text.AlignHCenter
         wrapMode: Text.Wrap
@@ -175,7 +175,7 @@ FocusScope {
         id: buttons
         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: Theme.wide }
         spacing: Theme.gap
-        PushButton { objectName: "restart"; visible: tour.step === tour.last; text: "Once more"; command: tour.viewModel.commandRestart }
+        PushButton { objectName: "restart"; visible: tour.step === tour.last; text: "Start over"; command: tour.viewModel.commandRestart }
         PushButton { objectName: "previousStep"; visible: tour.step < tour.last; text: "Back"; command: tour.viewModel.commandPrevious }
         PushButton {
             objectName: "nextStep"

@@ -15,12 +15,12 @@ DialogFrame {
 
     visible: slides.count > 0
     about: viewModel.versionInfo === "" ? "" : "Version " + viewModel.versionInfo
-    title: viewModel.isFirstStart ? "Good to know" : "What is new"
+    title: viewModel.isFirstStart ? "Good to know" : "What's new"
     asides: PushButton {
         objectName: "releaseNotes"
         visible: dialog.viewModel.commandShowReleaseNotes.isEnabled
         quiet: true
-        text: "All changes"
+        text: "Release notes"
         command: dialog.viewModel.commandShowReleaseNotes
     }
     buttons: [

@@ -4,7 +4,7 @@ import Quillmark.Views
 
 NewsSlide {
     title: "Pages like paper"
-    text: "Lay them out side by side, put them in order, rotate them, take some out."
+    text: "View them side by side, or rearrange, rotate and delete them."
 
     Row {
         anchors.centerIn: parent
