@@ -289,19 +289,19 @@ QIcon drawIcon()
 class Arguments : public QCommandLineParser {
 public:
     const QCommandLineOption picture{QStringLiteral("picture"),
-        QStringLiteral("Write a picture of the window to this file, and end."), QStringLiteral("file")};
+        QStringLiteral("Save a picture of the window to this file and exit."), QStringLiteral("file")};
     const QCommandLineOption tile{
         QStringLiteral("tile"), QStringLiteral("Open the document that a shortcut leads to."), QStringLiteral("token")};
     const QCommandLineOption share{
-        QStringLiteral("share"), QStringLiteral("The files come from another application that shares them.")};
+        QStringLiteral("share"), QStringLiteral("Open files that another application shares.")};
     const QCommandLineOption action{QStringLiteral("action"),
-        QStringLiteral(
-            "Do this with the texts that follow: CreateSinglePage SIZE, CreateMultiPage SIZE COUNT, OpenRecent."),
+        QStringLiteral("Run an action with the arguments that follow: CreateSinglePage SIZE, CreateMultiPage SIZE "
+                       "COUNT, OpenRecent."),
         QStringLiteral("name")};
 
     Arguments()
     {
-        setApplicationDescription(QStringLiteral("Read PDF files and write on them as on paper."));
+        setApplicationDescription(QStringLiteral("Read and annotate PDF files."));
         addHelpOption();
         addVersionOption();
         addOptions({picture, tile, share, action});
