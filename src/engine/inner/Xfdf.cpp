@@ -72,7 +72,7 @@ std::vector<double> toNumbers(const QString& text)
         bool isNumber = false;
         numbers.push_back(part.toDouble(&isNumber));
         if (!isNumber)
-            throw FormatError(QStringLiteral("\"%1\" is not a number.").arg(part));
+            throw FormatError(QStringLiteral("“%1” is not a number.").arg(part));
     }
     return numbers;
 }
@@ -150,7 +150,7 @@ Value toValue(const QString& text, Form form)
     case Form::Color: {
         static const QRegularExpression pattern(QStringLiteral(R"(\A#[0-9A-Fa-f]{6}\z)"));
         if (!pattern.match(text).hasMatch())
-            throw FormatError(QStringLiteral("\"%1\" is not a colour.").arg(text));
+            throw FormatError(QStringLiteral("“%1” is not a color.").arg(text));
         const uint number = QStringView(text).mid(1).toUInt(nullptr, 16);
         return std::vector{(number >> 16 & 255) / 255.0, (number >> 8 & 255) / 255.0, (number & 255) / 255.0};
     }

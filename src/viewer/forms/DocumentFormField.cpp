@@ -203,7 +203,7 @@ Task<> DocumentFormField::write()
         }
     } catch (const std::exception&) {
         if (!isGone()) {
-            failed(QStringLiteral("What you typed could not be written into the form."));
+            failed(QStringLiteral("Your text could not be entered in the form."));
             throw;
         }
     }

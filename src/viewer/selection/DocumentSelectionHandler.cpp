@@ -59,7 +59,7 @@ bool DocumentSelectionHandler::processTap(const DocumentInput& tap)
             navigate(&viewer, _context, link->uri()).forget();
         else
             viewer.tellFailure(QStringLiteral("The link cannot be opened. It leads neither to a page of this document "
-                                              "nor to an address on the web."));
+                                              "nor to a web address."));
         return true;
     }
     if (const auto widget = std::dynamic_pointer_cast<IPdfWidget>(target))

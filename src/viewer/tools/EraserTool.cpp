@@ -163,7 +163,7 @@ Task<> EraserTool::Path::erase(std::shared_ptr<Path> path)
     } catch (const CanceledError&) {
         // The page has been scrolled away: nobody sees the halo.
     } catch (const std::exception&) {
-        tellFailure(path->context, QStringLiteral("What you erased could not be deleted."));
+        tellFailure(path->context, QStringLiteral("The annotations could not be erased."));
     }
     path->halo->clear();
 }

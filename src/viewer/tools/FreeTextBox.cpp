@@ -152,7 +152,8 @@ Task<> FreeTextBox::write()
         _viewer->context()
             ->notifications()
             .alert(QStringLiteral("Only the beginning is shown"),
-                QStringLiteral("The text is too long for the page. A wider box or smaller letters show more of it."),
+                QStringLiteral(
+                    "The text is too long for the page. Make the box wider or the font smaller to show more of it."),
                 SeverityLevel::Warning)
             .forget();
 }
@@ -214,7 +215,7 @@ Task<> FreeTextBox::store()
         } catch (const std::exception&) {
             preview->clear();
             if (_viewer)
-                _viewer->tellFailure(QStringLiteral("What you typed could not be added to the document."));
+                _viewer->tellFailure(QStringLiteral("Your text could not be added to the document."));
             throw;
         }
         _step = _document->newestStep();

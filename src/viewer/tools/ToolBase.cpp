@@ -56,7 +56,7 @@ Task<ToolBase::Added> ToolBase::add(IAppContext& context, std::shared_ptr<Contex
         if (preview)
             preview->clear();
         if (!page || std::ranges::count(document->getPages(), page) > 0) // else it was deleted meanwhile
-            tellFailure(context, QStringLiteral("What you drew could not be added to the document."));
+            tellFailure(context, QStringLiteral("The annotation could not be added to the document."));
     }
     co_return nullptr;
 }

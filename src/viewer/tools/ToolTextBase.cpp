@@ -134,7 +134,7 @@ Task<> ToolTextBase::eraseMarks(IAppContext& context, std::shared_ptr<ContextDoc
     try {
         co_await document->eraseTextMarks(selection->page(), selection->regions(), std::move(kinds));
     } catch (const std::exception&) {
-        tellFailure(context, QStringLiteral("What you erased could not be deleted."));
+        tellFailure(context, QStringLiteral("The annotations could not be erased."));
     }
     layer->clear();
 }
