@@ -327,11 +327,13 @@ Dimensions Image::sizeOnPaper() const
     fz_image_resolution(Pictures::raw(*this), &across, &down);
     const double points = 72 * std::min(1.0, std::min(across, down) / dotsOfScreen);
     const Dimensions size(width() * points / across, height() * points / down);
-    // Phones write 72 dpi, or none, into photos of 12 megapixels, which would make pages of more than a metre.
-    const double longestPhoto = PaperSize(PageType::A3).dimensions().height();
-    const double longest = std::max(size.width(), size.height());
-    const double scale = std::min(across, down) <= dotsOfScreen && longest > longestPhoto ? longestPhoto / longest : 1;
-    return size * scale;
+    if (std::min(across, down) > dotsOfScreen)
+        return size;
+    // Phones write 72 dpi, or none, into photos of 12 megapixels, which would make pages of more than a metre. They get
+    // the length of A3. Long screenshots stay as wide as A4, otherwise they would become narrow strips.
+    const double scale = std::max(PaperSize(PageType::A3).dimensions().height() / std::max(size.width(), size.height()),
+        PaperSize(PageType::A4).dimensions().width() / std::min(size.width(), size.height()));
+    return size * std::min(1.0, scale);
 }
 
 QByteArray Image::toPng() const

@@ -89,13 +89,17 @@ TEST_F(PdfServiceTest, pictureBecomesPages)
     ASSERT_EQ(elements.size(), 1);
     EXPECT_EQ(elements[0].state.transform, Matrix2D::createScale(720, 360));
 
-    // 96 dpi would make a photo of 12 megapixels a page of a metre.
-    image = image.scaled(4000, 40);
-    QBuffer photo;
-    image.save(&photo, "PNG");
-    const auto large = file("large.pdf");
-    await(_service.createPdfFromImage(file("photo.png", photo.data()), {}, {}, 1, large));
-    EXPECT_NEAR(rudu::PDFDoc::open(large->content())->page(1).mediaBox().width(), 1191, 0.01);
+    // 96 dpi would make a photo of 12 megapixels a page of a metre, and A3 would be too short for a long screenshot.
+    const std::pair<QSize, Dimensions> large[] = {{{2000, 1500}, {1191, 893.25}}, {{1200, 9000}, {595, 4462.5}}};
+    for (const auto& [pixels, page] : large) {
+        QBuffer photo;
+        image.scaled(pixels).save(&photo, "PNG");
+        const auto created = file("large.pdf");
+        await(_service.createPdfFromImage(file("photo.png", photo.data()), {}, {}, 1, created));
+        const Rectangle2D box = rudu::PDFDoc::open(created->content())->page(1).mediaBox();
+        EXPECT_NEAR(box.width(), page.width(), 0.01);
+        EXPECT_NEAR(box.height(), page.height(), 0.01);
+    }
 
     EXPECT_THROW(await(_service.createPdfFromImage(file("b.png", "no picture"), {}, {}, 1, target)), Error);
     EXPECT_EQ(rudu::PDFDoc::open(target->content())->pageCount(), 3);
