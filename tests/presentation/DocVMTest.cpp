@@ -489,6 +489,23 @@ TEST_F(DocVMTest, whatComesFromALargePageShowsOnASmallOneAndKeepsItsPlaceOnTheNe
         }
 }
 
+TEST_F(DocVMTest, whatIsCopiedAgainOnASmallPageKeepsItsPlaceOnTheNext)
+{
+    auto& view = show(2);
+    await(view.getDataEditor()->createPages(PagesAddArgs(2, 1, PaperSize(200, 100), ColorPalette::white)));
+    const auto record = std::make_shared<DataRectangle>();
+    record->setPage(view.getPage(1));
+    record->setBounds({500, 20, 540, 40});
+    view.select({await(view.getDataEditor()->addAnnotation(record))});
+    for (const int page : {2, 3}) {
+        view.addSelectedElementsToCopyBuffer();
+        view.changePage(page);
+        view.commandPasteCopiedElements.execute();
+        ASSERT_TRUE(waitForWork());
+    }
+    EXPECT_EQ(annotations(view, 3), (std::vector<Rectangle2D>{{160, 692, 200, 712}})); // as far from the top
+}
+
 // Also at once, and after a look at another document. Where its page has gone meanwhile, a copy has to do.
 TEST_F(DocVMTest, whatWasCutBringsItsAnswersAlong)
 {

@@ -124,6 +124,7 @@ void DocClipboard::copy()
     if (elements.empty() && selectedText.isEmpty())
         return;
     *_copiedElements = std::move(elements);
+    _moved = {};
     if (selectedText.isEmpty()) {
         _presentation.clipboard->clear(); // or a paste would take what lies there
         return;

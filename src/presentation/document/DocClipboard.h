@@ -59,7 +59,7 @@ private:
     DocVM& _document;
     Presentation& _presentation;
     const std::shared_ptr<Elements> _copiedElements = _presentation.copiedElements;
-    MovedPaste _moved; // empty if the last paste kept its position
+    MovedPaste _moved; // empty if the last paste kept its position, or its elements were copied again
     std::vector<std::weak_ptr<bool>> _readings;
     QElapsedTimer _asked; // for the newest of them
     AsyncLock _pasteLock; // the next copies lie beside those of the paste before
