@@ -538,9 +538,11 @@ TEST(PDFDoc, pageLabelsStayWithTheirPages)
 {
     const auto document = newDocument(4);
     Obj labels = document->catalog().put("PageLabels", NewDict()).put("Nums", NewArray());
-    for (const auto& [index, style] : {std::pair(0, "r"), {2, "D"}}) { // i, ii, 1, 2
+    for (const auto& [index, style, start] : {std::tuple(0, "r", 1), {2, "D", 1}, {3, "D", 2}}) { // i, ii, 1, 2
         labels.append(index);
-        labels.append(NewDict()).put("S", Name{style});
+        Obj range = labels.append(NewDict());
+        range.put("S", Name{style});
+        range.put("St", start);
     }
     const auto expectLabels = [&](const QByteArray& expected) {
         const auto again = PDFDoc::open(document->saveToBuffer());
@@ -548,11 +550,11 @@ TEST(PDFDoc, pageLabelsStayWithTheirPages)
         QByteArray present;
         for (int i = 0; i < pairs.size(); i += 2)
             present += QByteArray::number(pairs.at(i).asInt().value()) + *pairs.at(i + 1).find("S").asName()
-                + (pairs.at(i + 1).find("St") ? "+ " : " ");
+                + (pairs.at(i + 1).find("St").asInt().value_or(1) > 1 ? "+ " : " ");
         EXPECT_EQ(present, expected);
     };
     const std::pair<std::vector<int>, QByteArray> moves[] = {
-        {{2, 1, 4, 3}, "0r 2D "}, // within their ranges
+        {{2, 1, 4, 3}, "0r 2D 3D+ "}, // within their ranges
         {{3, 4, 1, 2}, "0D 2r "}, // 1, 2, i, ii
         {{1, 3, 2, 4}, "0D 1r 2D+ 3r+ "}, // 1, i, 2, ii
         {{2, 4, 1, 3}, "0r 2D "}, // i, ii, 1, 2

@@ -309,28 +309,31 @@ void PageTree::moveLabels(int firstIndex, int shift)
 }
 
 // Moves the labels together with their pages. If each page stays in its range, the labels keep their positions, so that
-// a misplaced scan gets the number of its new position.
+// a misplaced scan gets the number of its new position. Consecutive numbers form one range, even if the file lists each
+// chapter separately, as Apache FOP does.
 void PageTree::reorderLabels(int first, const std::vector<int>& numbers)
 {
     const Obj tree = labelTree(_document);
-    const std::map<int, Obj> ranges = tree ? readLabels(tree) : std::map<int, Obj>();
-    if (!ranges.contains(0)) // required by the standard
+    const std::map<int, Obj> listed = tree ? readLabels(tree) : std::map<int, Obj>();
+    if (!listed.contains(0)) // required by the standard
         return;
-    const auto rangeOf = [&](int number) { return std::prev(ranges.upper_bound(number - 1)); };
+    std::vector<PageLabel> labels;
+    std::vector<int> ranges; // index of the first page in the range of each page
+    PageLabel next;
+    for (int index = 0; index < count(); ++index) {
+        const auto found = listed.find(index);
+        const PageLabel label = found == listed.end() ? next : PageLabel(found->second);
+        ranges.push_back(index > 0 && label == next ? ranges.back() : index);
+        labels.push_back(label);
+        next = label;
+        ++next.number;
+    }
     bool isWithinRanges = true;
     for (std::size_t i = 0; i < numbers.size(); ++i)
-        isWithinRanges &= rangeOf(numbers[i]) == rangeOf(first + int(i));
+        isWithinRanges &= ranges[std::size_t(numbers[i] - 1)] == ranges[std::size_t(first - 1) + i];
     if (isWithinRanges)
         return;
 
-    std::vector<PageLabel> labels;
-    PageLabel next;
-    for (int index = 0; index < count(); ++index) {
-        if (const auto range = ranges.find(index); range != ranges.end())
-            next = PageLabel(range->second);
-        labels.push_back(next);
-        ++next.number;
-    }
     std::vector<PageLabel> reordered = labels;
     for (std::size_t i = 0; i < numbers.size(); ++i)
         reordered[std::size_t(first - 1) + i] = labels[std::size_t(numbers[i] - 1)];
