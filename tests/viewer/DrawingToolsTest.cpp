@@ -274,7 +274,10 @@ TEST_F(DrawingToolsTest, aDetailIsCalibratedByItself)
     const auto detail = DataViewport::createFrom(page().page(), true);
     detail->setBounds({100, 100, 200, 200});
     detail->setMeasurement(DataMeasure::createNew(1, LengthUnit::Millimeters, 1, LengthUnit::Meters, 2));
-    await(doc->calibratePages({detail}));
+    const auto frame = DataViewport::createCopy(detail); // of a whole sheet
+    frame->setPage(viewer.pages()[1]->page());
+    frame->setBounds({20, 20, 380, 280});
+    await(doc->calibratePages({detail, frame}));
     const auto isKnown = [this] {
         const auto* const regions = page().content()->viewports();
         return regions && !regions->empty();
@@ -287,6 +290,7 @@ TEST_F(DrawingToolsTest, aDetailIsCalibratedByItself)
         const auto form = std::dynamic_pointer_cast<ViewportFormViewModel>(modal->current().value());
         ASSERT_TRUE(form);
         form->setToValue(x);
+        form->setApplyToDocument(x == 20);
         form->commandSubmit.execute();
         ASSERT_TRUE(waitUntil([&] { return doc->changeCount.value() > before; }));
     }
@@ -296,6 +300,7 @@ TEST_F(DrawingToolsTest, aDetailIsCalibratedByItself)
     EXPECT_TRUE(regions[0]->measurement()->ratioLabel().endsWith("= 20m"));
     EXPECT_EQ(regions[1]->bounds(), detail->bounds());
     EXPECT_TRUE(regions[1]->measurement()->ratioLabel().endsWith("= 120m"));
+    EXPECT_EQ(frame->page()->searchViewports().size(), 1);
 }
 
 TEST_F(DrawingToolsTest, theSidesOfAMeasuredPolygonDoNotCross)

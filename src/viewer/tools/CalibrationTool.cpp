@@ -73,7 +73,9 @@ void CalibrationTool::onDragCompleted()
     if (const auto* const regions = page()->content()->viewports())
         if (const auto region = DataViewport::findRegion(*regions, {_line->line.point1, _line->line.point1})) {
             form->setUnitOf(*region->measurement(), resolution);
-            if (!region->bounds().contains(page()->page()->cropBounds().pad(-1)))
+            // CAD programs give a sheet a frame with its scale, which covers all but the margins.
+            const Rectangle2D shown = page()->page()->cropBounds();
+            if (region->bounds().intersect(shown).area() <= shown.area() / 2)
                 detail = region->bounds();
         }
 

@@ -25,11 +25,13 @@ std::shared_ptr<const IPdfMeasure> measureOf(const std::shared_ptr<IPdfElement>&
     return shape ? shape->measure() : nullptr;
 }
 
-// Whether both tell lengths for the same part of what is shown of their page.
-bool isForSamePart(const IPdfElement& a, const IPdfElement& b)
+// Whether the region covers most of the other one, but nothing around that.
+bool isMostOf(const IPdfElement& region, const IPdfElement& other)
 {
-    const Rectangle2D shown = a.page()->cropBounds();
-    return a.bounds().intersect(shown).equals(b.bounds().intersect(shown), 1); // other programs round the corners
+    const Rectangle2D shown = region.page()->cropBounds();
+    const Rectangle2D part = region.bounds().intersect(shown);
+    const Rectangle2D whole = other.bounds().intersect(shown);
+    return whole.contains(part, 1) && part.area() > whole.area() / 2; // other programs round the corners
 }
 
 } // namespace
@@ -56,7 +58,7 @@ void CommandCalibratePages::apply(ICommandDelegate& document)
     for (const auto& viewport : _viewports) {
         const auto page = viewport->page();
         std::ranges::copy_if(page->searchViewports(), std::back_inserter(_replaced),
-            [&](const auto& known) { return isForSamePart(*known, *viewport); });
+            [&](const auto& known) { return isMostOf(*known, *viewport); });
         for (const auto& annotation : page->searchAnnotations({}))
             if (measureOf(annotation))
                 _measured.push_back(DataPageElementBase::createFrom(annotation, true));
