@@ -3,18 +3,19 @@
 #include <benchmark/benchmark.h>
 #include <drawing/BlobInk.h>
 #include <drawing/Conversions.h>
-#include <drawing/HandLine.h>
+#include <drawing/StrokeSmoother.h>
 #include <engine/PDFRasterizer.h>
 #include <framework/Memory.h>
 #include <QPainter>
 
-// What people wait for at a page: until it is there, until it is sharp, until the ink follows the pen.
+// Measures the waiting times of users on a page: until it appears, until it is sharp, and until the ink follows the
+// pen.
 
 namespace {
 
 constexpr QSize windowSize(1000, 1400);
 
-// Line by line, as word processors write it.
+// Returns text that is written line by line, as by word processors.
 QByteArray textPage()
 {
     QByteArray content;
@@ -46,7 +47,7 @@ const PagesFile& heavyFile()
     return file;
 }
 
-// Closing does not count: nobody waits for it.
+// Excludes closing the document, because users do not wait for it.
 void firstSharpPage(benchmark::State& state)
 {
     const QString path = longFile().path();
@@ -72,7 +73,7 @@ void firstSharpPageBareEngine(benchmark::State& state)
 }
 BENCHMARK(firstSharpPageBareEngine)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
 
-// All of the page is in the window.
+// The window is large enough for the whole page.
 void heavyPageAtFourTimesItsSize(benchmark::State& state)
 {
     constexpr double scale = 4;
@@ -89,13 +90,14 @@ BENCHMARK(heavyPageAtFourTimesItsSize)->Unit(benchmark::kMillisecond)->MeasurePr
 void heavyPageAtFourTimesItsSizeBareEngine(benchmark::State& state)
 {
     const auto document = rudu::PDFDoc::open(heavyFile().path());
-    drawWhole(document->page(1), 0.1); // it is known in the viewer, too
+    // Reads the page before the measurement, as the viewer has done in the other benchmark.
+    drawWhole(document->page(1), 0.1);
     for (auto _ : state)
         drawWhole(document->page(1), 4);
 }
 BENCHMARK(heavyPageAtFourTimesItsSizeBareEngine)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
 
-// What documents leave behind that are open no longer.
+// Memory that remains in use after documents were closed.
 void closedDocuments(benchmark::State& state)
 {
     constexpr int count = 6;
@@ -114,7 +116,7 @@ void closedDocuments(benchmark::State& state)
 }
 BENCHMARK(closedDocuments)->Iterations(1)->Unit(benchmark::kMillisecond);
 
-// Handwriting at 240 samples a second: small loops that wander over the page.
+// Returns a sample of handwriting with 240 samples per second: small loops that move across the page.
 PointerInput sampleAt(int index)
 {
     const double t = index * 0.1;
@@ -125,12 +127,13 @@ PointerInput sampleAt(int index)
     return sample;
 }
 
-// The work of one frame while the pen is down, with what the screen needs of it.
+// Work for one frame during a stroke, including the rendering of the window.
 void inkBatch(benchmark::State& state)
 {
     constexpr int batch = 4;
     ShownDocument shown(longFile().path(), windowSize);
-    while (shown.page().container()->parentItem()->opacity() < 1) // the page is fading in
+    // Waits until the fade-in animation of the page has ended.
+    while (shown.page().container()->parentItem()->opacity() < 1)
         await(delay(std::chrono::milliseconds(10)));
     const auto layer = shown.page().activateSurface();
     BlobInk ink;
@@ -144,14 +147,14 @@ void inkBatch(benchmark::State& state)
     paint(ink.start(sampleAt(0)));
     frame(shown.window);
     state.counters["first µs"] = 1000 * (workedMs() - before);
-    HandLine hand(sampleAt(0), 1, 1);
+    StrokeSmoother smoother(sampleAt(0), 1, 1);
     int count = 1;
     const auto write = [&] {
         std::array<PointerInput, batch> samples;
         for (auto& sample : samples)
             sample = sampleAt(count++);
-        paint(ink.apply(hand.add(samples)));
-        paint(ink.preview(hand.rest()), DocumentViewerBitmapLayer::Stay::ForNow);
+        paint(ink.apply(smoother.add(samples)));
+        paint(ink.preview(smoother.provisionalEnd()), DocumentViewerBitmapLayer::Stay::ForNow);
         frame(shown.window);
     };
     while (count < state.range(0))

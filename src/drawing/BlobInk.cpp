@@ -9,15 +9,15 @@ namespace {
 constexpr float smallestPressure = 0.25F;
 constexpr double pi = std::numbers::pi;
 
-// The straight part of the outline between two circles. Its sides touch both circles where their radii point along
-// `left` and `right`.
+// The outer tangents of two consecutive circles. `left` and `right` are the angles of the radii to the points of
+// contact, which are the same for both circles.
 struct Link {
     double left;
     double right;
     double length;
 };
 
-// Nothing when one circle lies inside the other: then there is no outline between them.
+// Returns nothing if one circle contains the other, because then they have no outer tangents.
 std::optional<Link> linkBetween(const Circle2D& from, const Circle2D& to)
 {
     const Point2D way = to.center - from.center;
@@ -29,24 +29,24 @@ std::optional<Link> linkBetween(const Circle2D& from, const Circle2D& to)
     return Link{heading + opening, heading - opening, length};
 }
 
-// How far it is from one direction to the other, always turning the way in which the outline runs.
+// The angle between two directions in the outline's direction of travel, from 0 to 2 pi.
 double sweepBetween(double from, double to)
 {
     const double sweep = std::fmod(from - to, 2 * pi);
     return sweep < 0 ? sweep + 2 * pi : sweep;
 }
 
-// Draws the outline around a row of linked circles as one closed line: along the left side, around the last circle,
-// back along the right side, around the first.
+// Traces a chain of linked circles as one closed contour: along the left side, around the last circle, back along the
+// right side and around the first circle.
 //
-// At a bend the line follows the circle on the outer side. On the inner side the two links overlap; there it runs
-// through the circle's centre, so that every part of the stroke is surrounded in the same direction, however the pen
-// turned. That is why the winding rule fills all of it, and why no union is needed.
+// On the outer side of a bend the contour follows the circle. On the inner side, where the two links overlap, it passes
+// through the circle's center. This keeps the winding number of every covered point positive, however the stroke bends,
+// so the nonzero rule fills the stroke completely without computing a union of polygons.
 class Outline {
 public:
     Outline(QPainterPath& path, double tolerance) : _path(path), _tolerance(tolerance) { }
 
-    // Without its first cap the outline starts at the centre of the first circle, which has been drawn before.
+    // Without the first cap, the contour starts at the center of the first circle, which an earlier piece has drawn.
     void add(std::span<const Circle2D> circles, std::span<const Link> links, bool hasFirstCap)
     {
         const Circle2D& first = circles.front();
@@ -83,8 +83,8 @@ private:
         return toQt(circle.center + Point2D(std::cos(direction), std::sin(direction)) * circle.radius);
     }
 
-    // The two links and the two joins between them go around the circle once, twice or three times: one turn more for
-    // each side on which the links overlap. If only one side does, it is the one with the longer way around.
+    // The contour winds around the circle at a bend once, plus once for each side on which the links overlap. If they
+    // overlap on one side only, it is the side with the longer arc.
     static Bend bendAt(std::span<const Link> links, std::size_t index)
     {
         const Link& before = links[index - 1];
@@ -109,7 +109,7 @@ private:
             return;
         }
         _path.lineTo(pointOn(circle, from));
-        // A slight bend needs no way through the centre: both links cover what lies between their corners.
+        // In a slight bend, the two links cover the gap between their corners, so the detour via the center is skipped.
         const double gap = circle.radius * (2 * pi - sweep);
         if (gap > reach)
             _path.lineTo(toQt(circle.center));
@@ -126,10 +126,10 @@ private:
             _path.lineTo(pointOn(circle, from - sweep));
             return;
         }
-        // Qt counts angles the other way round.
+        // QPainterPath::arcTo measures angles counterclockwise.
         const double diameter = 2 * circle.radius;
         const QRectF box(circle.center.x - circle.radius, circle.center.y - circle.radius, diameter, diameter);
-        // Drawn small, a curve may become one straight line: a dot of four would be a square.
+        // Qt flattens small curves to a single line, so a dot made of four arcs would be a square.
         constexpr double longest = pi / 6;
         const double steps = std::ceil(sweep / longest);
         for (int i = 0; i < steps; ++i)
@@ -145,7 +145,7 @@ bool isInside(const Circle2D& inner, const Circle2D& outer)
     return inner.center.distanceTo(outer.center) <= outer.radius - inner.radius;
 }
 
-// The outline of a stroke through the circles. Where one lies inside its neighbour the line breaks off and begins anew.
+// The outline of a stroke. Where one circle contains the next, the contour is closed and a new one starts.
 QPainterPath outlineOf(std::span<const Circle2D> circles, double tolerance, bool hasFirstCap)
 {
     QPainterPath path;
@@ -211,10 +211,10 @@ QPainterPath BlobInk::preview(std::span<const PointerInput> inputs) const
     return outlineOf(piece, flatteningTolerance, first == 0 && overlap > 0);
 }
 
-// The vertex at which the next piece begins.
+// Index of the vertex where the next piece starts, `overlap` before the end of the stroke.
 std::size_t BlobInk::overlapStart() const
 {
-    constexpr std::size_t most = 32; // of a pen that rests
+    constexpr std::size_t most = 32; // limits the cost while the pen rests in one place
     const std::size_t last = _vertices.size() - 1;
     std::size_t first = last;
     while (first > 0 && last - first < most && _vertices[first].center.distanceTo(_vertices[last].center) < overlap)

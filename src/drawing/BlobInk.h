@@ -6,40 +6,39 @@
 
 #include <QPainterPath>
 
-// The outline of one pen stroke whose width follows the pressure, built while it is drawn. Each sample is a circle,
-// joined to the one before by their outer tangents. All paths are to be filled by the winding rule, which they carry.
+// Builds the outline of a pressure-sensitive pen stroke while it is drawn. Each input sample becomes a circle, joined
+// to the previous one by their outer tangents. The returned paths use the nonzero winding fill rule.
 //
-//     painter.fillPath(ink.start(press), colour);      // each piece is drawn once, over the ones before it
+//     painter.fillPath(ink.start(press), colour);      // draws only the new piece of the stroke
 //     painter.fillPath(ink.apply(moves), colour);
 //     record.outline = toPortable(ink.end());
 class BlobInk {
 public:
-    // The full width of the stroke. A change counts from the next sample on.
+    // Stroke width at full pressure. Changes apply from the next sample on.
     UFloat strokeThickness;
-    // The width follows the pressure, down to a quarter.
+    // Scales the width with the pressure, down to 25 %.
     bool enablePressure = true;
-    // How far the outline may stray from the circles.
+    // Maximum distance between the outline and the exact circles.
     UFloat flatteningTolerance = 0.025F;
-    // How much of the line before each new piece repeats. Only a piece that crosses a whole pixel knows how much of it
-    // is covered: with two pixels, and the darkest of all pieces for each, ink looks as if it was drawn at once.
+    // Length of the previous piece that each new piece repeats. Antialiasing is only correct where a piece covers a
+    // whole pixel. With an overlap of two pixels, combined by `blendInk`, the pieces look like a single stroke.
     UFloat overlap = 0;
-    // From the samples' coordinates to the outline's. The thickness is in those of the outline.
+    // Maps input coordinates to outline coordinates. `strokeThickness` is in outline coordinates.
     Matrix2D transform;
 
     Circle2D createVertex(const PointerInput& input) const;
 
-    // Begins a stroke and returns its first dot.
+    // Starts a stroke and returns its initial dot.
     QPainterPath start(const PointerInput& input);
-    // Returns what the samples add to the stroke, which takes as long for the 10,000th as for the first. Empty without
-    // samples.
+    // Adds samples and returns the outline of the new piece only, so the cost does not depend on the stroke's length.
     QPainterPath apply(std::span<const PointerInput> inputs);
-    // What `apply` would return, without adding anything: for the end of a line that still moves.
+    // Returns what `apply` would return, without adding the samples: for a predicted end of the stroke.
     QPainterPath preview(std::span<const PointerInput> inputs) const;
-    // Ends the stroke and returns its whole outline.
+    // Ends the stroke and returns its complete outline.
     QPainterPath end();
 
     bool isDrawing() const { return !_vertices.empty(); }
-    // The line through the middle of the stroke; it stays until the next one begins.
+    // The center line of the stroke. Valid until the next `start`.
     const PathFigure2D& polyline() const { return _polyline; }
 
 private:

@@ -2,7 +2,7 @@
 
 #include <geometry/ICanvasService.h>
 
-// Measures and outlines with Qt. Needs a running QGuiApplication for everything that has letters.
+// Measures shapes and converts text to outlines with Qt. Text requires a QGuiApplication.
 class CanvasService : public ICanvasService {
 public:
     Rectangle2D computeBounds(const PathGeometry2D& geometry, UFloat strokeThickness) const override;

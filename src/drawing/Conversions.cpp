@@ -7,7 +7,7 @@ namespace {
 
 void addSegment(QPainterPath& path, const LineSegment2D& line)
 {
-    // Qt leaves out a line that leads nowhere, but between round ends it is a dot.
+    // QPainterPath drops zero-length lines, but with round caps such a line has to appear as a dot.
     const bool isDot = path.elementAt(path.elementCount() - 1).isMoveTo() && path.currentPosition() == toQt(line.point);
     path.lineTo(toQt(line.point) + QPointF(isDot ? 1e-6 : 0, 0));
 }
@@ -36,7 +36,7 @@ Qt::PenCapStyle toQt(CapStyle cap)
     case CapStyle::Square:
         return Qt::SquareCap;
     case CapStyle::Round:
-    case CapStyle::Triangle: // pens have no pointed ends
+    case CapStyle::Triangle: // not supported by QPen
         return Qt::RoundCap;
     }
     throw ArgumentOutOfRangeError(QStringLiteral("capStyle"), QStringLiteral("Unknown cap style."));
@@ -46,7 +46,7 @@ Qt::PenJoinStyle toQt(LineJoin join)
 {
     switch (join) {
     case LineJoin::Miter:
-        return Qt::SvgMiterJoin; // beyond the limit it is cut off straight, as in the saved file
+        return Qt::SvgMiterJoin; // becomes a bevel beyond the miter limit, as in PDF
     case LineJoin::Bevel:
         return Qt::BevelJoin;
     case LineJoin::Round:
@@ -165,7 +165,7 @@ PathGeometry2D toPortable(const QPainterPath& path)
     for (PathFigure2D& figure : geometry.figures) {
         figure.isClosed = figure.endPoint() == figure.startPoint;
         if (figure.isClosed && figure.segments.back().type() == PathSegmentType::Line)
-            figure.segments.pop_back(); // a closed figure draws this side by itself
+            figure.segments.pop_back(); // implied by `isClosed`
     }
     return geometry;
 }
@@ -173,7 +173,7 @@ PathGeometry2D toPortable(const QPainterPath& path)
 QPainterPath toQt(const Text2D& text)
 {
     const TextLayout layout(text);
-    // Upside down about the middle of the text, which stands in a box with its lower edge at 0.
+    // Flips the y axis. The lower edge of the text is at 0.
     return QTransform(1, 0, 0, -1, 0, layout.height()).map(layout.outline());
 }
 

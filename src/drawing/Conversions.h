@@ -8,7 +8,7 @@
 #include <QPen>
 #include <QTransform>
 
-// Our geometry as Qt's, and back. The numbers pass unchanged: no other unit, no rounding, no turned y axis.
+// Conversions between the types in `geometry` and Qt's. Values are not scaled, rounded or flipped.
 
 inline QPointF toQt(const Point2D& point)
 {
@@ -47,24 +47,24 @@ inline ColorComponents toPortable(const QColor& color)
     return color.rgba();
 }
 
-// Painters have no mode for hue, saturation, colour and luminosity; they paint those over the page as usual.
+// QPainter lacks the modes Hue, Saturation, Color and Luminosity. They become source-over.
 QPainter::CompositionMode toQt(BlendMode2D blendMode);
 
 enum class Figures { All, Filled };
 
-// What is stroked are all figures, what is filled only the filled ones.
+// Strokes apply to all figures of a path, fills only to those with `isFilled`.
 QPainterPath toQt(const PathGeometry2D& geometry, const Matrix2D& transform = {}, Figures figures = Figures::All);
-// A subpath that ends where it began is a closed figure; all are filled.
+// Subpaths that end at their start point become closed figures. All figures are marked as filled.
 PathGeometry2D toPortable(const QPainterPath& path);
 
-// The outlines of the letters in the text's own coordinates, y up, as its transform expects them: the baseline is at 0,
-// that of the last line if there are several.
+// Glyph outlines in the coordinates that the text's transform expects: y points up, and the baseline of the last line
+// is at 0.
 QPainterPath toQt(const Text2D& text);
 
-// No pen at all for an element without a visible stroke.
+// Returns Qt::NoPen for an element without a visible stroke.
 QPen strokePen(const VectorElementBase2D& element);
-// What the stroke covers, before the element's transform: for hit tests on paths without a fill.
+// The area that the stroke covers, without the element's transform. Used to hit-test unfilled paths.
 QPainterPath strokeOutline(const Path2D& path);
 
-// Fills and strokes the element where its transform puts it. The caller sets the blend mode and opacity.
+// Fills and strokes the element with its transform. The caller sets blend mode and opacity.
 void draw(QPainter& painter, const IVectorElement2D& element);

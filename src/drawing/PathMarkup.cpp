@@ -68,7 +68,7 @@ private:
         return number;
     }
 
-    // A single digit, so that the next number may follow without a gap.
+    // Flags are a single digit, because the next number may follow without a separator.
     bool readFlag()
     {
         skipSeparators();
@@ -104,7 +104,7 @@ private:
             if (!hasNumber())
                 return;
         }
-        // Numbers that follow without a letter repeat the command.
+        // Further numbers without a command letter repeat the command.
         do {
             readSegment(kind);
             skipSeparators();
@@ -114,7 +114,7 @@ private:
     void readSegment(QChar kind)
     {
         const Point2D before = _current;
-        // Where a smooth curve starts, it goes on in the direction of the curve of its kind before it.
+        // S and T mirror the last control point, but only after a curve of the same degree.
         const bool isSmooth = kind == u'S' ? _isAfterBezier : kind == u'T' && _isAfterQuadratic;
         const Point2D mirrored = isSmooth ? before * 2 - _control : before;
         _isAfterBezier = kind == u'C' || kind == u'S';
@@ -164,7 +164,7 @@ private:
         }
     }
 
-    // What follows a closed figure without a move starts where that one did.
+    // Without a move command, the next figure starts at the start point of the previous one.
     void endFigure()
     {
         const Point2D start = _figure.startPoint;

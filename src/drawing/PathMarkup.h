@@ -2,6 +2,6 @@
 
 #include <geometry/PathGeometry2D.h>
 
-// Reads the path markup of vector graphics: SVG path data, with an optional fill rule (F0 or F1) before it. Throws a
-// FormatError that names the place of a mistake.
+// Parses SVG path data with an optional fill rule (F0 or F1) in front. Throws a FormatError that contains the position
+// of a syntax error.
 PathGeometry2D parsePathMarkup(QStringView data);

@@ -8,12 +8,11 @@
 
 namespace {
 
-// Fonts have whole pixel sizes only, and small ones have rounded letter widths. So the text is laid out large, and its
-// outline is scaled to the size asked for.
+// QFont only supports whole pixel sizes and rounds glyph advances at small sizes. So text is laid out at this size, and
+// the outline is scaled.
 constexpr int layoutFontSize = 256;
 
-// The usual emoji are pictures in their font. On a page they become drawings in one colour: their edge, and what is
-// dark in them.
+// Converts a bitmap glyph (color emoji) to a monochrome outline that consists of its edge and its dark areas.
 QPainterPath tracePicture(QRawFont font, quint32 glyph)
 {
     constexpr int size = 64;
@@ -23,7 +22,7 @@ QPainterPath tracePicture(QRawFont font, quint32 glyph)
     font.setPixelSize(size);
     const QRect box = font.boundingRect(glyph).toAlignedRect();
     if (box.isEmpty())
-        return {}; // a blank
+        return {}; // a space
 
     QImage picture(box.size(), QImage::Format_ARGB32);
     picture.fill(Qt::transparent);
@@ -61,7 +60,7 @@ TextLayout::TextLayout(const QString& text, const Format& format, const Dimensio
     QFont font(format.fontFamily);
     font.setPixelSize(layoutFontSize);
     font.setHintingPreference(QFont::PreferNoHinting);
-    font.setStyleStrategy(QFont::ForceOutline); // some desktops prefer fonts that have a few small sizes only
+    font.setStyleStrategy(QFont::ForceOutline); // otherwise fontconfig may choose a bitmap font
     font.setWeight(static_cast<QFont::Weight>(std::clamp(format.fontWeight, 1, 1000)));
     font.setLetterSpacing(QFont::AbsoluteSpacing, format.characterSpacing / _scale);
     _layout.setFont(font);
@@ -74,7 +73,8 @@ TextLayout::TextLayout(const QString& text, const Format& format, const Dimensio
         option.setAlignment(Qt::AlignRight);
     _layout.setTextOption(option);
 
-    // A Mac takes "Ä" apart, and the dots go astray. Other texts stay as they are: some names need a sign's old form.
+    // macOS produces decomposed characters (NFD), whose combining marks would be misplaced. Text without such marks is
+    // not normalized, because NFC replaces some CJK compatibility ideographs that occur in names.
     const bool isApart = std::ranges::any_of(text, [](QChar letter) { return letter.isMark(); });
     QString lines = isApart ? text.normalized(QString::NormalizationForm_C) : text;
     lines.replace(QStringLiteral("\r\n"), QStringLiteral("\n"));

@@ -5,29 +5,29 @@
 #include <QPainterPath>
 #include <QTextLayout>
 
-// Lines of text in one font, as drawn on a page: no matter how large, letters keep their shape and distance.
+// Text in a single font, laid out independently of the resolution: glyph shapes and advances scale linearly.
 class TextLayout {
 public:
     struct Format {
         QString fontFamily;
         double fontSize = 0;
         double lineHeight = 0;
-        // From the top of each line.
+        // Distance from the top of a line to its baseline.
         double baseline = 0;
-        // Added behind each letter.
+        // Added after each character.
         double characterSpacing = 0;
         int fontWeight = QFont::Normal;
     };
 
-    // Lines that are longer than the width are broken. Those that begin below the height are left out.
+    // Wraps lines at the width of the box, and omits lines that start below its height.
     TextLayout(const QString& text, const Format& format, const Dimensions& box);
-    // Without a limit of width, and each baseline at the lower edge of its line.
+    // Does not wrap lines. Baselines are at the lower edge of each line.
     explicit TextLayout(const Text2D& text);
 
-    // Of the longest line, and of all lines together.
+    // Width of the longest line; total height of all lines.
     double width() const;
     double height() const { return _layout.lineCount() * _lineHeight; }
-    // From the upper left corner of the first line, y down.
+    // Glyph outlines relative to the top left corner of the first line, with y pointing down.
     QPainterPath outline() const;
 
 private:

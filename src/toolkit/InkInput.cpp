@@ -1,5 +1,5 @@
 #include <drawing/Conversions.h>
-#include <drawing/InkPixels.h>
+#include <drawing/InkBlending.h>
 #include <toolkit/InkInput.h>
 
 #include <QQuickWindow>
@@ -8,7 +8,7 @@
 InkInput::InkInput(QQuickItem* parent) : QQuickItem(parent)
 {
     setFlag(ItemHasContents);
-    setKeepMouseGrab(true); // to write is not to scroll what lies around
+    setKeepMouseGrab(true); // otherwise a Flickable around this item would scroll
     setKeepTouchGrab(true);
     _capture.usePrecision = true;
     _subscriptions.push_back(_capture.started.subscribe([this](const PointerInput& press) { start(press); }));
@@ -64,10 +64,11 @@ void InkInput::finish()
         drawing.figures.push_back(figure);
     _stroke.clear();
     Q_EMIT edited(drawing);
-    redraw(); // also when nobody took the stroke
+    redraw(); // removes the stroke if it was not added to `data`
 }
 
-// What is written stays, but not the trace of a hand that came to rest here before its pen did.
+// Handles a lost pointer. Keeps the stroke, unless it was drawn by a finger: that may have been the palm, which touches
+// the screen before the pen does.
 void InkInput::lose()
 {
     if (!_isOfFinger || _capture.isInterrupted())
@@ -110,7 +111,7 @@ void InkInput::lay(const QPainterPath& piece)
     painter.scale(scale, scale);
     painter.fillPath(piece, _color);
     painter.end();
-    layInk(ink, _surface, pixels.topLeft());
+    blendInk(ink, _surface, pixels.topLeft());
     update();
 }
 

@@ -1,13 +1,13 @@
 #include <viewer/pages/DocumentViewerBitmapLayer.h>
 
 #include <drawing/Conversions.h>
-#include <drawing/InkPixels.h>
+#include <drawing/InkBlending.h>
 
 namespace {
 
-constexpr int cellSize = 128; // a piece of ink touches few, and few pixels of them stay empty
+constexpr int cellSize = 128; // a piece of ink touches few tiles, and these have few empty pixels
 
-// Calls with column, row and pixels of each cell in the area.
+// Calls a function with the position (column and row) and the pixels of each tile in an area.
 template <class F> void forEachCell(const QRect& pixels, F call)
 {
     const auto cellOf = [](int pixel) { return pixel >= 0 ? pixel / cellSize : (pixel + 1) / cellSize - 1; };
@@ -32,7 +32,8 @@ void DocumentViewerBitmapLayer::paint(
     if (!visible.hasDimensions())
         return;
     const QRect pixels = _grid.pixels(visible);
-    const bool isSmall = pixels.width() * pixels.height() <= cellSize * cellSize; // large pieces come from a fast hand
+    // Large pieces are part of fast strokes, which do not need high precision.
+    const bool isSmall = pixels.width() * pixels.height() <= cellSize * cellSize;
     const int detail = precision == Precision::High && isSmall ? 4 : 1;
     forEachCell(pixels, [&](const auto& place, const QRect& area) {
         QImage& cell = _cells[place];
@@ -54,7 +55,7 @@ void DocumentViewerBitmapLayer::paint(
         const QPoint corner = touched.topLeft() - area.topLeft();
         if (stay == Stay::ForNow)
             _covered.push_back({cell, corner, cell.copy(QRect(corner, touched.size()))});
-        layInk(piece, cell, corner);
+        blendInk(piece, cell, corner);
     });
     const Rectangle2D painted = _grid.region(pixels);
     if (stay == Stay::ForNow)
@@ -92,7 +93,7 @@ void DocumentViewerBitmapLayer::drawTo(QPainter& painter, const Rectangle2D& tar
         _isHighlightMode ? QPainter::CompositionMode_Multiply : QPainter::CompositionMode_SourceOver);
     const bool isSameScale = std::abs(targetScale / _grid.scale - 1) < 1e-9;
     painter.setRenderHint(QPainter::SmoothPixmapTransform, !isSameScale);
-    painter.setRenderHint(QPainter::Antialiasing, false); // or the edges of the cells would show
+    painter.setRenderHint(QPainter::Antialiasing, false); // avoids visible seams between the tiles
 
     const QTransform toTarget = painter.transform();
     forEachCell(_grid.pixels(visible), [&](const auto& place, const QRect& area) {

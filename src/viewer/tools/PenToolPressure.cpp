@@ -29,7 +29,7 @@ void PenToolPressure::start(const PointerInput& first)
     activateSurface();
     _ink = std::make_shared<BlobInk>(createInk());
     _ink->enablePressure = first.type == PointerType::Pen && context().settings().enablePressureSensitiveInk.value();
-    _hand.emplace(first, page()->scale(), page()->resolution());
+    _smoother.emplace(first, page()->scale(), page()->resolution());
     _first = first;
     paint(_ink->start(first));
 }
@@ -37,11 +37,11 @@ void PenToolPressure::start(const PointerInput& first)
 void PenToolPressure::apply(std::span<const PointerInput> inputs)
 {
     _ink->strokeThickness = tool()->thickness.value();
-    paint(_ink->apply(_hand->add(inputs)));
-    paint(_ink->preview(_hand->rest()), Stay::ForNow);
+    paint(_ink->apply(_smoother->add(inputs)));
+    paint(_ink->preview(_smoother->provisionalEnd()), Stay::ForNow);
 }
 
-// The pen was set down without going anywhere.
+// Whether the pen has hardly moved since it was set down.
 bool PenToolPressure::isDot() const
 {
     const Rectangle2D way = _ink->polyline().computeBounds();
@@ -52,13 +52,13 @@ void PenToolPressure::end()
 {
     if (isBlank())
         return reset();
-    paint(_ink->apply(_hand->rest()));
+    paint(_ink->apply(_smoother->provisionalEnd()));
     const float smallestPressure = std::min(1.0, smallestDot / thickness());
     if (isDot() && _first.pressure < smallestPressure) {
         _first.pressure = smallestPressure;
         paint(_ink->apply({&_first, 1}));
     }
-    // Nobody sees smaller things, however large the page is shown later.
+    // Tolerance for simplifying the outline. It is too small to be seen, even if the page is magnified later.
     const double detail = std::min(0.02, thickness() / 20.0) / std::max(1.0, page()->scale());
     submit([ink = std::exchange(_ink, nullptr), detail] {
         const QPainterPath outline = ink->end();

@@ -1,14 +1,15 @@
 #pragma once
 
-#include <drawing/HandLine.h>
+#include <drawing/StrokeSmoother.h>
 #include <viewer/tools/PenToolBase.h>
 
 class PenTool;
 
-// The pen. Its line is as wide as it is pressed, from a quarter of its thickness up.
+// The pen. The width of its strokes follows the pressure, down to a quarter of the thickness. Hands touch input over to
+// `PenTool`.
 class PenToolPressure : public PenToolBase {
 public:
-    // A highlighter's ink multiplies with the page.
+    // In highlight mode, the ink has the blend mode Multiply.
     PenToolPressure(IAppContext& context, std::shared_ptr<Tool> tool, bool isHighlightMode = false);
 
 protected:
@@ -22,7 +23,7 @@ private:
     bool isDot() const;
 
     std::shared_ptr<BlobInk> _ink;
-    std::optional<HandLine> _hand;
+    std::optional<StrokeSmoother> _smoother;
     PointerInput _first;
     std::shared_ptr<PenTool> _fingerPen;
 };

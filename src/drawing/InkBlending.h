@@ -2,9 +2,10 @@
 
 #include <QImage>
 
-// Lays a piece of ink on what is drawn already (premultiplied pixels of one colour). Where the two overlap, the one
-// that covers more counts: painted over each other, they would lose their soft edges, the more so the slower the pen.
-inline void layInk(const QImage& piece, QImage& surface, const QPoint& place)
+// Draws a piece of a stroke onto the pieces before it. Both images have premultiplied pixels of the same color. Where
+// they overlap, the pixel with the higher alpha wins. Source-over blending would add up the antialiased edges and make
+// them hard, most visibly where a slow pen produces many overlapping pieces.
+inline void blendInk(const QImage& piece, QImage& surface, const QPoint& place)
 {
     for (int row = 0; row < piece.height(); ++row) {
         const auto* from = reinterpret_cast<const QRgb*>(piece.constScanLine(row));

@@ -1,0 +1,154 @@
+#include <drawing/StrokeSmoother.h>
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <numeric>
+
+// All lengths here are in view units.
+namespace {
+
+constexpr double shortestStep = 0.5; // the direction of shorter steps is noise
+constexpr double mouseError = 0.6; // pixels
+constexpr double penError = 0.4;
+constexpr double slowPenStep = 1.5; // a slow pen trembles by more than it moves between two samples
+constexpr double quickStep = 4; // in longer steps, the same error bends the line less and needs less correction
+constexpr double unsettledLength = 12; // length of the end that new samples can still change
+constexpr std::size_t fewestUnsettled = 2;
+constexpr int rounds = 8;
+constexpr double corner = std::numbers::pi / 3; // sharper bends are kept as corners
+constexpr double precision = 0.02;
+
+} // namespace
+
+StrokeSmoother::StrokeSmoother(const PointerInput& first, double scale, double pixelRatio)
+    : _scale(scale), _error(first.type == PointerType::Pen ? penError : mouseError / pixelRatio),
+      _slowStep(first.type == PointerType::Pen ? slowPenStep : shortestStep), _nodes{{first, first.point}},
+      _mergedPoints{first.point}
+{
+}
+
+std::vector<PointerInput> StrokeSmoother::add(std::span<const PointerInput> samples)
+{
+    std::vector<PointerInput> line;
+    for (const PointerInput& sample : samples) {
+        append(sample);
+        smooth();
+        // A curve depends on the node after it, and on the one before it. Smoothing depends on two nodes on each side.
+        for (const std::size_t unsettled = firstUnsettled(); _finished + 2 < unsettled; ++_finished)
+            addCurve(line, _finished);
+        if (_finished > 2) {
+            _nodes.erase(_nodes.begin(), _nodes.begin() + static_cast<std::ptrdiff_t>(_finished - 2));
+            _finished = 2;
+        }
+    }
+    return line;
+}
+
+std::vector<PointerInput> StrokeSmoother::provisionalEnd() const
+{
+    std::vector<PointerInput> line;
+    for (std::size_t i = _finished; i + 1 < _nodes.size(); ++i)
+        addCurve(line, i);
+    return line;
+}
+
+// The line always ends at the latest sample. When the pointer moves on, `endNode` moves the node to the average of the
+// samples that were merged into it.
+void StrokeSmoother::append(const PointerInput& sample)
+{
+    const std::size_t last = _nodes.size() - 1;
+    const auto distance = [&](const Point2D& a, const Point2D& b) { return (a - b).length() * _scale; };
+    const bool isSlow = last > 0 && distance(_mergedPoints.front(), _nodes[last - 1].sample.point) < quickStep;
+    if (isSlow && distance(sample.point, _mergedPoints.front()) < _slowStep) {
+        const float pressure = std::max<float>(sample.pressure, _nodes[last].sample.pressure);
+        _nodes[last] = {sample, sample.point};
+        _nodes[last].sample.pressure = pressure;
+        _mergedPoints.push_back(sample.point);
+        return;
+    }
+    if (last > 0)
+        endNode();
+    _nodes.push_back({sample, sample.point});
+    _mergedPoints = {sample.point};
+}
+
+void StrokeSmoother::endNode()
+{
+    Node& node = _nodes.back();
+    node.position = node.sample.point =
+        std::accumulate(_mergedPoints.begin(), _mergedPoints.end(), Point2D()) / double(_mergedPoints.size());
+    const Node& previous = _nodes[_nodes.size() - 2];
+    if ((node.position - previous.sample.point).length() * _scale < shortestStep)
+        _nodes.pop_back(); // the pointer has not moved
+}
+
+void StrokeSmoother::smooth()
+{
+    const std::size_t last = _nodes.size() - 1;
+    const std::size_t first = std::max<std::size_t>(_finished > 0 ? _finished + 2 : 1, firstUnsettled());
+    for (int round = 0; round < rounds; ++round) {
+        for (std::size_t i = first; i < last; ++i) {
+            const auto position = [&](std::size_t index) { return _nodes[index].position; };
+            const Point2D between = (position(i - 1) + position(i + 1)) / 2;
+            const bool hasTwoBeside = i > 1 && i + 1 < last;
+            const Point2D ideal = hasTwoBeside ? (between * 8 - position(i - 2) - position(i + 2)) / 6 : between;
+            const Point2D sample = _nodes[i].sample.point;
+            const double longest = std::max(step(i - 1), step(i)) * _scale;
+            const double most = _error * std::min(1.0, quickStep / longest) / _scale;
+            const Point2D way = ideal - sample;
+            _nodes[i].position = sample + way * std::min(1.0, most / std::max(way.length(), most));
+        }
+    }
+}
+
+std::size_t StrokeSmoother::firstUnsettled() const
+{
+    std::size_t first = _nodes.size() - 1;
+    for (double length = 0; first > 0 && (length < unsettledLength || _nodes.size() - first < fewestUnsettled); --first)
+        length += (_nodes[first].sample.point - _nodes[first - 1].sample.point).length() * _scale;
+    return first;
+}
+
+// The change of direction at a node. Returns nothing at corners and at both ends of the line.
+std::optional<double> StrokeSmoother::bend(std::size_t index) const
+{
+    if (index == 0 || index + 1 == _nodes.size())
+        return std::nullopt;
+    const Point2D before = _nodes[index].position - _nodes[index - 1].position;
+    const Point2D after = _nodes[index + 1].position - _nodes[index].position;
+    const double bend = std::atan2(before.cross(after), before.dot(after));
+    return std::abs(bend) < corner ? std::optional(bend) : std::nullopt;
+}
+
+// Adds a Hermite curve between two nodes. The change of direction at a node is divided between the adjacent steps in
+// proportion to their lengths, as on a circular arc.
+void StrokeSmoother::addCurve(std::vector<PointerInput>& line, std::size_t from) const
+{
+    const Node& start = _nodes[from];
+    const Node& end = _nodes[from + 1];
+    const Point2D way = end.position - start.position;
+    const double length = way.length();
+    if (length == 0) {
+        line.push_back(end.sample);
+        return;
+    }
+    const auto before = bend(from);
+    const auto after = bend(from + 1);
+    const double first = before ? *before * length / (step(from - 1) + length) : 0;
+    const double second = after ? *after * length / (length + step(from + 1)) : 0;
+    const double startLean = before ? first : second;
+    const double endLean = after ? second : first;
+
+    const Point2D out = way.rotate(-startLean);
+    const Point2D in = way.rotate(endLean);
+    const double height = std::max(std::abs(startLean), std::abs(endLean)) * length / 4;
+    const int steps = std::max(1, static_cast<int>(std::ceil(std::sqrt(height * _scale / precision))));
+    for (int i = 1; i <= steps; ++i) {
+        const double t = i / double(steps);
+        PointerInput& point = line.emplace_back(end.sample);
+        point.point =
+            start.position + way * (t * t * (3 - 2 * t)) + out * (t * (1 - t) * (1 - t)) - in * (t * t * (1 - t));
+        point.pressure = std::lerp(start.sample.pressure, end.sample.pressure, static_cast<float>(t));
+    }
+}
