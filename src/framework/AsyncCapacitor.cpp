@@ -5,7 +5,7 @@ using Clock = std::chrono::steady_clock;
 
 Task<bool> AsyncCapacitor::requestExecute()
 {
-    // Asked again after each wait: another request may have opened the next window in the meantime.
+    // Checked again after each wait, because another request may have opened the next window meanwhile.
     while (Clock::now() < _windowEnd) {
         if (!_executeFirst || std::exchange(_isNextRequested, true))
             co_return false;
@@ -24,7 +24,7 @@ Task<> AsyncCapacitor::windowEnd()
     const auto wait = ::delay(time, _window.get_token());
     try {
         co_await wait;
-    } catch (const CanceledError&) { // the window has ended early
+    } catch (const CanceledError&) { // `endWindow` has ended the window early
     }
 }
 

@@ -5,8 +5,8 @@
 #include <chrono>
 #include <stop_token>
 
-// Turns a burst of requests into one execution for each window of time: at its start, for what should show at once, or
-// at its end, for what should be saved when things are quiet. Lives on the UI thread.
+// Throttles a burst of requests to one execution per time window: at its start, for immediate feedback, or at its end,
+// for saving when things are quiet. Use it on the UI thread.
 //
 //     if (co_await throttle.requestExecute()) save();
 class AsyncCapacitor {
@@ -16,16 +16,16 @@ public:
     {
     }
 
-    // True when the caller is to execute now; false when another request covers this one.
+    // Returns true if the caller must execute now, and false if another request covers this one.
     Task<bool> requestExecute();
 
-    // Forgets the open window: the next request is treated as the first.
+    // Closes the current time window, so that the next request is treated as the first one.
     void reset();
 
-    // Ends the open window now: who waits for its end goes on.
+    // Ends the current time window immediately. Requests that wait for its end continue.
     void endWindow();
 
-    // The length of the windows that open from now on.
+    // Length of the time windows that start from now on.
     std::chrono::milliseconds delay;
 
 private:

@@ -4,18 +4,18 @@
 #include <framework/AsyncReadWriteLock.h>
 #include <framework/ObservableCollectionX.h>
 
-// A list that overlapping flows of work share: each operation waits for its turn, so that none sees or makes half a
-// change. Whatever an operation adds or removes is handed to a hook, and the operation is done when the hook is. Views
-// bind to `items()`.
+// List for overlapping asynchronous operations. Each operation locks the list, so that no other one sees or makes a
+// partial change. A hook runs for each added or removed item, and the operation finishes after its hooks. Views bind to
+// `items()`.
 //
-// An operation must not be awaited by what it waits for itself: a predicate, a hook, or the holder of read() or
-// write().
+// Do not await an operation in a hook, or while keeping the result of read() or write(), because that can cause a
+// deadlock.
 template <class T> class AsyncCollection {
 public:
     using Hook = std::function<Task<>(T)>;
     using Predicate = std::function<bool(const T&)>;
 
-    // The list and its lock, which is released with this object.
+    // List with its lock, which is released when this object is destroyed.
     template <class List> struct Locked {
         List& items;
         Hold hold;
@@ -30,7 +30,7 @@ public:
     AsyncCollection& operator=(const AsyncCollection&) = delete;
     virtual ~AsyncCollection() = default;
 
-    // These look at the list as it is now, without waiting.
+    // These functions do not wait for the lock.
     ReadOnlyObservableCollection<T>& items() { return _items; }
     const ReadOnlyObservableCollection<T>& items() const { return _items; }
     int count() const { return _items.count(); }
@@ -38,48 +38,49 @@ public:
     auto begin() const { return _items.begin(); }
     auto end() const { return _items.end(); }
 
-    // Changes made through write() run no hooks.
+    // Lock the list until the result is destroyed. Changes made through write() do not run the hooks.
     Task<Locked<const ReadOnlyObservableCollection<T>>> read();
     Task<Locked<ObservableCollectionX<T>>> write();
 
     Task<std::vector<T>> find(Predicate predicate);
     Task<bool> exists(T item);
-    // The one item that the predicate accepts; more than one is an error.
+    // Returns the only item that matches the predicate, or no value. Throws if several items match.
     Task<std::optional<T>> singleOrDefault(Predicate predicate);
     Task<bool> any(Predicate predicate);
 
-    // Several items enter one by one, each after the hook of the one before.
+    // Add one or more items. Each item is added after the hook of the previous one has finished.
     Task<> add(T item) { return add(single(std::move(item))); }
     Task<> add(std::vector<T> items);
-    // False when an equal item is there already.
+    // Returns false if the list already contains an equal item.
     Task<bool> addUnique(T item);
     Task<> insert(int index, T item) { return insert(index, single(std::move(item))); }
     Task<> insert(int index, std::vector<T> items);
 
-    // Removes the first item that is equal; false when there is none.
+    // Removes the first equal item. Returns false if there is none.
     Task<bool> remove(T item);
     Task<T> removeAt(int index);
-    // One by one; a range that runs past the end fails there, and what was removed stays removed.
+    // Removes the items one by one. Throws at the end of the list, but the items up to there stay removed.
     Task<> removeRange(int index, int count);
     Task<> clear() { return reset({}); }
     // Clears the list, then adds the new items.
     Task<> reset(std::vector<T> newItems);
 
-    // The item then stands at `newIndex`; no hook runs.
+    // `newIndex` is the index of the item after the move. No hook runs.
     Task<> move(int oldIndex, int newIndex);
     Task<> moveItem(T item, int newIndex);
     Task<> replace(int index, T newItem);
 
-    // For callers' own sequences of several operations; the list never takes it.
+    // Lock for callers that need several operations in sequence. The list itself never uses it.
     AsyncLock locker;
 
 protected:
-    AsyncCollection() { _items.closeToMarkup(); } // which knows neither lock nor hooks
+    // QML must not change the list, because it would bypass the lock and the hooks.
+    AsyncCollection() { _items.closeToMarkup(); }
 
     virtual Task<> onItemAdded(T item) { return _onItemAdded ? _onItemAdded(std::move(item)) : completedTask(); }
     virtual Task<> onItemRemoved(T item) { return _onItemRemoved ? _onItemRemoved(std::move(item)) : completedTask(); }
 
-    // Several changes under one lock: for who holds the write lock of `internalLocker`.
+    // For several changes under one lock. The caller must have locked `internalLocker` for writing.
     Task<> clearUnlocked();
     Task<T> removeUnlocked(int index);
     Task<> addUnlocked(std::vector<T> items) { return insertUnlocked(count(), std::move(items)); }

@@ -5,24 +5,25 @@
 #include <functional>
 #include <stop_token>
 
-// One step of a sequence: the producer stores the next element in `result`, or clears `isValid` when there is none.
+// Result of one step of an AsyncEnumerator. The producer stores the next element in `result`, or clears `isValid` at
+// the end of the sequence.
 template <class T> struct AsyncEnumeratorArgs {
     bool isValid = true;
     T result{};
 };
 
-// A sequence whose elements are fetched one by one, or in batches, when somebody asks for them: the items of a large
-// folder. Steps must not overlap, and the enumerator outlives them.
+// Sequence whose elements are fetched on demand, one by one or in batches, such as the items of a large folder. Start a
+// step only after the previous one has finished, and keep the enumerator until then.
 template <class T> class AsyncEnumerator {
 public:
     using Producer = std::function<Task<>(AsyncEnumeratorArgs<T>&)>;
 
     explicit AsyncEnumerator(Producer producer) : _producer(std::move(producer)) { }
 
-    // The element of the last step.
+    // Returns the element of the last step.
     const T& current() const { return _current; }
 
-    // False at the end of the sequence.
+    // Returns false at the end of the sequence.
     Task<bool> moveNext()
     {
         AsyncEnumeratorArgs<T> step;
@@ -31,7 +32,8 @@ public:
         co_return step.isValid;
     }
 
-    // The next elements, fewer than `count` only at the end. A cancelled batch drops what it has gathered.
+    // Returns the next elements; fewer than `count` only at the end of the sequence. Cancellation discards the elements
+    // that this call has already fetched.
     Task<std::vector<T>> moveNext(quint32 count, std::stop_token token = {})
     {
         std::vector<T> batch;

@@ -7,8 +7,8 @@ class AsyncSemaphore::Slots {
 public:
     explicit Slots(quint32 max) : _max(max), _free(max) { }
 
-    // Completes the turn now or when a slot gets free. Never runs anybody inside: a completed turn resumes its waiter
-    // by a post.
+    // Completes `turn` now, or when a slot is released. This is safe under the mutex, because completing a TaskSource
+    // only queues its waiter, and does not run it.
     void queue(const TaskSource<>& turn)
     {
         const std::lock_guard guard(_mutex);

@@ -7,17 +7,18 @@
 #include <mutex>
 #include <stop_token>
 
-// A fixed number of slots. Whoever finds none free waits in line, first come first served, without blocking a thread.
+// Semaphore for coroutines, with a fixed number of slots. Waiting calls are served in FIFO order, and do not block a
+// thread.
 //
-//     auto slot = co_await semaphore.wait(token);      // given back by its destructor, or earlier by slot.release()
+//     auto slot = co_await semaphore.wait(token); // released by its destructor, or earlier by slot.release()
 class AsyncSemaphore {
 public:
     explicit AsyncSemaphore(quint32 max);
 
-    // Cancelling the token ends the wait with a CanceledError: nothing is held then.
+    // Throws CanceledError if the token is canceled during the wait. No slot is taken then.
     Task<Hold> wait(std::stop_token token = {});
 
-    // Holders and those in line. A cancelled wait counts until its turn would have come.
+    // Number of taken slots plus waiting calls. A canceled call counts until its turn would have come.
     quint32 referenceCount() const;
 
 private:
@@ -25,20 +26,20 @@ private:
     std::shared_ptr<Slots> _slots;
 };
 
-// Lets one flow of work in at a time: `auto hold = co_await lock.lock(token);`. Not re-entrant: a flow that holds it
-// and asks again waits for itself.
+// Mutex for coroutines: `auto hold = co_await lock.lock(token);`. Not recursive: a coroutine that locks it twice waits
+// forever.
 class AsyncLock {
 public:
     Task<Hold> lock(std::stop_token token = {}) { return _semaphore.wait(std::move(token)); }
 
-    // 0 when free, 1 when held, and one more for everybody in line.
+    // Returns 0 if unlocked, 1 if locked, and one more for each waiting call.
     quint32 referenceCount() const { return _semaphore.referenceCount(); }
 
 private:
     AsyncSemaphore _semaphore{1};
 };
 
-// One AsyncLock for each key: a file, a page, a document. A key's lock stays for as long as this object.
+// One AsyncLock per key, such as a file, a page or a document. The locks are kept until this object is destroyed.
 template <class Key> class KeyedAsyncLock {
 public:
     Task<Hold> lock(const Key& key, std::stop_token token = {})

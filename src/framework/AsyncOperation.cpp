@@ -32,7 +32,7 @@ Task<> AsyncOperation::execute(Function function, bool useBackgroundThread, std:
     co_await toUi();
 
     const bool isCanceled = failure && isCancellation(failure);
-    if (runs->current == run) { // a cancelled run may end while the next one is under way
+    if (runs->current == run) { // a canceled run may end after the next one has started
         runs->current = nullptr;
         runs->completed += isCanceled ? 0 : 1;
     }

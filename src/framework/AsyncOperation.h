@@ -5,8 +5,8 @@
 #include <functional>
 #include <stop_token>
 
-// Work that can be cancelled and started again, such as filling a list: starting it while it runs joins that run. Lives
-// on the UI thread; destroying it cancels the run.
+// Cancelable operation that can be started again, such as filling a list. Starting it while it runs joins the current
+// run. Use it on the UI thread. Destroying this object cancels the run.
 class AsyncOperation {
 public:
     using Function = std::function<Task<>(std::stop_token)>;
@@ -16,13 +16,14 @@ public:
     AsyncOperation& operator=(const AsyncOperation&) = delete;
     ~AsyncOperation() { cancel(); }
 
-    // Done when the run is, also when it failed: its failure is reported, not passed on.
+    // Starts a run, or joins the current one, and waits for its end. Throws CanceledError if the run is canceled. Other
+    // failures are reported, not thrown.
     Task<> begin();
 
-    // Whoever awaits the run goes on at once with a CanceledError. The work itself stops when it looks at its token.
+    // Ends the wait of all `begin` calls with a CanceledError. The function itself runs until it checks its token.
     void cancel();
 
-    // How many runs were started, and how many ended without being cancelled, since the last reset.
+    // Number of runs that were started, and number of runs that ended without being canceled, since the last `reset`.
     quint32 executionCount() const { return _runs->started; }
     quint32 completedCount() const { return _runs->completed; }
     void reset();
@@ -32,7 +33,7 @@ private:
         std::stop_source stop;
         TaskSource<> outcome;
     };
-    // Shared with the work, which may go on for a while after this object is gone.
+    // Shared with the running function, which may outlive this object.
     struct Runs {
         std::shared_ptr<Run> current;
         quint32 started = 0;

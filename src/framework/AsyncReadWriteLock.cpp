@@ -2,7 +2,8 @@
 
 #include <deque>
 
-// A completed turn resumes its waiter by a post, so completing one under the mutex runs nobody inside.
+// Completes turns under the mutex. This is safe, because completing a TaskSource only queues its waiter, and does not
+// run it.
 class AsyncReadWriteLock::Queue {
 public:
     void queueReader(const TaskSource<>& turn)

@@ -3,8 +3,8 @@
 #include <framework/Hold.h>
 #include <framework/Task.h>
 
-// Lets in any number of readers or one writer: `auto hold = co_await lock.lockRead();`. Writers come first: while one
-// waits, new readers wait too. Not re-entrant.
+// Read-write lock for coroutines: `auto hold = co_await lock.lockRead();`. Writers have priority: while one waits, new
+// readers wait, too. Not recursive.
 class AsyncReadWriteLock {
 public:
     AsyncReadWriteLock();

@@ -2,9 +2,9 @@
 
 #include <framework/Delay.h>
 
-// Runs work that may fail for a moment, such as opening a file that another program has locked: after a failure of the
-// kind TError it waits and tries again, up to `retries` more times. When every try failed, the last failure is thrown,
-// or, without `throwOnFail`, answered with the result's default value (false for work without a result).
+// Retries an operation that may fail temporarily, such as opening a file that another program has locked. After a
+// TError, waits for `pause` and tries again, up to `retries` times. If the last attempt fails, too, rethrows its error
+// if `throwOnFail` is true. Otherwise, returns a default value (false for operations without a result).
 //
 //     co_return co_await attempt<AccessDeniedError>(open, 10, 250ms, true);
 template <class TError, class F, class TResult = typename std::invoke_result_t<F&>::Result>

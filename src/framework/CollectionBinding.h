@@ -4,8 +4,9 @@
 
 #include <optional>
 
-// Keeps a list of view models in step with a list of the model: each item that passes the condition is converted, in
-// the source's order. Source and target outlive the binding; when it ends, the target keeps its items.
+// Keeps a list of view models in sync with a list of the model. Converts the items that satisfy the condition, in the
+// order of the source. The source and the target must outlive the binding. Destroying the binding leaves the items in
+// the target.
 template <class TSource, class TTarget> class CollectionBinding {
 public:
     using Source = ReadOnlyObservableCollection<TSource>;
@@ -27,10 +28,11 @@ public:
     CollectionBinding& operator=(const CollectionBinding&) = delete;
 
     const Source* source() const { return _source; }
-    // Fills the target anew; null leaves it empty.
+    // Refills the target from another source. Null leaves it empty.
     void setSource(const Source* source);
 
-    // Asks the condition again for every item: the source tells of changes in the list, not in its items.
+    // Checks the condition again for all items. Call it when items have changed, because the source only reports
+    // changes of the list itself.
     void refreshCondition();
 
 private:
@@ -40,8 +42,8 @@ private:
     void replaceItem(int index, const TSource& newItem);
     void moveItem(int oldIndex, int newIndex);
 
-    // What the item becomes in the target; nothing when it fails the condition. One whose conversion fails is left out
-    // as well, so that the others stay in step.
+    // Returns the converted item, or no value if it does not satisfy the condition. Also returns no value if the
+    // conversion throws, so that the other items stay in sync.
     std::optional<TTarget> targetItem(const TSource& item, std::exception_ptr& firstFailure) const;
     int targetIndex(int sourceIndex) const
     {
@@ -52,7 +54,7 @@ private:
     Converter _convert;
     Condition _passes;
     const Source* _source = nullptr;
-    std::vector<bool> _isShown; // for each item of the source: does it stand in the target?
+    std::vector<bool> _isShown; // for each source item, whether the target contains it
     Subscription _subscription;
 };
 

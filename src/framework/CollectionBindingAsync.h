@@ -4,9 +4,9 @@
 #include <framework/CollectionBinding.h>
 #include <framework/Steps.h>
 
-// Mirrors a list of the model into a list whose items are brought up and down by tasks, each item converted. Changes
-// are applied in the order in which they were made. What a change's hooks fail with is reported; the lists stay in
-// step. Source and target outlive the binding; when it ends, the target keeps its items.
+// Mirrors a list of the model into an AsyncCollection, and converts each item. Changes are applied in their original
+// order. If a hook of the target fails, the failure is reported, and the lists stay in sync. The source and the target
+// must outlive the binding. Destroying the binding leaves the items in the target.
 template <class TSource, class TTarget> class CollectionBindingAsync {
 public:
     using Source = ReadOnlyObservableCollection<TSource>;
@@ -17,7 +17,8 @@ public:
     {
     }
 
-    // Fills the target anew and goes live, once; changes made before the task is done are not missed.
+    // Refills the target, and starts to follow the source. Call it once. Changes of the source during the
+    // initialization are applied, too.
     Task<> initialize()
     {
         const std::vector<std::function<Task<>()>> steps{
@@ -31,7 +32,8 @@ public:
     }
 
 private:
-    // Every operation asks for the target's lock at once, inside the source's notification: that keeps them in order.
+    // Each operation requests the lock of the target immediately, while the source reports the change. This keeps the
+    // operations in order.
     Task<> fillTarget()
     {
         _subscription = _converted.changed.subscribe([this](const auto& change) { apply(change).forget(); });
@@ -40,7 +42,7 @@ private:
         return all(std::move(operations));
     }
 
-    // One operation for each item: a hook that fails ends an operation, and must not keep the next items from coming.
+    // Uses one operation per item, because a failing hook ends its operation, and the remaining items would be missing.
     void addItems(int index, const std::vector<TTarget>& items, std::vector<Task<>>& operations)
     {
         for (const TTarget& item : items)

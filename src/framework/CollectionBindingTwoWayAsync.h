@@ -4,9 +4,9 @@
 #include <framework/ObservableCollectionX.h>
 #include <framework/Task.h>
 
-// Shows a list of the model in a list that the user edits. The user's edits are reported to the model's owner, who
-// changes the model; what the model then holds is what the list shows. Source and target outlive the binding; when it
-// ends, the target keeps its items.
+// Shows a list of the model in a list that the user can edit. Edits are reported to the callbacks, which change the
+// model. Afterwards, the target is aligned with the model again. The source and the target must outlive the binding.
+// Destroying the binding leaves the items in the target.
 template <class TSource, class TTarget> class CollectionBindingTwoWayAsync {
 public:
     using Source = ReadOnlyObservableCollection<TSource>;
@@ -14,8 +14,8 @@ public:
     using Converter = std::function<TTarget(const TSource&)>;
     using Callback = std::function<Task<>(int, TTarget)>;
 
-    // An edit without a callback is not reported, and stays until the model changes. A moved or replaced item is
-    // reported as removed and added.
+    // Edits without a matching callback are not reported, and stay visible until the model changes. Moving or replacing
+    // an item is reported as a removal and an addition.
     CollectionBindingTwoWayAsync(
         const Source& source, Target& target, Converter convert, Callback onTargetAdded, Callback onTargetRemoved)
         : _source(source), _target(target), _convert(std::move(convert)), _onTargetAdded(std::move(onTargetAdded)),
@@ -38,8 +38,8 @@ public:
     CollectionBindingTwoWayAsync& operator=(const CollectionBindingTwoWayAsync&) = delete;
 
 private:
-    // What the target shows for an item of the model. It is kept while the model has the item, also when the user has
-    // taken it out of the list, perhaps to drop it elsewhere.
+    // Target item of a source item. It is kept as long as the source contains its item, even if the user has removed it
+    // from the target, because drag and drop may insert it again.
     struct Row {
         TTarget target;
         TSource source;
@@ -47,8 +47,9 @@ private:
 
     Task<> report(CollectionChange<TTarget> change)
     {
-        // Until the model has answered, its changes are not shown: they answer what the list shows already. Afterwards
-        // the list is aligned in a turn of its own, as nobody may change it while its listeners are being told.
+        // While reports are running, changes of the source are not applied, because they result from an edit that the
+        // target already shows. The alignment afterwards is posted, because a list must not be changed while its
+        // subscribers are being notified.
         ++_runningReports;
         const Hold end([this, life = std::weak_ptr(_life)] {
             postToUi([this, life] {
@@ -56,7 +57,7 @@ private:
                     align();
             });
         });
-        // The binding may end during a wait.
+        // Copied, because the binding may be destroyed during a wait.
         const Callback onAdded = _onTargetAdded;
         const Callback onRemoved = _onTargetRemoved;
         if (onRemoved)
@@ -67,7 +68,7 @@ private:
                 co_await onAdded(change.newIndex++, item);
     }
 
-    // Makes the target show what the source holds, with as few changes as it takes.
+    // Makes the target match the source, and keeps the items that are already there.
     void align();
     void showAt(int index, const TSource& item);
     TTarget rowFor(const TSource& item);

@@ -7,14 +7,14 @@
 #include <iterator>
 #include <vector>
 
-// What the standard library lacks for lists and maps. Indices are int, as everywhere in the program.
+// Helpers for lists and maps that the standard library lacks. Indices are int, as everywhere in the program.
 
 template <class T> bool isAny(const T& value, std::initializer_list<T> expectedValues)
 {
     return std::ranges::any_of(expectedValues, [&](const T& expected) { return isSameValue(expected, value); });
 }
 
-// −1 when no item satisfies the predicate.
+// Returns −1 if no item satisfies the predicate.
 template <class Items, class Predicate> int findIndex(const Items& items, Predicate predicate)
 {
     const auto found = std::ranges::find_if(items, predicate);
@@ -26,13 +26,13 @@ template <class Items> bool isValidIndex(const Items& items, int index)
     return index >= 0 && index < static_cast<int>(std::size(items));
 }
 
-// −1 for an empty list.
+// Returns −1 for an empty list.
 template <class Items> int nearestValidIndex(const Items& items, int index)
 {
     return std::min(std::max(index, 0), static_cast<int>(std::size(items)) - 1);
 }
 
-// The item at an index that goes round: −1 is the last one, the list's size the first.
+// Returns the item at an index that wraps around: −1 is the last item, and the size of the list is the first.
 template <class T> const T& cyclicFind(const std::vector<T>& items, int index)
 {
     Guard::isInRange(!items.empty(), "index", QStringLiteral("The list is empty."));
@@ -40,7 +40,7 @@ template <class T> const T& cyclicFind(const std::vector<T>& items, int index)
     return items[((index % count) + count) % count];
 }
 
-// False when an equal item is there already.
+// Returns false if the list already contains an equal item.
 template <class T> bool addIfUnique(std::vector<T>& items, T item)
 {
     if (std::ranges::find(items, item) != items.end())
@@ -49,7 +49,7 @@ template <class T> bool addIfUnique(std::vector<T>& items, T item)
     return true;
 }
 
-// Removes for each of these the first item that is equal.
+// Removes the first equal item for each item in `removed`.
 template <class T> void removeRange(std::vector<T>& items, const std::vector<T>& removed)
 {
     for (const T& item : removed)
@@ -57,7 +57,7 @@ template <class T> void removeRange(std::vector<T>& items, const std::vector<T>&
             items.erase(found);
 }
 
-// Takes an item out of the list.
+// Removes the item at this index, and returns it.
 template <class T> T extract(std::vector<T>& items, int index)
 {
     Guard::isBetween(index, 0, static_cast<int>(items.size()) - 1, "index");
@@ -66,7 +66,7 @@ template <class T> T extract(std::vector<T>& items, int index)
     return item;
 }
 
-// Takes out all that satisfy the predicate; both lists keep their order.
+// Removes all items that satisfy the predicate, and returns them. Both lists keep their order.
 template <class T, class Predicate>
     requires std::predicate<Predicate, const T&>
 std::vector<T> extract(std::vector<T>& items, Predicate predicate)
@@ -81,7 +81,7 @@ std::vector<T> extract(std::vector<T>& items, Predicate predicate)
     return extracted;
 }
 
-// The item then stands at `targetIndex`.
+// `targetIndex` is the index of the item after the move.
 template <class T> void moveItem(std::vector<T>& items, int sourceIndex, int targetIndex)
 {
     const int last = static_cast<int>(items.size()) - 1;
@@ -95,7 +95,7 @@ template <class T> void moveItem(std::vector<T>& items, int sourceIndex, int tar
         std::rotate(target, source, source + 1);
 }
 
-// Consecutive pieces of `count` items; the last one may be shorter.
+// Splits the list into chunks of `count` items. The last one may be shorter.
 template <class T> std::vector<std::vector<T>> breakUp(const std::vector<T>& items, int count)
 {
     Guard::isPositive(count, "count");
@@ -108,10 +108,11 @@ template <class T> std::vector<std::vector<T>> breakUp(const std::vector<T>& ite
     return pieces;
 }
 
-// The indices of a list from a center outwards: center, center + 1, center − 1, center + 2, …
+// Returns the indices of a list, ordered by their distance from the center: center, center + 1, center − 1, center + 2,
+// …
 std::vector<int> oscillate(int count, int center);
 
-// The value under the key; made and stored when there is none.
+// Returns the value for the key. Creates and inserts it if there is none.
 template <class Map, class Create>
 typename Map::mapped_type& getOrCreate(Map& map, const typename Map::key_type& key, Create createFunction)
 {
@@ -127,8 +128,8 @@ typename Map::mapped_type getOrDefault(
     return found == map.end() ? defaultValue : found->second;
 }
 
-// An order by several criteria: the first that tells two items apart decides. Each is negative when the first item
-// comes first. To sort with it: std::ranges::sort(items, comparer).
+// Compares items by several criteria. The first criterion in which two items differ decides. Each function returns a
+// negative number if its first argument comes first. To sort with it: std::ranges::sort(items, comparer).
 template <class T> class GenericComparer {
 public:
     using CompareFunction = std::function<int(const T&, const T&)>;

@@ -5,7 +5,7 @@
 
 #include <functional>
 
-// What a command does, for whoever picks its icon and label.
+// Kind of command, for choosing an icon and a label.
 namespace CommandTypes {
 Q_NAMESPACE
 QML_NAMED_ELEMENT(CommandType)
@@ -69,8 +69,8 @@ Q_ENUM_NS(CommandType)
 } // namespace CommandTypes
 using CommandTypes::CommandType;
 
-// An action as buttons and menu entries see it. Markup calls canExecute(parameter) and execute(parameter); whatever
-// fails in them is reported and goes no further. Only a change of `isEnabled` tells markup to ask again.
+// Action for buttons and menu items. QML calls canExecute(parameter) and execute(parameter). Exceptions in them are
+// reported, and do not reach QML. QML calls canExecute again only when `isEnabled` changes.
 class ICommand : public NotifyBase {
     Q_OBJECT
     QML_NAMED_ELEMENT(Command)
@@ -94,13 +94,13 @@ private:
     bool _isEnabled = true;
 };
 
-// Commands with a typed parameter: markup's values are converted to it (the text "3" to the number 3, null to the
-// type's default). Called from C++, a failure of the action reaches the caller.
+// Command with a typed parameter. Values from QML are converted: the text "3" to the number 3, and null to the default
+// value of the type. If the command is called from C++, exceptions reach the caller.
 template <class TParam> class DelegateCommandBase : public ICommand {
 public:
     virtual bool canExecute(const TParam& /*parameter*/) const { return true; }
 
-    // Ignored while the command is disabled or its test says no.
+    // Does nothing if the command is disabled, or if `canExecute` returns false.
     void execute(const TParam& parameter)
     {
         if (isEnabled() && canExecute(parameter))
@@ -118,8 +118,8 @@ private:
     void executeVariant(const QVariant& parameter) final { execute(markup::fromVariant<TParam>(parameter)); }
 };
 
-// DelegateCommand<> runs an action, DelegateCommand<int> an action that takes a number. An action that starts a task
-// returns at the task's first wait; the command stays enabled and may run again meanwhile.
+// `DelegateCommand<>` calls a function, `DelegateCommand<int>` a function with an int parameter. The command does not
+// wait for a task that the function starts. It stays enabled, and can run again meanwhile.
 template <class TParam = void> class DelegateCommand : public DelegateCommandBase<TParam> {
 public:
     using Action = std::function<void(const TParam&)>;
@@ -140,7 +140,8 @@ public:
 private:
     void onExecute(const TParam& parameter) override
     {
-        const auto action = _executedAction; // it may destroy this command, as when a dialog closes itself
+        // Copied, because the action may destroy this command, for example by closing its dialog.
+        const auto action = _executedAction;
         action(parameter);
     }
 
@@ -160,8 +161,8 @@ private:
     std::function<void()> _executedAction;
 };
 
-// One line for one command of a view model: COMMAND(commandUndo, [this] { undo(); }) gives the command and its name in
-// markup; COMMAND_WITH(int, commandGoToPage, [this](int page) { goTo(page); }) one that takes a parameter.
+// Declares a command of a view model that is also available in QML: COMMAND(commandUndo, [this] { undo(); }). With a
+// parameter: COMMAND_WITH(int, commandGoToPage, [this](int page) { goTo(page); }).
 // clang-format off
 #define COMMAND(name, ...) COMMAND_WITH(void, name, __VA_ARGS__)
 #define COMMAND_WITH(Parameter, name, ...)                                                                             \

@@ -8,5 +8,5 @@ bool isSameHour(const QDateTime& date, const QDateTime& other);
 bool isSameMinute(const QDateTime& date, const QDateTime& other);
 bool isSameSecond(const QDateTime& date, const QDateTime& other);
 
-// Between their calendar dates in UTC.
+// Returns the number of days between the calendar dates in UTC.
 int daysBetween(const QDateTime& date, const QDateTime& other);

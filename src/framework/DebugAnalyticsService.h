@@ -3,7 +3,7 @@
 #include <framework/IAnalyticsService.h>
 #include <framework/Logger.h>
 
-// Shows the developer what would be reported. Debug builds print it, others keep silent.
+// Prints usage statistics and log entries for developers. Release builds print nothing.
 class DebugAnalyticsService : public IAnalyticsService, public ILoggingService {
 public:
     explicit DebugAnalyticsService(bool enabled = true, SeverityLevel minimum = SeverityLevel::Verbose)

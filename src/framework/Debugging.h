@@ -2,13 +2,12 @@
 
 #include <QString>
 
-// Aids for whoever is looking for a mistake.
 namespace Debugging {
 
-// Stops in the debugger, if one is attached.
+// Breaks into the debugger if the condition is true and a debugger is attached.
 void breakIf(bool condition);
 
-// Shows a line to the developer: debug builds print it, others keep silent.
+// Prints a line in debug builds. Release builds print nothing.
 void write(const QString& message);
 
 } // namespace Debugging

@@ -8,7 +8,7 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-// Completes waits when they are due, on a thread of its own: neither a busy UI thread nor a full pool holds them up.
+// Completes delays on a separate thread, so that neither a busy UI thread nor a full thread pool postpones them.
 class Timers {
 public:
     void add(Clock::time_point due, const TaskSource<>& wait)
@@ -38,7 +38,7 @@ private:
     std::multimap<Clock::time_point, TaskSource<>> _waits;
 };
 
-// Never destroyed: waits may be pending when the program ends.
+// Never destroyed, because delays may still be pending when the program ends.
 Timers& timers()
 {
     static auto* timers = [] {

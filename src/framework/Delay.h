@@ -5,18 +5,19 @@
 #include <chrono>
 #include <stop_token>
 
-// co_await delay(250ms, token); waits without blocking a thread. Cancelling the token ends the wait at once with a
-// CanceledError.
+// Waits without blocking the thread: `co_await delay(250ms, token);`. Throws CanceledError as soon as the token is
+// canceled.
 Task<> delay(std::chrono::milliseconds time, std::stop_token token = {});
 
-// Whether the task is done within this time: for what may never end, such as a look at a disk on the network. It goes
-// on in any case, and whoever awaits it gets its result or failure.
+// Waits for the task, but no longer than `time`, and returns whether it has finished. For tasks that may never finish,
+// such as accessing an unresponsive network mount. The task continues after a timeout, and can still be awaited for its
+// result.
 template <class T> Task<bool> isDoneWithin(std::chrono::milliseconds time, Task<T> task)
 {
     const auto stopAfter = [](Task<T> task, std::stop_source waiting) -> Task<> {
         try {
             (void)co_await task;
-        } catch (...) { // not for us
+        } catch (...) { // ignored here; code that awaits `task` itself gets the failure
         }
         waiting.request_stop();
     };
@@ -24,7 +25,7 @@ template <class T> Task<bool> isDoneWithin(std::chrono::milliseconds time, Task<
     stopAfter(task, waiting).forget();
     try {
         co_await delay(time, waiting.get_token());
-    } catch (const CanceledError&) { // it is done
+    } catch (const CanceledError&) { // the task has finished
     }
     co_return task.isDone();
 }

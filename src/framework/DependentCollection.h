@@ -6,8 +6,8 @@
 #include <framework/Steps.h>
 #include <framework/ViewModels.h>
 
-// Child view models in a list that live along with the list's owner: one that enters becomes as active as the owner is,
-// one that leaves is deactivated. The owner outlives the list.
+// List of child view models that follow the state of their parent. An added item is activated or deactivated like the
+// parent, and a removed item is deactivated. The parent must outlive the list.
 template <class T> class DependentCollection : public AsyncCollection<std::shared_ptr<T>>, public virtual IActivatable {
 public:
     using Item = std::shared_ptr<T>;
@@ -16,10 +16,10 @@ public:
 
     Task<> activate() override { return cascadeLocked(&IActivatable::activate); }
     Task<> deactivate() override { return cascadeLocked(&IActivatable::deactivate); }
-    // The items stay in the list.
+    // Disposes the items, but keeps them in the list.
     Task<> disposeAsync() override { return cascadeLocked(&IActivatable::disposeAsync); }
 
-    // Every item is disposed, also when deactivating one of them fails.
+    // Removes and disposes all items, even if deactivating one of them fails.
     Task<> clearAndDisposeAll();
 
 protected:
@@ -46,7 +46,7 @@ private:
     const IViewModel& _parent;
 };
 
-// What markup sees of a list with one selected item.
+// QML interface of a list with one selected item.
 class SingleSelectBase : public NotifyBase {
     Q_OBJECT
     QML_NAMED_ELEMENT(SingleSelect)
@@ -65,8 +65,9 @@ protected:
     virtual ICommand* selectPreviousForMarkup() = 0;
 };
 
-// Child view models of which one may be selected, by setting `selectedItem` or `selectedIndex`: both follow each other,
-// and the item's own flag follows them. The selection stays with its item when others come, go or move.
+// List of child view models with at most one selected item. Set either `selectedItem` or `selectedIndex`: the other
+// one, and the `isSelected` flags of the items, are updated. The selection stays on its item when other items are
+// added, removed or moved.
 template <class TSource, class TItem>
 class DependentCollectionSingleSelect : public SingleSelectBase, public DependentCollection<TItem> {
 public:
@@ -99,7 +100,8 @@ private:
     std::vector<Subscription> _subscriptions;
 };
 
-// Child view models of which any number may be selected, by adding them to `selectedItems` and removing them there.
+// List of child view models with any number of selected items. To select or deselect an item, add it to `selectedItems`
+// or remove it from there.
 template <class TSource, class TItem> class DependentCollectionMultiSelect : public DependentCollection<TItem> {
 public:
     using Item = std::shared_ptr<TItem>;
@@ -162,7 +164,7 @@ template <class TSource, class TItem>
 void DependentCollectionSingleSelect<TSource, TItem>::onSelectedIndexChanged(int newIndex)
 {
     if (newIndex >= this->count()) {
-        selectedIndex.set(-1); // as of a view that has not heard yet of a removal
+        selectedIndex.set(-1); // a view may still set the index of a removed item
         return;
     }
     selectedItem.set(newIndex >= 0 ? this->at(newIndex) : nullptr);

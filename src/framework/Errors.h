@@ -3,8 +3,8 @@
 #include <exception>
 #include <QString>
 
-// The kinds of failure that every room throws. `message` tells what happened: to whoever reads the log, and that of an
-// `InvalidOperationError`, a `StorageError` or a `FormatError` to the user as well.
+// Base class of the program's exceptions. `message` describes the problem for the log. The messages of
+// `InvalidOperationError`, `StorageError` and `FormatError` are also shown to the user.
 class Error : public std::exception {
 public:
     explicit Error(QString message) : _message(std::move(message)), _utf8(_message.toUtf8()) { }
@@ -17,7 +17,7 @@ private:
     QByteArray _utf8;
 };
 
-// An argument that cannot be used; `name` is the parameter's, or empty.
+// Invalid argument. `name` is the name of the parameter, or empty.
 class ArgumentError : public Error {
 public:
     explicit ArgumentError(QString message, QString name = {}) : Error(std::move(message)), _name(std::move(name)) { }
@@ -43,14 +43,14 @@ public:
     {
     }
 
-    // The offending value as text; empty when the check does not tell it.
+    // Returns the invalid value as text. Empty if the check does not provide it.
     const QString& value() const { return _value; }
 
 private:
     QString _value;
 };
 
-// The object is in no state to do this now.
+// The operation is not possible in the current state of the object.
 class InvalidOperationError : public Error {
 public:
     using Error::Error;
@@ -70,13 +70,13 @@ private:
     QString _objectName;
 };
 
-// The operation was cancelled: an answer, not a fault. It is neither logged nor shown.
+// The operation was canceled. This does not count as a failure: `reportFailure` ignores it.
 class CanceledError : public Error {
 public:
     CanceledError() : Error(QStringLiteral("The operation was canceled.")) { }
 };
 
-// A file, folder or device refused. "Access refused" is told apart from "not there": the first may pass with time.
+// A file, folder or device could not be used. Denied access has a type of its own, because it may be temporary.
 class StorageError : public Error {
 public:
     using Error::Error;
@@ -92,7 +92,7 @@ public:
     using StorageError::StorageError;
 };
 
-// Text or data that does not have the form it should have.
+// Malformed text or data.
 class FormatError : public Error {
 public:
     using Error::Error;

@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-// A subscriber's hold on an event: the handler is called until this object is destroyed or reset.
+// Subscription to an event. The handler is called until this object is destroyed or reset.
 class [[nodiscard]] Subscription {
 public:
     Subscription() = default;
@@ -33,11 +33,13 @@ private:
     std::function<void()> _end;
 };
 
-// Something that happens, and whoever wants to hear of it. Handlers are called in the order of subscription, on the
-// thread that raises the event; one that throws ends the raise and its failure reaches the raiser. Handlers added
-// during a raise hear the next one; a subscription that has ended is never called again, not even by a raise in
-// progress. Only a raise on another thread may still be inside the handler while its subscription ends: handlers of
-// such events hold what they use.
+// Event with any number of handlers. They are called in the order of subscription, on the thread that raises the event.
+// If a handler throws, the remaining ones are skipped, and the exception reaches the code that raised the event.
+//
+// A handler that is added while the event is being raised is first called for the next one. A handler is not called
+// after its subscription has ended, even if the event is still being raised. But if another thread raises the event,
+// the handler may still be running when the subscription ends. Such handlers must keep references to the objects that
+// they use.
 template <class... A> class Event {
 public:
     using Handler = std::function<void(A...)>;
@@ -46,7 +48,7 @@ public:
     Event(const Event&) = delete;
     Event& operator=(const Event&) = delete;
 
-    // Listening changes nothing: whoever may only read the owner may listen as well.
+    // Const, so that code with read-only access to the owner of the event can subscribe, too.
     Subscription subscribe(Handler handler) const
     {
         auto entry = std::make_shared<Entry>(std::move(handler));
@@ -77,7 +79,8 @@ private:
     };
     using Entries = std::vector<std::shared_ptr<Entry>>;
 
-    // A raise goes on with the entries that it began with: while one runs, changes are made to a copy.
+    // Copy-on-write list. While the event is being raised, changes are made to a copy, so that the loop over the
+    // handlers stays valid.
     class List {
     public:
         std::shared_ptr<const Entries> snapshot() const
@@ -90,7 +93,8 @@ private:
             const std::lock_guard guard(_mutex);
             if (_entries.use_count() > 1)
                 _entries = std::make_shared<Entries>(*_entries);
-            std::atomic_thread_fence(std::memory_order_acquire); // after the reads of a raise that has just ended
+            // Orders the edit after the reads of another thread that has just released its snapshot.
+            std::atomic_thread_fence(std::memory_order_acquire);
             edit(*_entries);
         }
 
@@ -99,7 +103,7 @@ private:
         std::shared_ptr<Entries> _entries = std::make_shared<Entries>();
     };
 
-    // Made for the first who asks: a long document has thousands of events that nobody listens to.
+    // Created on first use, because a long document has thousands of events without subscribers.
     const std::shared_ptr<List>& list() const
     {
         std::call_once(_isListMade, [this] { _list = std::make_shared<List>(); });

@@ -27,7 +27,7 @@ void reportFailure(const std::exception_ptr& failure, std::source_location calle
         if (const auto installed = currentHandler())
             return (*installed)(failure, caller);
     } catch (...) {
-        // The handler failed itself: the log is all that is left.
+        // The handler itself has failed, so write to the log instead.
     }
     if (Logger::hasServices())
         return Logger::write(failure, false, {}, {}, caller);

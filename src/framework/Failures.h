@@ -5,14 +5,14 @@
 #include <QString>
 #include <source_location>
 
-// The last stop of failures that no caller is left to handle: of forgotten tasks, of commands that markup started, of
-// posted work. They go to the handler that the program installed, else to the log, and to the standard error output
-// while nobody keeps a log.
-// Cancellations are no failures and end here silently.
+// Handles failures that no caller can handle: those of forgotten tasks, of commands called by QML, and of posted
+// functions. Calls the handler that was set with `setFailureHandler`. Without a handler, writes to the log, or to
+// stderr if there is no log. Ignores cancellations.
 void reportFailure(
     const std::exception_ptr& failure, std::source_location caller = std::source_location::current()) noexcept;
 
-// Runs something whose failure no caller could handle, as a call from markup: it is reported.
+// Calls a function, and reports its failure instead of throwing it. For callers that cannot handle exceptions, such as
+// QML.
 template <class F> void runGuarded(F work, std::source_location caller = std::source_location::current()) noexcept
 {
     try {
@@ -26,6 +26,7 @@ using FailureHandler = std::function<void(const std::exception_ptr&, const std::
 void setFailureHandler(FailureHandler handler);
 
 QString failureText(const std::exception_ptr& failure); // for the log
-// For the screen: only what was written for the user. Whoever shows it logs the failure, too.
+// Returns the message for the user. If it was not written for users, returns a general text instead, so the caller must
+// also log the failure.
 QString textForUser(const std::exception_ptr& failure);
 bool isCancellation(const std::exception_ptr& failure);

@@ -2,7 +2,7 @@
 
 #include <framework/Errors.h>
 
-// Checks of arguments and preconditions: each returns silently, or throws an error of its kind.
+// Functions that check arguments and preconditions, and throw an error if the check fails.
 namespace Guard {
 
 template <class T> void isNotNull(const T& pointer, const char* name)
@@ -25,7 +25,7 @@ void isPositive(double value, const char* name, const QString& message = QString
 void isNotDisposed(bool isDisposed, const char* objectName,
     const QString& message = QStringLiteral("Cannot perform this operation. Object is already disposed."));
 
-// Both bounds are allowed; a NaN is below every number.
+// Both bounds are included. NaN fails the check.
 template <class T> void isBetween(T value, T min, T max, const char* name, const QString& message)
 {
     if (!(value >= min) || !(value <= max))

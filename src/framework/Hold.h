@@ -5,7 +5,7 @@
 #include <functional>
 #include <utility>
 
-// Something held until this object is destroyed, or released earlier: a lock, a slot, whatever must be given back.
+// Keeps a lock, a slot or a similar resource until this object is destroyed, or until `release` is called.
 class [[nodiscard]] Hold {
 public:
     Hold() = default;
@@ -24,7 +24,7 @@ public:
         runGuarded([this] { release(); });
     }
 
-    // Gives it back now; nothing is left to do for later calls and for the destructor.
+    // Releases the resource now. Further calls and the destructor do nothing.
     void release()
     {
         if (const auto giveBack = std::exchange(_giveBack, nullptr))

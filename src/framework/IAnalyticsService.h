@@ -4,7 +4,7 @@
 
 #include <chrono>
 
-// Somebody who counts how the program is used.
+// Service that collects usage statistics.
 class IAnalyticsService {
 public:
     virtual ~IAnalyticsService() = default;
@@ -17,5 +17,5 @@ public:
     virtual void trackEvent(const QString& category, const QString& action, const QString& label = {}) = 0;
     virtual void trackTiming(const QString& category, const QString& variable, std::chrono::milliseconds time,
         const QString& label = {}) = 0;
-    virtual Task<> flush() = 0; // done once everything pending is sent
+    virtual Task<> flush() = 0; // finishes when all pending data is sent
 };

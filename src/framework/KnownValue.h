@@ -4,7 +4,7 @@
 
 #include <QMetaEnum>
 
-// False for the number of an enumeration that this version has no name for: files can come from a later one.
+// Whether this version has a name for the enumeration value. Files of a later version may contain other values.
 template <class T> bool isKnownValue(const T& value)
 {
     if constexpr (std::is_enum_v<T>)
@@ -13,13 +13,13 @@ template <class T> bool isKnownValue(const T& value)
         return true;
 }
 
-// As the source calls it.
+// Returns the name of the enumerator in the source code.
 template <class Enum> QString nameInCode(Enum value)
 {
     return QString::fromLatin1(QMetaEnum::fromType<Enum>().valueToKey(static_cast<int>(value)));
 }
 
-// A record that only a later version can use.
+// Record that only a later version of the program can read.
 class LaterVersionError : public FormatError {
 public:
     using FormatError::FormatError;

@@ -11,7 +11,7 @@ namespace {
 
 using Services = std::vector<std::shared_ptr<ILoggingService>>;
 
-// The list is replaced, never changed: whoever logs goes on with the one that it began with.
+// Copy-on-write list, so that a logging thread can iterate over its snapshot without holding the mutex.
 std::mutex servicesMutex;
 std::shared_ptr<const Services> services = std::make_shared<Services>();
 
@@ -36,7 +36,7 @@ template <class F> void forEachService(F write) noexcept
         try {
             write(*service);
         } catch (...) {
-            // There is nowhere left to tell it: the log itself is what failed.
+            // Ignored, because reporting the failure would use the log again.
         }
     }
 }
@@ -58,7 +58,8 @@ QString levelName(SeverityLevel level)
     return QString::number(static_cast<int>(level));
 }
 
-// Compilers give the whole signature, "Task<bool> Files::open(QString)::(lambda)…": the log wants "open".
+// Extracts the function name from a full signature, as compilers provide it: returns "open" for "Task<bool>
+// Files::open(QString)::(lambda)…".
 QString memberName(const char* function)
 {
     auto name = QString::fromUtf8(function);
@@ -100,7 +101,7 @@ QString typeName(const std::exception& error)
     return QString::fromUtf8(name ? name.get() : typeid(error).name());
 }
 
-// Type and message, and the same of the failures that led to this one.
+// Returns the type and the message of the failure, and of its nested exceptions.
 QString fullText(const std::exception_ptr& failure)
 {
     try {
@@ -165,7 +166,7 @@ void Logger::write(const std::exception_ptr& failure, bool isHandled, const QStr
 QString Logger::createMessage(SeverityLevel level, const QString& message,
     const std::optional<LogProperties>& properties, const std::source_location& caller)
 {
-    // Joined, not formatted: a message may hold "%1" itself.
+    // Joined instead of formatted with arg(), because a message may contain "%1".
     QStringList parts{levelName(level), fileName(caller.file_name()), memberName(caller.function_name()),
         QStringLiteral("Line:%1").arg(caller.line()), message};
     if (properties)

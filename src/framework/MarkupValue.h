@@ -9,12 +9,12 @@
 #include <QVariant>
 #include <vector>
 
-// How values go to markup and come back: objects as plain QObject pointers (also those known by an interface only),
-// enumerations and classes that read as a number as numbers, what is absent as null. A type with another way of its own
-// specialises `Traits`.
+// Converts values between C++ and QML: shared objects to QObject pointers (even if only an interface is known),
+// enumerations and number classes to numbers, and missing values to null. Specialize `Traits` for types that need a
+// different conversion.
 namespace markup {
 
-// Such as a thickness that cannot be negative.
+// Class that represents a number, such as a thickness that cannot be negative.
 template <class T>
 concept Number = std::is_class_v<T> && std::is_convertible_v<T, double> && std::is_constructible_v<T, double>;
 
@@ -30,7 +30,7 @@ template <class T> struct Traits {
         else if constexpr (std::is_default_constructible_v<T> && std::is_copy_constructible_v<T>)
             return QVariant::fromValue(value);
         else
-            return {}; // of no use in markup
+            return {}; // QML cannot use this type
     }
     static T read(QVariant value)
     {
@@ -87,7 +87,7 @@ template <class T> struct Traits<std::shared_ptr<T>> {
         else
             return QVariant::fromValue(value);
     }
-    // Finds the way back to the shared pointer that owns the object.
+    // Returns the shared pointer that owns the object.
     static std::shared_ptr<T> read(QVariant value)
     {
         if constexpr (std::is_polymorphic_v<T>) {
@@ -103,7 +103,7 @@ template <class T> QVariant toVariant(const T& value)
     return Traits<T>::write(value);
 }
 
-// Null gives the type's default; a value that cannot be converted throws.
+// Converts null to the default value of the type. Throws if the value cannot be converted.
 template <class T> T fromVariant(QVariant value)
 {
     if (value.metaType() == QMetaType::fromType<QJSValue>())
@@ -113,8 +113,8 @@ template <class T> T fromVariant(QVariant value)
 
 } // namespace markup
 
-// As PROPERTY, for a shared object, such as a view model's child: markup sees the object itself and cannot replace it.
-// DEPENDENT_PROPERTY also lets the child follow the view model's lifecycle.
+// Like PROPERTY, but for a shared object, such as a child view model. QML gets the object itself, and cannot replace
+// it. With DEPENDENT_PROPERTY, the child also follows the lifecycle of the view model.
 // clang-format off
 #define OBJECT_PROPERTY(Type, name, setter) OBJECT_PROPERTY_SET_BY(setProperty, Type, name, setter)
 #define DEPENDENT_PROPERTY(Type, name, setter) OBJECT_PROPERTY_SET_BY(setDependent, Type, name, setter)

@@ -11,8 +11,8 @@ Q_ENUM_NS(MenuMode)
 } // namespace MenuModes
 using MenuModes::MenuMode;
 
-// A menu entry as a view model offers it: what it runs, and the entries of its submenu. The command belongs to that
-// view model, and lives at least as long.
+// Menu item that a view model provides, with its command and the items of its submenu. The command belongs to the view
+// model, and must live at least as long as the menu item.
 class MenuItem : public NotifyBase {
     Q_OBJECT
     QML_NAMED_ELEMENT(MenuEntry)

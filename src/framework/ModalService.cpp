@@ -25,7 +25,7 @@ Task<> ModalService::run(std::shared_ptr<IDialogOperation> operation, bool isInF
     } catch (...) {
         failure = std::current_exception();
     }
-    // Wherever it stands: one that finishes behind others must not come up again when they are gone.
+    // The dialog may have finished while others were in front of it. It must not be shown again after them.
     std::erase(_operations, operation);
     showFirst();
     if (failure)

@@ -5,14 +5,14 @@
 
 #include <vector>
 
-// The view model of an in-app dialog. Its task is done when the dialog has been answered or dismissed; the answer
-// stands in its own properties.
+// View model of an in-app dialog. `task` finishes when the user has answered or closed the dialog. The answer is in the
+// properties of the subclass.
 class IDialogOperation : public virtual IViewModel {
 public:
     virtual Task<> task() const = 0;
 };
 
-// One answer of a multiple-choice prompt. Options are told apart by identity: share them.
+// Option in a multiple-choice dialog. Options are compared by identity, so share them instead of creating equal ones.
 class DialogOption {
 public:
     explicit DialogOption(QString label) : _label(std::move(label)) { }
@@ -23,17 +23,17 @@ private:
     QString _label;
 };
 
-// Shows in-app dialogs one at a time, in the order in which they were asked for.
+// Shows in-app dialogs one at a time, in the order of the calls.
 class IModalService {
 public:
     virtual ~IModalService() = default;
 
     using Current = ObservableReadOnly<IModalService, std::shared_ptr<IDialogOperation>>;
 
-    // The dialog to show now; null for none.
+    // Dialog to show now; null if there is none.
     virtual Current& current() = 0;
 
-    // Done when the dialog is finished and out of the way; fails as the dialog's own task does.
+    // Finishes when the dialog is closed and removed. Throws if the task of the dialog has failed.
     virtual Task<> enqueue(std::shared_ptr<IDialogOperation> operation) = 0;
 };
 
@@ -42,7 +42,7 @@ public:
     Current& current() override { return _currentFace; }
 
     Task<> enqueue(std::shared_ptr<IDialogOperation> operation) override;
-    // Shows the dialog at once, in front of the one shown so far, which comes back afterwards.
+    // Shows the dialog immediately, in front of the current one, which is shown again afterwards.
     Task<> push(std::shared_ptr<IDialogOperation> operation);
 
 private:

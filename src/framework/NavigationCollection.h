@@ -5,8 +5,8 @@
 #include <optional>
 #include <vector>
 
-// A history to go back and forth in, with a current entry: undo and redo, or the places somebody jumped from. A new
-// entry takes the place of those ahead of the current one.
+// History with a current entry, as for undo and redo, or for going back after a jump. A new entry replaces all entries
+// after the current one.
 template <class T> class NavigationCollection {
 public:
     bool hasCurrent() const { return !_items.empty(); }
@@ -19,12 +19,12 @@ public:
     bool canGoBack() const { return _current > 0; }
     bool canGoForward() const { return _current + 1 < _items.size(); }
 
-    // What lies behind and ahead of the current entry, the nearest first.
+    // Entries before and after the current one, the nearest first.
     std::vector<T> history() const { return {_items.rend() - _current, _items.rend()}; }
     std::vector<T> future() const { return {_items.begin() + (hasCurrent() ? _current + 1 : 0), _items.end()}; }
 
-    // How many entries a push leaves behind the new one; no limit without a value. The current entry and what lies
-    // ahead of it are never dropped for it.
+    // Maximum number of entries that `push` leaves before the new one. Without a value, there is no limit. The current
+    // entry and those after it are never removed to meet the limit.
     std::optional<quint32> maxCount() const { return _maxCount; }
     void setMaxCount(std::optional<quint32> maxCount)
     {
@@ -56,7 +56,7 @@ public:
         return _items[_current];
     }
 
-    // Keeps the current entry.
+    // Removes all entries except the current one.
     void clear()
     {
         clearFuture();

@@ -7,8 +7,8 @@
 
 NotifyBase::NotifyBase(Owner owner)
 {
-    // Markup deletes objects that an invokable function returns, unless they belong to C++. Of those that it creates it
-    // knows already, and would forget it here.
+    // QML deletes objects that a Q_INVOKABLE function returns, unless C++ owns them. Objects that QML creates must not
+    // be marked like this, because QML has to delete them.
     if (owner == Owner::Cpp)
         QQmlEngine::setObjectOwnership(this, QQmlEngine::CppOwnership);
 }
@@ -30,7 +30,7 @@ void NotifyBase::notifyGuarded(std::initializer_list<const char*> names) noexcep
     try {
         notify(names);
     } catch (...) {
-        // Only the name: the value may be a password.
+        // Logs only the name, because the value may be a password.
         Logger::write(std::current_exception(), true, QString::fromLatin1(*names.begin()));
     }
 }

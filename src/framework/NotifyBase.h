@@ -9,7 +9,8 @@
 #include <QObject>
 #include <QtQml/qqmlregistration.h>
 
-// Qt 6.8 marks types with `constexpr` functions, which clang refuses in a class with virtual bases: the same without.
+// In Qt 6.8, these macros define `constexpr` functions, which clang rejects in a class with virtual bases. The same
+// without `constexpr`:
 // clang-format off
 #undef QML_ANONYMOUS
 #undef QML_UNCREATABLE
@@ -27,15 +28,15 @@ public:                                                                         
 private:
 // clang-format on
 
-// The base of everything that markup binds to or that others watch. A property that changes is announced by its name:
-// to C++ through `propertyChanged`, to markup through the property's notify signal.
-// Subclasses share themselves through this base (see sharedFrom) and never repeat std::enable_shared_from_this.
+// Base class of objects that QML binds to or that C++ code observes. Changes of a property are reported by its name: to
+// C++ with `propertyChanged`, and to QML with the notify signal of the property. Subclasses must not inherit
+// std::enable_shared_from_this again; use `sharedFrom` there.
 class NotifyBase : public QObject, public std::enable_shared_from_this<NotifyBase> {
     Q_OBJECT
     QML_ANONYMOUS
 
 public:
-    // Who deletes the object: its shared pointers, or the markup that created it.
+    // Who deletes the object: its shared pointers, or QML, which has created it.
     enum class Owner { Cpp, Markup };
 
     explicit NotifyBase(Owner owner = Owner::Cpp);
@@ -43,11 +44,12 @@ public:
     Event<const QString&> propertyChanged;
 
 protected:
-    // Announces properties, stored or computed, in this order. A failing subscriber ends it and reaches the caller.
+    // Reports changes of stored or computed properties, in this order. If a subscriber throws, the rest is skipped, and
+    // the exception reaches the caller.
     void notify(std::initializer_list<const char*> names);
 
-    // Stores a value that differs, and announces it together with the properties that follow from it. The value stays
-    // stored when a subscriber fails; that failure is logged, not thrown.
+    // Stores a value if it differs, and reports the change of all properties in `names`: this one, and those that
+    // depend on it. If a subscriber fails, the value is kept, and the failure is logged instead of thrown.
     template <class T> bool setProperty(T& field, T value, std::initializer_list<const char*> names)
     {
         if (isSameValue(field, value))
@@ -57,19 +59,21 @@ protected:
         return true;
     }
 
-    // As notify; a subscriber's failure is logged.
+    // Like `notify`, but logs the failure of a subscriber instead of throwing it.
     void notifyGuarded(std::initializer_list<const char*> names) noexcept;
 };
 
-// What a member coroutine holds while it runs: const auto self = sharedFrom(this);
-// Null for an object that nobody shares, such as one that markup created.
+// Returns a shared pointer to the object. A member coroutine starts with it, so that the object lives until the
+// coroutine ends:
+//     const auto self = sharedFrom(this);
+// Returns null if no shared pointer owns the object, for example because QML has created it.
 template <class T> std::shared_ptr<T> sharedFrom(T* object)
 {
     return std::static_pointer_cast<T>(object->weak_from_this().lock());
 }
 
-// One line for one property of a view model: PROPERTY(int, pageCount, setPageCount) gives the field _pageCount, its
-// reader, its comparing setter, its change signal, and the name `pageCount` in markup.
+// Declares a property of a view model. PROPERTY(int, pageCount, setPageCount) adds the field _pageCount, its getter, a
+// setter that ignores equal values, the notify signal, and the QML property `pageCount`.
 // clang-format off
 #define PROPERTY(Type, name, setter, ...)                                                                              \
     Q_PROPERTY(Type name READ name WRITE setter NOTIFY name##Changed)                                                  \

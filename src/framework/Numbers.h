@@ -3,8 +3,7 @@
 #include <cmath>
 #include <concepts>
 
-// Comparing, bounding and snapping numbers. NaN is below every number and equal to itself.
-
+// Whether `a` is less than `b`. NaN is less than every other number, and equal to itself.
 template <class T> bool isLess(const T& a, const T& b)
 {
     if constexpr (std::floating_point<T>)
@@ -13,7 +12,7 @@ template <class T> bool isLess(const T& a, const T& b)
         return a < b;
 }
 
-// Both ends are included.
+// Both bounds are included.
 template <class T> bool isBetween(const T& value, const T& min, const T& max)
 {
     return !isLess(value, min) && !isLess(max, value);
@@ -26,13 +25,13 @@ template <class T> T fitInRange(const T& value, const T& min, const T& max)
     return isLess(max, value) ? max : value;
 }
 
-// As fitInRange; the bounds may be given in either order.
+// Like `fitInRange`, but accepts the bounds in either order.
 template <class T> T clamp(const T& value, const T& bound, const T& otherBound)
 {
     return isLess(otherBound, bound) ? fitInRange(value, otherBound, bound) : fitInRange(value, bound, otherBound);
 }
 
-// Equal up to a distance, or with `isRelative` up to that part of the larger number.
+// Whether the difference is at most `epsilon`, or, if `isRelative`, at most this fraction of the larger absolute value.
 inline bool equalTo(double a, double b, double epsilon, bool isRelative = false)
 {
     return std::abs(a - b) <= (isRelative ? epsilon * std::max(std::abs(a), std::abs(b)) : epsilon);
@@ -53,5 +52,5 @@ inline bool isBetween(double value, double min, double max, double tolerance)
     return greaterThanOrEqualTo(value, min, tolerance) && lessThanOrEqualTo(value, max, tolerance);
 }
 
-// The nearest multiple of the increment; from the middle upwards.
+// Returns the nearest multiple of the increment. Values in the middle are rounded up.
 float snapTo(float value, float increment);

@@ -2,7 +2,7 @@
 
 #include <framework/MarkupValue.h>
 
-// What markup sees of an observable value that it may only read: the property `value`.
+// QML interface of a read-only observable value, with the property `value`.
 class ObservableReadOnlyBase : public NotifyBase {
     Q_OBJECT
     QML_NAMED_ELEMENT(ObservableReadOnly)
@@ -15,7 +15,7 @@ public:
     Q_SIGNAL void valueChanged();
 };
 
-// What markup sees of an observable value that it may also write.
+// QML interface of an observable value that QML can also change.
 class ObservableBase : public ObservableReadOnlyBase {
     Q_OBJECT
     QML_NAMED_ELEMENT(Observable)
@@ -29,29 +29,31 @@ private:
     void writeFromMarkup(const QVariant& value) noexcept;
 };
 
-// Observable<int> is a value that others watch. Observable<Owner, int> also remembers whose value it is, and tells it.
+// `Observable<int>` is a value whose changes can be observed. `Observable<Owner, int>` also passes its owner to the
+// handlers.
 template <class... T> class Observable;
 
-// Writing an equal value does nothing; a change is announced at once, on the writer's thread, to markup first and then
-// to `changed` with the old and the new value. A listener that fails ends that, and its failure reaches the writer.
+// Setting an equal value does nothing. Changes are reported immediately, on the calling thread: first to QML, then to
+// the subscribers of `changed`, with the old and the new value. If one of them throws, the rest is skipped, and the
+// exception reaches the caller of `set`.
 template <class TValue> class Observable<TValue> : public ObservableBase {
 public:
     explicit Observable(TValue value = {}) : _value(std::move(value)) { }
 
     const TValue& value() const { return _value; }
 
-    // True when the value changed.
+    // Returns whether the value has changed.
     bool set(TValue value)
     {
         if (isSameValue(_value, value))
             return false;
         const TValue old = std::exchange(_value, value);
         notifyGuarded({"value"});
-        onValueChanged(old, value); // not the member: a listener may write again
+        onValueChanged(old, value); // not `_value`, because a subscriber may have changed it again
         return true;
     }
 
-    // Tells the handler the current value now (the old one being the type's default), and every change from then on.
+    // Calls the handler immediately, with a default value as the old one, and then for every change.
     Subscription attachAndNotify(std::function<void(const TValue&, const TValue&)> handler) const
     {
         handler(TValue{}, _value);
@@ -70,7 +72,8 @@ private:
     TValue _value;
 };
 
-// The sender form: its `changed` tells the owner first. The owner outlives its value, or is absent.
+// Observable value whose `changed` event passes the owner as the first argument. The owner must outlive the value, or
+// be null.
 template <class TSender, class TValue> class Observable<TSender, TValue> : public Observable<TValue> {
 public:
     using Handler = std::function<void(TSender*, const TValue&, const TValue&)>;
@@ -98,10 +101,11 @@ private:
     TSender* _sender;
 };
 
-// The face of a value that only its owner writes. The owner declares the value first and its face right behind it:
+// Read-only access to a value that only its owner can change. The owner declares the value first, and this object right
+// after it:
 //     Observable<ContextDoc, bool> _isSaving{this};
 //     ObservableReadOnly<ContextDoc, bool> isSaving{_isSaving};
-// So the face's listeners hear a change before all others that listen to the value's sender form.
+// In this order, subscribers of `isSaving` are notified before those of `_isSaving.changed`.
 template <class TSender, class TValue> class ObservableReadOnly : public ObservableReadOnlyBase {
 public:
     using Handler = typename Observable<TSender, TValue>::Handler;
@@ -132,8 +136,8 @@ private:
     Subscription _subscription;
 };
 
-// One line for one observable value of a view model: OBSERVABLE(double, scale, 1.0) gives the value and its name in
-// markup, which reads and writes `scale.value`.
+// Declares an observable value of a view model: OBSERVABLE(double, scale, 1.0). QML reads and writes it as
+// `scale.value`.
 // clang-format off
 #define OBSERVABLE(Type, name, ...)                                                                                    \
     Q_PROPERTY(ObservableBase* name READ name##InMarkup CONSTANT)                                                      \

@@ -7,8 +7,8 @@
 #include <QAbstractListModel>
 #include <unordered_set>
 
-// What markup sees of a list: a model with the one role `item`, and the property `count`. Views also change it, as when
-// the user selects or drags items; whatever fails in that is reported and goes no further.
+// QML interface of a list: a model with the only role `item`, and the property `count`. Views can also change the list,
+// for example when the user selects or drags items. Exceptions in these functions are reported, and do not reach QML.
 class ObservableCollectionBase : public QAbstractListModel {
     Q_OBJECT
     QML_NAMED_ELEMENT(ObservableCollection)
@@ -26,9 +26,9 @@ public:
     QVariant data(const QModelIndex& index, int role) const override;
     QHash<int, QByteArray> roleNames() const override;
 
-    // Null outside the list.
+    // Returns null if the index is out of range.
     Q_INVOKABLE QVariant at(int index) const;
-    // −1 when no item is equal.
+    // Returns −1 if no item is equal.
     Q_INVOKABLE int indexOf(const QVariant& item) const noexcept;
     Q_INVOKABLE bool contains(const QVariant& item) const noexcept { return indexOf(item) >= 0; }
 
@@ -39,15 +39,15 @@ public:
     Q_INVOKABLE void clear() noexcept { removeRange(0, count()); }
     Q_INVOKABLE void move(int oldIndex, int newIndex) noexcept;
 
-    // For a list that is a choice from another one, such as the selected pages of all. Adds the items `first` to `last`
-    // of that list, but for those that it holds already.
+    // For lists that contain a selection of the items of another list, such as the selected pages of a document. Adds
+    // the items `first` to `last` of `source` that this list does not contain yet.
     Q_INVOKABLE void select(ObservableCollectionBase* source, int first, int last) noexcept;
-    // Removes the items `first` to `last` of the other list.
+    // Removes the items `first` to `last` of `source` from this list.
     Q_INVOKABLE void deselect(ObservableCollectionBase* source, int first, int last) noexcept;
 
     Q_SIGNAL void countChanged();
 
-    // From now on markup may only read the list: its owner has more to do than to change it.
+    // Makes the list read-only for QML. For lists whose owner has to do more for a change than to change the list.
     void closeToMarkup() { _isClosedToMarkup = true; }
 
 protected:
@@ -66,8 +66,8 @@ private:
 
 enum class CollectionAction { Add, Remove, Replace, Move, Reset };
 
-// What changed in a list. `newItems` stand at `newIndex` now; `oldItems` stood at `oldIndex` before. A reset has
-// emptied the list.
+// Change of a list. `newItems` start at `newIndex` after the change, and `oldItems` started at `oldIndex` before it.
+// `Reset` means that the list is empty now.
 template <class T> struct CollectionChange {
     CollectionAction action = CollectionAction::Reset;
     int oldIndex = -1;
@@ -76,7 +76,8 @@ template <class T> struct CollectionChange {
     std::vector<T> newItems = {};
 };
 
-// A list that others watch but only its owner changes. Markup hears of a change first, then the listeners of `changed`.
+// Observable list that only its owner can change. Changes are reported first to QML, and then to the subscribers of
+// `changed`.
 template <class T> class ReadOnlyObservableCollection : public ObservableCollectionBase {
 public:
     const std::vector<T>& items() const { return _items; }
@@ -87,7 +88,7 @@ public:
         checkIndex(index, count() - 1);
         return _items[index];
     }
-    // −1 when no item is equal.
+    // Returns −1 if no item is equal.
     int indexOf(const T& item) const
     {
         const auto found = std::ranges::find_if(_items, [&](const T& other) { return isSameValue(other, item); });
@@ -111,8 +112,8 @@ protected:
     std::vector<T> _items;
 };
 
-// A list that markup shows and others watch. A range is one change and is announced once; an empty one is none. While
-// one of several listeners is being told of a change, nobody may make another.
+// Observable list. Changing a range of items is reported as one change; an empty range is not reported. While a change
+// is being reported to several subscribers of `changed`, further changes throw.
 template <class T> class ObservableCollectionX : public ReadOnlyObservableCollection<T> {
 public:
     ObservableCollectionX() = default;
@@ -120,7 +121,7 @@ public:
 
     void add(T item) { insert(this->count(), std::move(item)); }
     void addRange(std::vector<T> items) { insert(this->count(), std::move(items)); }
-    // Adds what the list does not hold yet; what stands twice in `items` is added once.
+    // Adds the items that the list does not contain yet. Duplicates in `items` are added once.
     void addRangeIfUnique(const std::vector<T>& items);
 
     void insert(int index, T item)
@@ -131,16 +132,16 @@ public:
     }
     void insert(int index, std::vector<T> items);
 
-    // Removes the first item that is equal; false when there is none.
+    // Removes the first equal item. Returns false if there is none.
     bool remove(const T& item);
     T removeAt(int index);
     void removeRange(int index, int count);
-    // Removes these items wherever they stand; neighbours go as one change.
+    // Removes all of these items. Adjacent ones are removed in one change.
     void removeAll(const std::vector<T>& items);
     void clear();
 
     void replace(int index, T item);
-    // The item then stands at `newIndex`.
+    // `newIndex` is the index of the item after the move.
     void move(int oldIndex, int newIndex);
 
 private:
@@ -155,7 +156,8 @@ private:
     int _announcements = 0;
 };
 
-// Tells which of many items have been seen: thousands of pages are selected at once.
+// Set of items that were already seen. Uses hashes where possible, because the user can select thousands of pages at
+// once.
 template <class T> class SeenItems {
 public:
     explicit SeenItems(const std::vector<T>& items) : _items(items.begin(), items.end()) { }
@@ -167,7 +169,7 @@ public:
         else
             return std::ranges::any_of(_items, [&](const T& other) { return isSameValue(other, item); });
     }
-    // False when it has been seen before.
+    // Returns false if the item was already seen.
     bool add(const T& item)
     {
         if (contains(item))
@@ -177,7 +179,7 @@ public:
     }
 
 private:
-    // Numbers with a fraction are not: NaN is the same as NaN here.
+    // Floating-point numbers are not hashed, because NaN counts as equal to NaN here.
     static constexpr bool isHashed =
         std::equality_comparable<T> && !std::floating_point<T> && requires(const T& item) { std::hash<T>()(item); };
 
@@ -200,7 +202,7 @@ template <class T> void ObservableCollectionX<T>::removeAll(const std::vector<T>
         while (index > 0 && removed.contains(this->_items[index - 1]))
             --index;
         removeRange(index, end - index);
-        end = index - 1; // the item before them stays
+        end = index - 1; // skips the item at `index - 1`, which is not to be removed
     }
 }
 
@@ -254,7 +256,7 @@ template <class T> void ObservableCollectionX<T>::removeRange(int index, int cou
         return;
     checkMayChange();
     const auto first = this->_items.begin() + index;
-    // The removed items live on in the change: views let go of them only after the rows are gone.
+    // `change` keeps the removed items alive until the views have handled the removal.
     CollectionChange<T> change{
         .action = CollectionAction::Remove, .oldIndex = index, .oldItems = {first, first + count}};
     this->beginRemoveRows({}, index, index + count - 1);
@@ -295,7 +297,7 @@ template <class T> void ObservableCollectionX<T>::move(int oldIndex, int newInde
     checkMayChange();
     CollectionChange<T> change{.action = CollectionAction::Move, .oldIndex = oldIndex, .newIndex = newIndex};
     change.oldItems = change.newItems = {this->_items[oldIndex]};
-    // A model counts the target among the rows as they stand before the move.
+    // beginMoveRows expects the target row as counted before the move.
     this->beginMoveRows({}, oldIndex, oldIndex, {}, newIndex > oldIndex ? newIndex + 1 : newIndex);
     moveItem(this->_items, oldIndex, newIndex);
     this->endMoveRows();
@@ -321,7 +323,7 @@ template <class T> void ObservableCollectionX<T>::announce(CollectionChange<T> c
     this->changed(change);
 }
 
-// One line for one list of a view model: LIST(QString, names) gives the list and its name in markup.
+// Declares a list of a view model that is also available in QML: LIST(QString, names).
 // clang-format off
 #define LIST(Type, name)                                                                                               \
     Q_PROPERTY(ObservableCollectionBase* name READ name##InMarkup CONSTANT)                                            \

@@ -7,16 +7,16 @@
 #include <concepts>
 #include <stop_token>
 
-// Waiting for an observable value to reach or to leave a state:
+// Functions that wait until an observable value reaches or leaves a state:
 //
 //     const auto state = co_await whileIs(document->savingState, LoadingState::Loading);
 //
-// Each gives the value that ended the wait, or a CanceledError once the token is cancelled. The observable must outlive
-// the wait.
+// They return the value that ended the wait, and throw CanceledError if the token is canceled. The observable must
+// outlive the wait.
 
 template <class O> using ObservedValue = std::decay_t<decltype(std::declval<const O&>().value())>;
 
-// Until the predicate holds; it runs on the UI thread.
+// Waits until the predicate returns true.
 template <class O, std::predicate<const ObservedValue<O>&> P>
 Task<ObservedValue<O>> when(const O& observable, P predicate, std::stop_token token = {})
 {
@@ -37,7 +37,7 @@ Task<ObservedValue<O>> when(const O& observable, P predicate, std::stop_token to
     co_return co_await outcome.task();
 }
 
-// Until the value is one of these.
+// Waits until the value is one of these.
 template <class O>
 Task<ObservedValue<O>> whenAny(
     const O& observable, std::vector<ObservedValue<O>> expectedValues, std::stop_token token = {})
@@ -48,7 +48,7 @@ Task<ObservedValue<O>> whenAny(
     return when(observable, isExpected, std::move(token));
 }
 
-// Until the value is none of these.
+// Waits until the value is none of these.
 template <class O>
 Task<ObservedValue<O>> whileAny(const O& observable, std::vector<ObservedValue<O>> values, std::stop_token token = {})
 {

@@ -5,16 +5,16 @@
 #include <QRandomGenerator>
 #include <QUrl>
 
-// Random values that are more than one call of QRandomGenerator::global().
+// Shortcuts for values from QRandomGenerator::global().
 namespace Randomize {
 
-// The upper end is excluded.
+// `max` is excluded.
 inline double real(double min, double max)
 {
     return QRandomGenerator::global()->generateDouble() * (max - min) + min;
 }
 
-// Both ends are included, here and below. %1 in the format is the number.
+// Both bounds are included, as in the functions below. The number replaces %1 in the format.
 inline QString text(const QString& format, int min, int max)
 {
     return format.arg(QRandomGenerator::global()->bounded(min, max + 1));
@@ -32,7 +32,7 @@ inline Task<> delay(int minInMs, int maxInMs)
 
 } // namespace Randomize
 
-// Any of the items; the type's default for an empty list.
+// Returns a random item, or a default value if the list is empty.
 template <class T> T selectRandom(const std::vector<T>& items)
 {
     return items.empty() ? T{} : items[QRandomGenerator::global()->bounded(static_cast<int>(items.size()))];

@@ -4,7 +4,8 @@
 
 #include <QDebug>
 
-// Two bounds in order, both included: page numbers, zoom scales.
+// Range between two bounds, both included, such as page numbers or zoom scales. The constructor accepts the bounds in
+// either order.
 template <class T> class Range {
 public:
     Range() = default;
@@ -16,13 +17,13 @@ public:
     bool isBelow(const T& value) const { return isLess(value, _min); }
     bool isOver(const T& value) const { return isLess(_max, value); }
     bool isBetween(const T& value) const { return !isBelow(value) && !isOver(value); }
-    // The bounds themselves are not within.
+    // Whether the value is between the bounds, but not equal to one of them.
     bool isWithin(const T& value) const { return isLess(_min, value) && isLess(value, _max); }
 
-    // The nearest value inside.
+    // Returns the nearest value in the range.
     T fitIn(const T& value) const { return fitInRange(value, _min, _max); }
 
-    // The smallest range that holds both.
+    // Returns the smallest range that contains both.
     Range mergeWith(const Range& other) const
     {
         return {isLess(_min, other._min) ? _min : other._min, isLess(other._max, _max) ? _max : other._max};

@@ -6,7 +6,7 @@
 #include <set>
 #include <vector>
 
-// A set that its owner may go on changing, and that others only read.
+// Read-only set. If it is created from a shared set, it reflects later changes by the owner of that set.
 template <class T> class ReadOnlySet {
 public:
     ReadOnlySet() : ReadOnlySet(std::vector<T>()) { }
@@ -21,7 +21,7 @@ public:
 
     int count() const { return static_cast<int>(_source->size()); }
     bool contains(const T& item) const { return _source->contains(item); }
-    // Order and repetition in the other list don't matter.
+    // Ignores order and duplicates in `other`.
     bool setEquals(const std::vector<T>& other) const { return *_source == std::set<T>(other.begin(), other.end()); }
 
     bool operator==(const ReadOnlySet& other) const { return *_source == *other._source; }

@@ -31,9 +31,9 @@
 namespace {
 
 constexpr char createdAttribute[] = "user.quillmark.created";
-const auto copyPrefix = QStringLiteral(".quillmark-"); // then the process, and a name of its own
-
-// The file that is meant: a link stays a link. Its “..” counts from where it really lies, also in a linked folder.
+const auto copyPrefix = QStringLiteral(".quillmark-"); // Resolves symlinks, so that a save replaces the target and
+                                                       // keeps the link. “..” in a link refers to the real folder of
+// the link, even if the path leads through a linked folder.
 QString followLinks(const QString& path)
 {
     std::filesystem::path file(QFile::encodeName(path).toStdString());
@@ -43,7 +43,8 @@ QString followLinks(const QString& path)
             throwStorageError(path, ELOOP);
         file = file.parent_path() / std::filesystem::read_symlink(file, failure);
     }
-    // The desktop knows what lies on its shares by one name only. One that no text can hold is found by the link.
+    // GVFS recognizes files on its mounts only by their canonical path. If that path is not valid UTF-8, QString cannot
+    // represent it, so the path through the symlink is kept.
     const auto folder = std::filesystem::canonical(file.parent_path(), failure);
     if (!failure && !QFile::decodeName(folder.c_str()).contains(QChar::ReplacementCharacter))
         file = folder / file.filename();
@@ -60,7 +61,7 @@ std::optional<struct stat> statusOf(const QString& path)
     return std::nullopt;
 }
 
-// What a share tells without being asked anew may be a second old.
+// Network file systems cache attributes for about a second. AT_STATX_FORCE_SYNC bypasses the cache.
 std::optional<struct statx> newestStatusOf(const QString& path)
 {
     struct statx status = {};
@@ -82,13 +83,15 @@ std::optional<QByteArray> attribute(const QByteArray& path, const char* name)
     return length == size ? std::optional(value) : std::nullopt;
 }
 
-// On disks of Windows, a long name has a short one beside it, which counts as a link. One with more names tells none.
+// Whether the file has further hard links. NTFS counts the 8.3 short name as a second hard link. The driver reports
+// `system.ntfs_dos_name` only for files without further links.
 bool hasOtherNames(const QString& path, const struct stat& status)
 {
     return status.st_nlink > 1 && !attribute(QFile::encodeName(path), "system.ntfs_dos_name");
 }
 
-// Attributes that the new file's system does not take are lost, as with every copy there.
+// Copies the extended attributes, and adds the creation date. Attributes that the target's file system does not support
+// are lost, as with any copy.
 void carryAttributes(const QString& from, const QString& to)
 {
     const auto source = QFile::encodeName(from);
@@ -117,8 +120,8 @@ void syncFolder(const QString& path)
     }
 }
 
-// Where a disk was pulled out while a new file grew there, a part of that comes back with the disk, and takes the room
-// of the next one.
+// Temporary files that could not be completed, for example because a USB drive was unplugged. Their remains reappear
+// with the drive, and would take up the space that the next save needs. So the next save removes them first.
 class BrokenOff {
 public:
     void note(const QFileInfo& file)
@@ -131,21 +134,21 @@ public:
     {
         std::unique_lock guard(_mutex);
         const auto names = _names.take(folder.path());
-        guard.unlock(); // the disk may not answer
-        if (!names.isEmpty()) // all files would match
+        guard.unlock(); // the drive may not respond
+        if (!names.isEmpty()) // an empty filter would match all files
             for (const auto& part : folder.entryInfoList(names, QDir::Files | QDir::Hidden))
                 ::unlink(QFile::encodeName(part.filePath()).constData());
     }
 
 private:
     std::mutex _mutex;
-    QHash<QString, QStringList> _names; // by folder
+    QHash<QString, QStringList> _names; // file name patterns by folder
 };
 
 BrokenOff brokenOff;
 
-// A complete, synced file under a name of its own. While it grows it has no name, where the disk can do that, so a
-// killed program seldom leaves litter.
+// Writes a complete, synced file with a unique name, and returns its path. If the file system supports it, the file has
+// no name while it is being written, so that a killed process rarely leaves a temporary file.
 QString writeNewFile(const QString& folder, bool isPrivate, const std::function<void(QIODevice&)>& write)
 {
     const auto name = QStringLiteral("%1%2-%3").arg(
@@ -162,7 +165,7 @@ QString writeNewFile(const QString& folder, bool isPrivate, const std::function<
     if (isPrivate)
         ::fchmod(file.handle(), S_IRUSR | S_IWUSR);
     write(file);
-    check(file.error() == QFileDevice::NoError); // before the next call forgets the reason
+    check(file.error() == QFileDevice::NoError); // checked now, because later calls may reset the error
     check(file.flush());
     syncFile(file);
     check(file.commit());
@@ -170,7 +173,7 @@ QString writeNewFile(const QString& folder, bool isPrivate, const std::function<
     return path;
 }
 
-// The first free one of these names: `start` and `end`, then with a number between them.
+// Returns the first unused path that consists of `start` and `end`, with a number between them if necessary.
 QString freePath(const QString& start, const QString& end)
 {
     QString path = start + end;
@@ -179,7 +182,7 @@ QString freePath(const QString& start, const QString& end)
     return path;
 }
 
-// What fails once it has begun leaves the complete file there: it is the only one.
+// Overwrites the target in place. If that fails midway, keeps the complete file, because it is the only intact copy.
 void writeOver(const QString& target, const QString& complete)
 {
     QFile from(complete);
@@ -187,9 +190,9 @@ void writeOver(const QString& target, const QString& complete)
     if (!from.open(QIODevice::ReadOnly) || !to.open(QIODevice::ReadWrite | QIODevice::ExistingOnly))
         throw AccessDeniedError(QStringLiteral("Cannot write “%1”: %2").arg(target, to.errorString()));
 
-    // A full disk is found out before the old content is touched.
+    // Detects a full disk before the old content is changed.
     const auto oldSize = to.size();
-    const int noSpace = ::posix_fallocate(to.handle(), 0, from.size()); // it may have holes
+    const int noSpace = ::posix_fallocate(to.handle(), 0, from.size()); // from 0, because the old file may be sparse
     if (noSpace == ENOSPC || noSpace == EDQUOT || noSpace == EFBIG) {
         to.resize(oldSize);
         throwStorageError(target, noSpace);
@@ -211,8 +214,9 @@ void writeOver(const QString& target, const QString& complete)
     check(to.flush() && to.resize(from.size()) && ::fsync(to.handle()) == 0);
 }
 
-// Some shares round a date only later, and give a file a new number now and then. One that was just made for this save
-// is empty, and may have no date yet.
+// Whether the file is still the same version. Does not compare exact times and inode numbers, because some network
+// mounts round the time later, or change the inode number. A file that was just created for this save is empty, and may
+// have no valid time yet.
 bool isSameVersion(const struct stat& old, const struct statx& present)
 {
     return old.st_size == qint64(present.stx_size)
@@ -224,14 +228,15 @@ bool canAddFilesTo(const QString& folder)
     return ::faccessat(AT_FDCWD, QFile::encodeName(folder).constData(), W_OK | X_OK, AT_EACCESS) == 0;
 }
 
-// Shares that the desktop has opened delete a file before another one takes its name. While somebody else has it open,
-// that name is not free yet, and later neither file has it. So the old one gets another name until it is replaced.
-// `checkVersion` fails when it is another one than before: a colleague may have saved since the last look.
+// GVFS implements rename() over an existing file as delete and rename. If another client has the file open, the rename
+// fails after the delete, and both versions are lost. So the old file is moved aside first, and restored if the rename
+// fails. `checkVersion` throws if another user has saved the file since the last check.
 void replaceOnShare(
     const QString& target, const QByteArray& complete, const std::function<void(const QString&)>& checkVersion)
 {
     const QFileInfo file(target);
-    // While somebody reads the one from the last time, its name is taken, though no file is seen there.
+    // The time makes the name unique. If another client still has an earlier backup open, the name of that backup is
+    // not available, although the file is no longer visible.
     const auto time = QDateTime::currentDateTime().toString(QStringLiteral("yyyy-MM-dd HH.mm.ss.zzz"));
     const auto former = file.dir().filePath(QStringLiteral(".Old %1 %2").arg(time, safeFileName(file.fileName())));
     const auto place = QFile::encodeName(target);
@@ -251,8 +256,8 @@ void replaceOnShare(
     ::unlink(aside.constData());
 }
 
-// On WebDAV shares, the desktop loses a connection with each renaming: after 32 it answers nobody until one logs in
-// again. So there it is asked to send the complete file, which takes the place of the old one in one step.
+// Whether the file has to be uploaded with `gio copy`. On WebDAV mounts, GVFS leaks a connection for each rename, and
+// stops responding after 32 of them, until the user logs in again. The upload replaces the old file in one step.
 bool isSentByDesktop(const QString& path)
 {
     const auto shares = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + QStringLiteral("/gvfs/");
@@ -267,19 +272,20 @@ void sendByDesktop(const QString& complete, const QString& target)
             throw StorageError(QStringLiteral("Cannot write “%1”: %2").arg(target, reason));
     };
     QProcess gio;
-    gio.setStandardInputFile(QProcess::nullDevice()); // nobody could answer what it asks
+    gio.setStandardInputFile(QProcess::nullDevice()); // so that gio does not wait for an answer to a prompt
     gio.start(QStringLiteral("gio"), {QStringLiteral("copy"), complete, target});
     check(gio.waitForFinished(-1) && gio.exitStatus() == QProcess::NormalExit, gio.errorString());
     const auto answer = QString::fromUtf8(gio.readAllStandardError());
-    check(gio.exitCode() == 0, answer.section(QStringLiteral(": "), 2).trimmed()); // after “gio: ” and the address
+    check(gio.exitCode() == 0, answer.section(QStringLiteral(": "), 2).trimmed()); // without “gio: ” and the address
 
     const auto sent = newestStatusOf(target);
-    check(sent && qint64(sent->stx_size) == QFileInfo(complete).size(), // some servers keep a part, and say nothing
+    check(sent && qint64(sent->stx_size) == QFileInfo(complete).size(),
         QStringLiteral("The server did not store the whole file."));
 }
 
-// Programs that encrypt files show them there, on a disk of their own. Looking at the list asks none of them. It tells
-// where they really lie, also when the home folder is a link.
+// Whether the folder is on a FUSE mount in a hidden folder of the home folder, where encryption programs provide the
+// decrypted files. Reads the mount table, because the mount itself may not respond. The table contains canonical paths,
+// so the path of the home folder is resolved, too.
 bool isOnHiddenDisk(const QString& folder)
 {
     const auto home = QDir::home().canonicalPath();
@@ -294,20 +300,19 @@ bool isOnHiddenDisk(const QString& folder)
     return false;
 }
 
-// A class saves one paper at the same moment. So whoever is about to look for a newer version, and to replace the file,
-// makes an empty one beside it, and the others wait until that is gone. One that a crash has left goes when neither of
-// the two has changed for ten seconds.
+// Serializes the version check and the rename between computers that save the same file, with a lock file next to it. A
+// stale lock is removed after ten to fifteen seconds in which neither file has changed.
 Hold waitForTurn(const QString& target)
 {
     const QFileInfo file(target);
-    const auto hash = QCryptographicHash::hash(file.fileName().toUtf8(), QCryptographicHash::Md5); // short enough
+    const auto hash = QCryptographicHash::hash(file.fileName().toUtf8(), QCryptographicHash::Md5);
     const auto path = file.dir().filePath(copyPrefix + QStringLiteral("turn-") + QString::fromLatin1(hash.toHex()));
     const auto name = QFile::encodeName(path);
     const auto dateOf = [](const QString& changing) -> qint64 {
         const auto status = newestStatusOf(changing);
         return status ? status->stx_mtime.tv_sec * 1'000'000'000 + status->stx_mtime.tv_nsec : 0;
     };
-    const int patience = 10'000 + QRandomGenerator::global()->bounded(5'000); // so they do not all lose it at once
+    const int patience = 10'000 + QRandomGenerator::global()->bounded(5'000);
     std::pair<qint64, qint64> lastDates;
     QElapsedTimer sinceChange;
     while (true) {
@@ -316,9 +321,9 @@ Hold waitForTurn(const QString& target)
             ::close(made);
             return Hold([name] { ::unlink(name.constData()); });
         }
-        const bool isTaken = errno == EEXIST; // some shares give another reason
+        const bool isTaken = errno == EEXIST; // some network mounts report another error
         const std::pair dates{dateOf(target), dateOf(path)};
-        if (!isTaken && dates.second == 0) // no such file can be made here
+        if (!isTaken && dates.second == 0) // the lock file cannot be created here
             return {};
         if (dates != std::exchange(lastDates, dates))
             sinceChange.start();
@@ -341,7 +346,7 @@ bool isMixed(const QString& target, const QString& complete)
     return hashOf(target) != hashOf(complete);
 }
 
-// `isLong`: it takes its time, in which somebody else may save.
+// If `isLong`, writing takes so long that other users may save meanwhile, so the version is checked.
 void replace(
     const QString& path, const std::function<void(QIODevice&)>& write, bool isLong, const QDateTime& known = {})
 {
@@ -350,13 +355,14 @@ void replace(
     auto old = statusOf(target);
     if (old && !S_ISREG(old->st_mode))
         throw StorageError(QStringLiteral("“%1” is not a file.").arg(path));
-    // A link to a name that no text can hold: here it would be that of a new file.
+    // The path is a symlink to an existing file whose name is not valid UTF-8. QString cannot represent that name, so
+    // this function would create a new file instead.
     if (!old && target.contains(QChar::ReplacementCharacter) && statusOf(path))
         throwStorageError(target, EILSEQ);
     if (known.isValid() && !old)
         throwStorageError(target, ENOENT);
     if (known.isValid())
-        old->st_mtim.tv_sec = known.toSecsSinceEpoch(); // a newer version may be there already
+        old->st_mtim.tv_sec = known.toSecsSinceEpoch(); // so that `checkVersion` also detects changes before this call
     if (isReadOnlyFile(target))
         throw AccessDeniedError(QStringLiteral("“%1” is read-only.").arg(QFileInfo(path).fileName()));
 
@@ -368,7 +374,7 @@ void replace(
     const auto complete = writeNewFile(isBeside ? folder : QDir::tempPath(), isSent || old, write);
     const auto name = QFile::encodeName(complete);
     const auto removeCopy = qScopeGuard([&] { ::unlink(name.constData()); });
-    // Cloud folders and colleagues bring new versions at any moment.
+    // Other users and cloud clients may change the file at any time.
     const auto refuseIf = [&](bool isChanged) {
         if (isChanged)
             throw StorageError(QStringLiteral("“%1” was changed by another application at the same moment.").arg(path));
@@ -384,7 +390,8 @@ void replace(
     bool isOwned = true;
     bool isOver = false;
     if (old) {
-        // Sticks that are there for everybody give all files one owner, and only root may set it.
+        // On USB drives that are mounted for all users, all files have the same owner, and only root may call chown().
+        // EPERM is accepted there if the owner is already correct.
         const auto made = statusOf(complete);
         isOwned = ::chown(name.constData(), old->st_uid, old->st_gid) == 0
             || (errno == EPERM && made && made->st_uid == old->st_uid && made->st_gid == old->st_gid);
@@ -394,7 +401,7 @@ void replace(
             ::chmod(name.constData(), old->st_mode & 07777);
         }
     }
-    // Not before: all that was asked above takes its time on a share.
+    // Locked as late as possible, because the calls above are slow on network mounts.
     auto turn = isLong && isBeside && old && old->st_size > 0 ? waitForTurn(target) : Hold();
     checkVersion(target);
     if (isOver) {
@@ -414,10 +421,10 @@ void replace(
 void throwStorageError(const QString& path, int errorNumber)
 {
     auto text = QStringLiteral("“%1”: %2").arg(path, qt_error_string(errorNumber));
-    if (path.contains(QChar::ReplacementCharacter)) // stands for what no text can hold, so no call finds the file
+    if (path.contains(QChar::ReplacementCharacter))
         text = QStringLiteral("The name of “%1” has characters that are not valid UTF-8. Rename the file first.")
                    .arg(path);
-    // Sticks and shares refuse what Windows permits in no name.
+    // USB drives and network mounts may reject characters that Windows does not allow in file names.
     static const QRegularExpression refused(QStringLiteral(R"([\\:*?"<>|])"));
     if (const auto name = QFileInfo(path).fileName(); errorNumber == EINVAL && name.contains(refused))
         text = QStringLiteral("“%1” is not a valid name on that disk. Leave out \\ : * ? \" < > and |.").arg(name);
@@ -459,7 +466,7 @@ void replaceFile(const QString& path, const QByteArray& content)
 void removeLeftCopies(const QString& path)
 {
     const QDir folder(QFileInfo(followLinks(path)).absolutePath());
-    const auto longAgo = QDateTime::currentDateTime().addSecs(-3600); // on a share, another computer may be writing it
+    const auto longAgo = QDateTime::currentDateTime().addSecs(-3600);
     for (const auto& copy : folder.entryInfoList({copyPrefix + u'*'}, QDir::Files | QDir::Hidden)) {
         const int process = copy.fileName().section(u'-', 1, 1).toInt();
         if (process > 0 && ::kill(process, 0) != 0 && errno == ESRCH && copy.lastModified() < longAgo)
@@ -489,7 +496,7 @@ void moveMalformedAside(const QString& path)
 
 void syncFile(const QFileDevice& file)
 {
-    // Some disks tell only now that they are full.
+    // Some file systems report a full disk only now.
     if (::fsync(file.handle()) != 0 && errno != EINVAL && errno != ENOTSUP)
         throwStorageError(file.fileName(), errno);
 }
@@ -506,7 +513,7 @@ bool canWriteInto(const QString& path)
 
 bool isReadOnlyFile(const QString& path)
 {
-    // The superuser may write everything; a file that nobody may write is read-only for them too.
+    // The root user may write to all files. But a file without any write permission counts as read-only for root, too.
     const auto name = QFile::encodeName(path);
     struct stat status = {};
     if (::stat(name.constData(), &status) != 0)

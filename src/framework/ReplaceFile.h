@@ -7,42 +7,47 @@
 #include <QFileDevice>
 #include <QString>
 
-// Gives a file new content whole: whatever fails, also the power, it holds the old content or the new, never a part.
-// `write` fills a new file beside it, which then takes its place: the one that a link points to, with the old one's
-// owner, mode and attributes. Only where the folder lets nobody in, the owner would change, or the file has other
-// names, is the old file written over; if that fails midway, the new content stays as “Saved …”, and the error tells
-// where. On WebDAV shares of GNOME the desktop sends the new file, and it is the server that keeps the old one until
-// all has come. A read-only file is refused, and so is one that somebody else writes meanwhile, or has written since it
-// had the date `known`: of several who save one file at once, the first succeeds. Blocks until the disk has it: not for
-// the UI thread.
+// Replaces the content of a file atomically: even after a failure or a power loss, the file has either its old or its
+// new content. `write` fills a new file in the same folder, which then replaces the old one. Symlinks are kept, as are
+// the owner, the permissions and the extended attributes.
+//
+// The old file is overwritten in place only if the folder is not writable, if the owner would change, or if the file
+// has further hard links. If that fails midway, the new content is kept as “Saved …”, and the error names its path. On
+// GVFS WebDAV mounts, GVFS uploads the new file, and the server keeps the old one until the upload is complete.
+//
+// Throws if the file is read-only, or if another program has changed it during this call or since the date `known`. So
+// if several users save a file at once, the first one succeeds. Blocks until the content is on the disk, so do not call
+// it on the UI thread.
 void replaceFile(const QString& path, const std::function<void(QIODevice&)>& write, const QDateTime& known = {});
-// For the program's own small files: where two parts of it write one at once, the later one wins.
+// For small files of the program itself. Does not check for changes by others: the last writer wins.
 void replaceFile(const QString& path, const QByteArray& content);
-bool isWrittenOver(const QString& path); // whether that may happen to this file
-// Removes the hidden files that killed programs left beside this one an hour ago or more, right before they took its
-// place.
+// Whether `replaceFile` may write into the existing file instead of replacing it with a new one.
+bool isWrittenOver(const QString& path);
+// Removes temporary files that `replaceFile` has left next to this file because its process was killed. Keeps files
+// that are less than an hour old.
 void removeLeftCopies(const QString& path);
 
-// The whole content, or nothing when there is no such file. One that is there and cannot be read is an error: who took
-// it for missing would write a new one over it.
+// Returns the content, or no value if the file does not exist. Throws if it exists but cannot be read, because a caller
+// that takes it for missing would overwrite it.
 std::optional<QByteArray> readFile(const QString& path);
-// Clears the way for a new file, and keeps one that cannot be understood under another name with this end.
+// Renames a malformed file by appending this suffix, so that a new file can be written without losing the old one.
 constexpr QLatin1String malformedSuffix(".malformed");
 void moveMalformedAside(const QString& path);
 
-// Waits until the disk has the content of an open file.
+// Waits until the content of an open file is on the disk.
 void syncFile(const QFileDevice& file);
 
 bool isReadOnlyFile(const QString& path);
-// False on shares that GNOME has opened: they take a new file in the place of the old one, but write into none. Fails
-// when the file is gone, or somebody keeps it from being written.
+// Whether an existing file can be opened for writing. Returns false on GVFS mounts that can replace files, but not
+// write into them. Throws if the file is missing or locked, or if access is denied.
 bool canWriteInto(const QString& path);
 
-// There lies what other programs hand over, such as the attachment of a mail. It goes with them, or with the session.
+// Whether the folder is a temporary place where other programs store files to open, such as mail attachments. Such
+// files are deleted when that program or the session ends.
 bool isPassing(const QString& folder);
 
-// When the file first came to be: replacing it does not make it younger.
+// Returns when the file was first created. `replaceFile` preserves this date.
 QDateTime creationDate(const QString& path);
 
-// Throws the kind of storage error that fits the system's error number.
+// Throws the type of `StorageError` that matches `errorNumber`, a value of errno.
 [[noreturn]] void throwStorageError(const QString& path, int errorNumber);

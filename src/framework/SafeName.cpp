@@ -4,7 +4,7 @@ namespace {
 
 constexpr qsizetype maximumBytes = 200;
 
-// Cuts before the extension, never inside a character.
+// Shortens the name before its extension, and does not split surrogate pairs.
 QString shortened(const QString& name)
 {
     const auto dot = name.lastIndexOf(u'.');

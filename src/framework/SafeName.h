@@ -2,8 +2,8 @@
 
 #include <QString>
 
-// A file name made of a text that came from a document or from the user: it leads to no other folder, hides nothing,
-// and is short enough to get an extension or a number. `fallback` stands in when nothing is left.
+// Converts a text from a document or from the user to a valid file name. The name does not refer to another folder, is
+// not hidden, and is short enough to add an extension or a number. Returns `fallback` if nothing is left.
 QString safeFileName(const QString& text, const QString& fallback = QStringLiteral("Document"));
 
-QString withoutPdf(const QString& name); // "Plan 1.2" for "Plan 1.2.pdf": names of other files begin with that
+QString withoutPdf(const QString& name); // removes only the extension “.pdf”, and keeps other dots as in “Plan 1.2”

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <concepts>
 
-// The one question "did it change?": the value's own ==, with NaN equal to NaN; pointers by identity.
+// Whether a value is unchanged. Uses the == of the type, but NaN equals NaN. Pointers are compared by identity.
 template <class T> bool isSameValue(const T& a, const T& b)
 {
     if constexpr (std::floating_point<T>)

@@ -4,7 +4,8 @@
 #include <QObject>
 #include <QThread>
 
-// Makes an object with identity. Whoever lets go of it last, on whatever thread: a QObject is destroyed on its own.
+// Creates a shared object. If it is a QObject, it is deleted on its own thread, whichever thread releases the last
+// reference.
 template <class T, class... A> std::shared_ptr<T> makeShared(A&&... arguments)
 {
     if constexpr (!std::is_base_of_v<QObject, T>)

@@ -5,8 +5,8 @@
 
 #include <functional>
 
-// Runs one step after the other, also after one has failed; then rethrows the first failure. For work whose end must be
-// reached, such as releasing things.
+// Runs the steps one after the other, even if one fails, and then rethrows the first failure. For work that must be
+// completed, such as releasing resources.
 inline Task<> allInOrder(std::vector<std::function<Task<>()>> steps)
 {
     std::exception_ptr firstFailure;
@@ -22,7 +22,7 @@ inline Task<> allInOrder(std::vector<std::function<Task<>()>> steps)
         std::rethrow_exception(firstFailure);
 }
 
-// Waits for every task, and answers the failures in the order of the list.
+// Waits for all tasks, and returns their failures in the order of the list.
 inline Task<std::vector<std::exception_ptr>> failuresOf(std::vector<Task<>> tasks)
 {
     std::vector<std::exception_ptr> failures;
@@ -36,7 +36,7 @@ inline Task<std::vector<std::exception_ptr>> failuresOf(std::vector<Task<>> task
     co_return failures;
 }
 
-// For work without which the program goes on all the same: its failure is logged.
+// Waits for a task, and logs its failure instead of throwing it. For work that the program can do without.
 inline Task<> withLoggedFailure(Task<> task)
 {
     try {

@@ -16,7 +16,7 @@ template <class T = void> class Task;
 
 namespace task_detail {
 
-// What a task and those who wait for it share.
+// State that a task shares with its waiters.
 class StateBase {
 public:
     StateBase() = default;
@@ -32,7 +32,7 @@ public:
     bool isFailed() const { return isDone() && _failure; }
     bool isCanceled() const { return isFailed() && isCancellation(_failure); }
 
-    // False when the task is done already, and the caller goes on without waiting.
+    // Returns false if the task is already done, so that the caller continues without waiting.
     bool addWaiter(std::coroutine_handle<> coroutine)
     {
         const std::lock_guard guard(_mutex);
@@ -53,8 +53,9 @@ public:
             std::rethrow_exception(_failure);
     }
 
-    // Stores the outcome by calling `store`, once: false when there is one already. Whoever waits is queued on its
-    // side; with `next`, the first of this side is handed out instead, for the caller to go on with.
+    // Calls `store` to store the outcome. Returns false if there already is one. All waiters are queued on their side
+    // (UI thread or pool). But if `next` is given, it receives the first waiter of the current side, and the caller
+    // must resume it.
     template <class F> bool finish(F store, std::coroutine_handle<>* next = nullptr)
     {
         std::vector<Waiter> waiters;
@@ -100,8 +101,8 @@ template <class T> struct PromiseBase {
     std::suspend_never initial_suspend() const noexcept { return {}; }
     void unhandled_exception() noexcept { state->fail(std::current_exception()); }
 
-    // The coroutine's frame, with its parameters, is gone before anybody who waits for it goes on. A waiter of the same
-    // side goes on right here, as after an ordinary return.
+    // Destroys the coroutine frame with its parameters before any waiter continues. A waiter on the same side is
+    // resumed directly, as after an ordinary return.
     struct Finish : std::suspend_always {
         template <class P> void await_suspend(std::coroutine_handle<P> coroutine) const noexcept
         {
@@ -127,11 +128,11 @@ template <> struct Promise<void> : PromiseBase<void> {
 
 } // namespace task_detail
 
-// Work that may take a while: the return type of every coroutine of the program.
+// Operation that may take a while. Return type of all coroutines in the program.
 //
-// It starts at once and runs to its first wait before the call returns. Whoever awaits it goes on where it waited, on
-// the UI thread or on the pool, and gets the result or the failure; several may await the same task. A failure that
-// nobody observes is reported when the last copy of the task is gone.
+// A coroutine starts immediately, and runs to its first wait before the call returns. `co_await` returns its result or
+// throws its failure, and continues on the side on which it was called: the UI thread or the pool. Several coroutines
+// can await the same task. A failure that nobody observes is reported when the last copy of the task is destroyed.
 template <class T> class [[nodiscard]] Task {
 public:
     using promise_type = task_detail::Promise<T>;
@@ -143,7 +144,7 @@ public:
     bool isFailed() const { return _state->isFailed(); }
     bool isCanceled() const { return _state->isCanceled(); }
 
-    // The result of a task that is done; throws its failure.
+    // Returns the result of a finished task, or throws its failure.
     T result() const
     {
         _state->throwIfFailed();
@@ -151,7 +152,7 @@ public:
             return take(_state);
     }
 
-    // Says that nobody waits for this task on purpose. A failure is reported all the same.
+    // Marks a task that is intentionally not awaited. Its failure is still reported.
     void forget() const { }
 
     auto operator co_await() const& { return Awaiter{_state}; }
@@ -170,15 +171,16 @@ private:
         }
     };
 
-    // Who awaits a task that nobody else holds gets the result itself, no copy. One that cannot be copied belongs to
-    // the first who asks.
+    // Moves the result if there is no other reference to the task, and copies it otherwise. A result that cannot be
+    // copied is always moved, so only the first caller gets it.
     static T take(std::shared_ptr<task_detail::State<T>> state)
         requires(!std::is_void_v<T>)
     {
         if constexpr (std::is_copy_constructible_v<T>) {
             if (state.use_count() > 1)
                 return *state->value;
-            std::atomic_thread_fence(std::memory_order_acquire); // after the reads of owners that have just let go
+            // Orders the move after the reads of other threads that have just released their references.
+            std::atomic_thread_fence(std::memory_order_acquire);
         }
         return std::move(*state->value);
     }
@@ -186,8 +188,8 @@ private:
     std::shared_ptr<task_detail::State<T>> _state;
 };
 
-// A task that is completed by hand, once: what comes later is ignored and answered with false. Waiters never run inside
-// these calls. When the last copy of the source is gone without an outcome, the task counts as cancelled.
+// Task that is completed manually. Only the first outcome counts; later calls return false. Waiters are queued, and do
+// not run during these calls. If the last copy of the source is destroyed without an outcome, the task is canceled.
 template <class T = void> class TaskSource {
 public:
     Task<T> task() const { return Task<T>(_shared->state); }
@@ -222,14 +224,14 @@ inline Task<> completedTask()
     co_return;
 }
 
-// For work that looks at its token now and then: ends it with a CanceledError.
+// Throws CanceledError if the token is canceled. Long operations call it regularly.
 inline void throwIfCancellationRequested(const std::stop_token& token)
 {
     if (token.stop_requested())
         throw CanceledError();
 }
 
-// Waits for every task, also after one has failed; then rethrows the first failure in the order of the list.
+// Waits for all tasks, even if one fails, and then rethrows the first failure in the order of the list.
 inline Task<> all(std::vector<Task<>> tasks)
 {
     std::exception_ptr firstFailure;

@@ -58,11 +58,11 @@ bool isWrittenWithoutBlanks(QChar letter)
     constexpr std::array scripts = {QChar::Script_Han, QChar::Script_Hiragana, QChar::Script_Katakana,
         QChar::Script_Thai, QChar::Script_Lao, QChar::Script_Khmer, QChar::Script_Myanmar};
     return std::ranges::count(scripts, letter.script()) > 0 || isIn(0x3000, 0x303F) || isIn(0x30FB, 0x30FC)
-        || isIn(0xFF00, 0xFF60); // signs and wide letters
+        || isIn(0xFF00, 0xFF60); // CJK punctuation and full-width characters
 }
 
-// Both forms of the local part, then the domain: a label may hold dots itself, so that one before the top level stands
-// for any number.
+// Accepts plain and quoted local parts. The pattern for a domain label also permits dots, so that a single label before
+// the top-level domain covers any number of them.
 QRegularExpression emailPattern()
 {
     const QString wide = QStringLiteral(R"(\x{A0}-\x{D7FF}\x{F900}-\x{FDCF}\x{FDF0}-\x{FFEF})");
@@ -112,7 +112,7 @@ LineBreak breakBehind(QStringView line)
     constexpr QStringView dashes = u"-\u2010\u2011\u2012\u2013\u2014";
     if (last == QChar::SoftHyphen || (hyphens.contains(last) && before.isLetter()))
         return LineBreak::WithinWord;
-    if (dashes.contains(last) && !before.isSpace()) // as between numbers, where the dash stays
+    if (dashes.contains(last) && !before.isSpace()) // a dash that is not a hyphen, such as between numbers
         return LineBreak::WithoutBlank;
     return LineBreak::BetweenWords;
 }
@@ -133,7 +133,8 @@ QString folderApart(const QString& path, const QStringList& namesakes)
     };
     while (std::ranges::any_of(namesakes, isShared))
         --first;
-    return path.section(u'/', first, -2); // with what lies in it: Anna has further sheets
+    // Up to the folder of the file, because the first folder that differs may contain several files of this name.
+    return path.section(u'/', first, -2);
 }
 
 QString createCountLabel(

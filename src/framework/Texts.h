@@ -4,28 +4,29 @@
 #include <QDateTime>
 #include <QString>
 
-// Texts for people to read, in the numbers of their language, and the checks and conversions that Qt lacks.
+// Text functions that Qt lacks: formatting for the user's locale, checks and conversions.
 
-// Pairs of hexadecimal digits; anything else throws.
+// Converts pairs of hexadecimal digits. Throws if the text contains anything else.
 QByteArray fromHexToByteArray(const QString& hex);
 
 bool isValidEmailAddress(const QString& email);
 
-// The letters that a ligature stands for; any other character is itself.
+// Returns the letters of a ligature. Returns any other character unchanged.
 QString expandLigature(QChar character);
 
-// Where a text was broken that goes on behind this line. Chinese, Japanese and Thai have no blanks to break at.
+// Kind of line break after a line, which decides how its text is joined with the next line. Chinese, Japanese and Thai
+// are written without spaces between words.
 enum class LineBreak { BetweenWords, WithinWord, WithoutBlank };
 LineBreak breakBehind(QStringView line);
 
-// As a text field with several lines gives it back, though nobody has typed there.
+// Normalizes line breaks and spaces like a multi-line text field, so that text can be compared with an unedited field.
 QString editableLines(QString text);
 
-// As much of a file's folder as tells it from others of its name: "Anna/Sheet 3" beside "Bert/Sheet 3". Without others
-// the last part alone.
+// Returns the part of the folder path that distinguishes a file from others of the same name: "Anna/Sheet 3" if there
+// is also "Bert/Sheet 3". Without such files, returns only the name of the folder.
 QString folderApart(const QString& path, const QStringList& namesakes);
 
-// Picks the text for none, one or many; %1 in it is the count.
+// Returns the text for a count of none, one or many. The count replaces %1.
 QString createCountLabel(
     qint64 count, const QString& emptyFormat, const QString& singularFormat, const QString& pluralFormat);
 
@@ -33,8 +34,9 @@ QString readableBytes(quint64 bytes);
 QString readableKiloBytes(quint64 bytes);
 QString readableMegaBytes(quint64 bytes);
 QString readableGigaBytes(quint64 bytes);
-// In the largest unit that gives one or more.
+// Uses the largest unit in which the size is at least 1.
 QString readableFileSize(quint64 bytes);
 
-// Date and time where the user is, as the user writes them, without seconds. Empty for none.
+// Formats date and time for the user's time zone and locale, without seconds. Returns an empty string for an invalid
+// date.
 QString readableDate(const QDateTime& date);

@@ -18,17 +18,18 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Whether the thread runs or could run; else it waits for a file, a lock or the network.
+// Whether the thread is running or ready to run. Otherwise, it waits for a file, a lock or the network.
 bool isRunnable(pid_t thread)
 {
     std::ifstream file("/proc/self/task/" + std::to_string(thread) + "/stat");
     std::string stat;
-    std::getline(file, stat, '\0'); // an iterator would throw when the thread ends meanwhile
+    std::getline(file, stat, '\0'); // a stream iterator would throw if the thread has ended
     const auto nameEnd = stat.rfind(") ");
     return nameEnd != std::string::npos && stat[nameEnd + 2] == 'R';
 }
 
-// Where the handler of a fatal signal can run when the thread's own stack is full: a part of that, kept free for it.
+// Alternate stack for the handlers of fatal signals, which could not run after a stack overflow otherwise. It is a
+// reserved part of the thread's own stack.
 class SignalStack {
 public:
     SignalStack()
@@ -45,8 +46,8 @@ private:
     stack_t _before{};
 };
 
-// Threads for work of all kinds: one for each core, and more while work waits in line behind threads that are blocked.
-// They end when there are too many again, or nothing to do.
+// Thread pool for all kinds of work. Has one thread per core, and more while work is queued because threads are
+// blocked. Surplus threads end, as do idle ones.
 class Pool {
 public:
     void run(std::function<void()> work)
@@ -65,8 +66,8 @@ public:
             _isWatched = start(&Pool::watch);
     }
 
-    // Waits for all work, and for threads that are ending. What comes later never runs: it would find the program's
-    // state destroyed, and then its globals.
+    // Waits for all work, and for ending threads. Work that is added later never runs, because it would access
+    // destroyed objects.
     void close()
     {
         std::unique_lock guard(_mutex);
@@ -89,7 +90,7 @@ private:
 
     void startWorker() { _workers += start(&Pool::work); }
 
-    // False when the system gives no more threads: those that are there do the work.
+    // Returns false if the system cannot create another thread. The existing threads do the work then.
     bool start(void (Pool::*loop)())
     {
         try {
@@ -103,8 +104,8 @@ private:
         }
     }
 
-    // The last thing that a thread does, but for destroying what Qt keeps for it. That needs Qt's globals: once the
-    // pool is closed, threads stay until the program has gone.
+    // Ends the calling thread, after joining the one that ended before it. Qt's cleanup of a thread needs Qt's global
+    // objects, so after `close`, the thread blocks until the process ends.
     void end(std::unique_lock<std::mutex>& guard)
     {
         if (_isClosed)
@@ -135,7 +136,7 @@ private:
         end(guard);
     }
 
-    // False when there was none for a while.
+    // Returns false if there was no work for ten seconds.
     bool waitForWork(std::unique_lock<std::mutex>& guard)
     {
         if (!_queue.empty())
@@ -148,8 +149,9 @@ private:
         return hasWork;
     }
 
-    // Compares, every few milliseconds while work waits in line, the threads that run with the cores. Not for longer: a
-    // share that does not answer keeps its thread for hours.
+    // While work is queued, compares the number of running threads with the number of cores every ten milliseconds.
+    // Starts another thread if some are blocked, and ends surplus ones. Stops when the queue is empty, because an
+    // unresponsive network mount can block a thread for hours.
     void watch()
     {
         std::unique_lock guard(_mutex);
@@ -175,10 +177,11 @@ private:
     std::condition_variable _hasWork;
     std::condition_variable _isQuiet;
     std::deque<std::function<void()>> _queue;
-    std::vector<std::function<void()>> _tooLate; // kept, as it may hold what others still point to
+    // Never called, but kept, because other objects may point to data that these functions own.
+    std::vector<std::function<void()>> _tooLate;
     std::set<pid_t> _threads;
     std::map<std::thread::id, std::thread> _handles;
-    std::thread _ending; // the last one; it waits for the one before
+    std::thread _ending; // thread that ended last, and that joins the one before it
     unsigned _workers = 0;
     unsigned _idle = 0;
     unsigned _surplus = 0;
@@ -186,7 +189,7 @@ private:
     bool _isClosed = false;
 };
 
-// Never destroyed, as its threads are never joined; but the application object waits for their work before it goes.
+// Never destroyed, because its idle threads still use it. The destructor of the application object waits for all work.
 Pool& pool()
 {
     static auto* pool = [] {

@@ -3,18 +3,18 @@
 #include <coroutine>
 #include <functional>
 
-// The program's two places to run: the UI thread, which owns the state, and the pool, which does the work.
-// Everything that goes from one to the other passes through postToUi and runOnPool.
+// The program runs code on the UI thread, which owns the state, and on a thread pool, which does the long work. These
+// functions move work from one to the other.
 
 void postToUi(std::function<void()> work);
 void runOnPool(std::function<void()> work);
 bool isOnUiThread();
 
-// Whether work waits for the UI thread; whether the pool has any, waiting or running.
+// Whether posted functions are waiting for the UI thread, and whether the pool has queued or running work.
 bool isAnythingPostedToUi();
 bool isPoolBusy();
 
-// Waits for all that the pool has to do. What comes later, as at the end of a delay, never runs.
+// Waits until the pool has finished all work. Work that is added later, for example after a delay, never runs.
 void closePool();
 
 enum class Side { Ui, Pool };
@@ -23,10 +23,10 @@ inline Side currentSide()
     return isOnUiThread() ? Side::Ui : Side::Pool;
 }
 
-// Queues the coroutine on its side; it never runs inside this call.
+// Queues the coroutine on the UI thread or on the pool. Does not run it directly.
 void resumeOn(Side side, std::coroutine_handle<> coroutine);
 
-// co_await toPool(); … the rest of the coroutine runs on the pool.
+// Continues the coroutine on the pool: `co_await toPool();`.
 inline auto toPool()
 {
     struct Awaiter : std::suspend_always {
@@ -35,7 +35,7 @@ inline auto toPool()
     return Awaiter{};
 }
 
-// co_await toUi(); … the rest runs on the UI thread: at once when it is there already.
+// Continues the coroutine on the UI thread: `co_await toUi();`. Continues immediately if it already runs there.
 inline auto toUi()
 {
     struct Awaiter : std::suspend_always {

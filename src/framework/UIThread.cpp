@@ -6,8 +6,8 @@
 
 namespace {
 
-// Lives on the UI thread and runs what is posted there, one for each turn of the event loop. Never destroyed: others
-// may still post while the program ends, and what did not run by then is kept, not lost.
+// Runs posted functions on the UI thread, one per event. Never destroyed, because other threads may still post
+// functions while the program ends. Functions that have not run by then are kept.
 class Receiver : public QObject {
 public:
     void post(std::function<void()> action)

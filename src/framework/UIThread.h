@@ -2,21 +2,21 @@
 
 #include <framework/Task.h>
 
-// The way to the UI thread for code that is no coroutine; coroutines say `co_await toUi()`. What is posted runs in the
-// order in which it was posted.
+// Runs functions on the UI thread, in the order of the calls. Coroutines use `co_await toUi()` instead.
 class UIThread {
 public:
-    // Makes the calling thread the UI thread: once, at the program's start, after the application object was created.
+    // Makes the calling thread the UI thread. Call it once, after creating the application object.
     static void initialize();
     static bool isUIThread();
-    // From now on nothing that was or will be posted runs: what it would work on is gone.
+    // Prevents all pending and later functions from running, because the objects that they use are being destroyed.
     static void close();
 
-    // Runs the action on the UI thread, after whatever runs there now. A failure goes to the global failure handler.
-    // With `ignoreCurrentThread` false, a call from the UI thread runs it at once, and the failure reaches the caller.
+    // Queues the function on the UI thread. Its failure is passed to `reportFailure`. If `ignoreCurrentThread` is
+    // false, and this is the UI thread, calls the function immediately, and throws its failure.
     static void invoke(std::function<void()> action, bool ignoreCurrentThread = true);
 
-    // As `invoke`; the task gives the function's result or failure. A function that returns a task is awaited there.
+    // Like `invoke`, but returns a task with the result or the failure of the function. If the function returns a task,
+    // waits for that, too.
     template <class F> static auto invokeAsync(F function, bool ignoreCurrentThread = true)
     {
         const bool isHere = isUIThread();

@@ -3,8 +3,8 @@
 #include <framework/Event.h>
 #include <framework/Threads.h>
 
-// Hears an event on the UI thread, whatever thread raises it: later, and in the order of the raises. Subscribe and end
-// it there; once it has ended, nothing more is heard.
+// Subscribes to an event that any thread can raise. The handler runs later on the UI thread, in the order of the
+// events. Start and end the subscription on the UI thread. The handler is not called after the subscription has ended.
 template <class... A>
 Subscription subscribeOnUi(const Event<A...>& event, std::type_identity_t<std::function<void(A...)>> handler)
 {

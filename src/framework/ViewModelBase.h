@@ -6,9 +6,9 @@
 
 #include <QPointer>
 
-// The base of every view model: it is activated when its view is shown, deactivated when that is hidden, and disposed
-// in the end; one after the other, however the calls overlap. What depends on it goes along, and first: child view
-// models and their collections. Subclasses say what happens in the four hooks.
+// Base class of all view models. A view model is activated when its view is shown, deactivated when the view is hidden,
+// and finally disposed. Overlapping calls run one after the other. Its dependents (child view models and collections of
+// them) follow, and change their state first. Subclasses override the four hooks.
 class ViewModelBase : public NotifyBase, public virtual IViewModel {
     Q_OBJECT
     QML_ANONYMOUS
@@ -25,17 +25,17 @@ public:
     Task<> disposeAsync() final;
 
     bool isDisposed() const { return _isDisposed; }
-    // How often it has become active.
+    // Number of activations so far.
     int activationCount() const { return _activationCount; }
 
-    // Null without an owner, and once that is gone.
+    // Null if there is no parent, or if the parent was destroyed.
     IViewModel* parentViewModel() const { return _parentObject ? _parent : nullptr; }
     void setParentViewModel(IViewModel* parent);
 
     Q_SIGNAL void isActiveChanged();
 
 protected:
-    // Once, before the first onActivate.
+    // Called once, before the first onActivate.
     virtual Task<> onInitialize() { return completedTask(); }
     virtual Task<> onActivate() { return completedTask(); }
     virtual Task<> onDeactivate() { return completedTask(); }
@@ -43,14 +43,14 @@ protected:
 
     void throwIfDisposed() const;
 
-    // A dependent follows from now on, and is activated or deactivated at once, as its owner is.
+    // Makes the dependent follow this view model, and activates or deactivates it to match the current state.
     Task<> addDependent(std::shared_ptr<IViewModel> dependent);
     Task<> addDependents(std::vector<std::shared_ptr<IViewModel>> dependents);
-    // It is deactivated, not disposed.
+    // Deactivates the dependent, but does not dispose it.
     Task<> removeDependent(std::shared_ptr<IViewModel> dependent);
     Task<> removeDependents(std::vector<std::shared_ptr<IViewModel>> dependents);
 
-    // Sets a property that holds a child: the old one stops depending on this view model, the new one begins to.
+    // Sets a property that contains a child view model. The new child becomes a dependent in place of the old one.
     template <class T>
     bool setDependent(std::shared_ptr<T>& field, std::shared_ptr<T> child, std::initializer_list<const char*> names)
     {
@@ -64,7 +64,7 @@ protected:
         return true;
     }
 
-    // Child view models in a list that follows this view model; `parent` is this.
+    // Create a list of child view models that follows this view model. `parent` must be `this`.
     template <class TItem = IViewModelPart, class TSource>
     std::shared_ptr<DependentCollectionSingleSelect<TSource, TItem>> createCollectionSingleSelect(TSource* parent)
     {
@@ -92,7 +92,7 @@ private:
     bool _isDisposed = false;
 };
 
-// A view model that is an item of a selectable list.
+// View model of an item in a selectable list.
 class ViewModelPartBase : public ViewModelBase, public virtual IViewModelPart {
     Q_OBJECT
     QML_ANONYMOUS

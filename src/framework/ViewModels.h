@@ -3,19 +3,19 @@
 #include <framework/NotifyBase.h>
 #include <framework/Task.h>
 
-// Something that lives along with its owner: it is shown, hidden and finally disposed with it. Each task is done when
-// everything that depends on the object has followed.
+// Object that is activated, deactivated and disposed together with its owner. The tasks finish when all dependents of
+// the object have followed.
 class IActivatable {
 public:
     virtual ~IActivatable() = default;
 
     virtual Task<> activate() = 0;
     virtual Task<> deactivate() = 0;
-    // Releases for good what the object holds.
+    // Releases the resources of the object permanently.
     virtual Task<> disposeAsync() = 0;
 };
 
-// Takes the step with every one of them: all are started before any is awaited, and one that fails stops no other.
+// Calls `step` for all dependents, and then waits for all of them. A failure does not stop the others.
 template <class T> Task<> cascade(std::vector<std::shared_ptr<T>> dependents, Task<> (IActivatable::*step)())
 {
     std::vector<Task<>> tasks;
@@ -24,18 +24,19 @@ template <class T> Task<> cascade(std::vector<std::shared_ptr<T>> dependents, Ta
     co_await all(std::move(tasks));
 }
 
-// A view model as its owner and the views see it.
+// Interface of a view model for its owner and the views.
 class IViewModel : public virtual IActivatable {
 public:
-    // The kind of screen or panel; views pick their template by it.
+    // Identifies the kind of screen or panel.
     virtual int id() const = 0;
     virtual bool isActive() const = 0;
 
-    // The object that markup binds to and that announces the properties.
+    // Returns the object that QML binds to, and that reports changes of the properties.
     virtual NotifyBase& notifier() = 0;
 };
 
-// A view model that is an item of a selectable list. The list sets the flag; the item announces it as "isSelected".
+// View model of an item in a selectable list. The list sets `isSelected`, and the item reports the change as a
+// property.
 class IViewModelPart : public virtual IViewModel {
 public:
     virtual bool isSelected() const = 0;

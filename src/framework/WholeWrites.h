@@ -2,8 +2,8 @@
 
 #include <QFileDevice>
 
-// A QFile or QSaveFile that takes all of a block or fails with the reason. Where a disk becomes full within a block,
-// Qt's own write what still fits and note no error.
+// QFile or QSaveFile that writes a block completely or reports an error. If the disk becomes full within a block, Qt's
+// classes write the part that fits, and report no error.
 template <class File> class WholeWrites : public File {
 public:
     using File::File;
