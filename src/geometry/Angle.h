@@ -8,7 +8,7 @@
 
 struct Point2D;
 
-// An angle in page space, where y points up: a positive one turns counter-clockwise. Any number of turns is kept.
+// An angle in page space, where y points up: positive angles are counterclockwise. It may exceed a full turn.
 struct Angle {
     static constexpr double tao = 6.283185307179586;
     static constexpr QChar degreeSymbol = u'°';
@@ -27,7 +27,7 @@ struct Angle {
     // The signed angle from the first vector to the second.
     static Angle fromVectors(const Point2D& vector1, const Point2D& vector2);
     static Angle fromCorner(const Point2D& center, const Point2D& point1, const Point2D& point2);
-    // The shortest turn that leads from `angle2` to `angle1`.
+    // The smallest rotation from `angle2` to `angle1`.
     static Angle fromShortest(Angle angle1, Angle angle2);
 
     constexpr double degrees() const { return toDegrees(radians); }
@@ -35,14 +35,14 @@ struct Angle {
     {
         return radians < 0 ? RotationDirection::Clockwise : RotationDirection::CounterClockwise;
     }
-    // Within one turn, with the sign kept.
+    // Removes full turns, and keeps the sign.
     Angle clamped() const { return std::fmod(radians, tao); }
-    // The same direction, from 0 up to one turn.
+    // The same direction as an angle from 0 to less than a full turn.
     Angle actual() const;
     Point2D unitPoint() const;
 
     Angle addDegrees(double degrees) const { return fromDegrees(this->degrees() + degrees); }
-    // The nearest multiple of the interval; from the exact middle away from zero.
+    // Rounds to the nearest multiple of the interval, and halfway cases away from zero.
     Angle snapTo(Angle interval) const;
 
     constexpr Angle operator-() const { return -radians; }
@@ -52,7 +52,7 @@ struct Angle {
     friend constexpr Angle operator*(Angle a, double factor) { return a.radians * factor; }
     friend constexpr Angle operator*(double factor, Angle a) { return a.radians * factor; }
     friend constexpr Angle operator/(Angle a, double divisor) { return a.radians / divisor; }
-    // Between two angles the degrees are multiplied and divided: 90° / 2° is 45°.
+    // Products and quotients of two angles are calculated in degrees: 90° / 2° is 45°.
     friend constexpr Angle operator*(Angle a, Angle b) { return fromDegrees(a.degrees() * b.degrees()); }
     friend constexpr Angle operator/(Angle a, Angle b) { return fromDegrees(a.degrees() / b.degrees()); }
 

@@ -13,7 +13,7 @@ Arc2D::Arc2D(const Point2D& start, const Point2D& end, const Dimensions& radius,
     const Point2D middle = (start + end) / 2;
     const double sign = direction == RotationDirection::Clockwise ? 1 : -1;
     if (!(radius.area() > 0)) {
-        // An ellipse pressed flat onto the line between the ends.
+        // An ellipse without a height: the line between the end points.
         _ellipse = {middle, (end - start).length() / 2, 0};
         _rotation = (end - start).angle();
         _startAngle = std::numbers::pi;
@@ -21,8 +21,8 @@ Arc2D::Arc2D(const Point2D& start, const Point2D& end, const Dimensions& radius,
         return;
     }
 
-    // Turned back and pressed into the unit circle, the arc is one of a circle: half its chord, and the way from the
-    // chord's middle to the centre, tell the rest.
+    // Transforms the arc to the unit circle. There, half the chord, and the offset from its middle to the center,
+    // determine the angles.
     Point2D halfChord = ((start - end) / 2).rotate(-rotation) / radius.asVector();
     const double enlargement = std::max(halfChord.length(), 1.0);
     halfChord = halfChord / enlargement;
@@ -70,7 +70,7 @@ std::vector<Curve2D> Arc2D::toCurves() const
 {
     const int count = static_cast<int>(std::ceil(std::abs(_sweepAngle.radians) / (std::numbers::pi / 2) - 1e-9));
     const Angle step = _sweepAngle / std::max(count, 1);
-    // How far the control points stand from the ends, for the curve that stays closest to the circle.
+    // Distance of the control points from the ends, to approximate a circle.
     const double reach = 4.0 / 3 * std::tan(step.radians / 4);
 
     std::vector<Curve2D> curves;

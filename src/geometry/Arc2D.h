@@ -3,8 +3,8 @@
 #include <geometry/Curve2D.h>
 #include <geometry/Ellipse2D.h>
 
-// A piece of an ellipse between two points, given the way paths give it. `Clockwise` is the way of growing angles.
-// An arc whose ends coincide is that point, one without a radius the straight line.
+// An elliptical arc, defined by its end points and radii like the arcs of SVG paths. `Clockwise` means increasing
+// angles. If both ends are equal, the arc is a point. Without a radius, it is a straight line.
 class Arc2D {
 public:
     Arc2D(const Point2D& start, const Point2D& end, const Dimensions& radius, Angle rotation, bool isLarge,
@@ -12,20 +12,20 @@ public:
 
     const Point2D& startPoint() const { return _startPoint; }
     const Point2D& endPoint() const { return _endPoint; }
-    // Larger than asked for where the radii were too small to reach from end to end.
+    // Larger than the given radii if these are too small to connect the end points.
     const Ellipse2D& ellipse() const { return _ellipse; }
     Angle rotation() const { return _rotation; }
     bool isLarge() const { return _isLarge; }
     RotationDirection direction() const { return _direction; }
-    // Both on the ellipse before it is turned and stretched, where it is the unit circle.
+    // Both refer to the unit circle, which scaling and rotation turn into the ellipse.
     Angle startAngle() const { return _startAngle; }
     Angle sweepAngle() const { return _sweepAngle; }
 
-    // From 0 at the start to 1 at the end.
+    // `t` is 0 at the start and 1 at the end.
     Point2D interpolate(double t) const;
     double computeLength(quint32 resolution = 50) const;
     Rectangle2D computeBounds() const;
-    // The same arc for painters and files that know only curves: one for each quarter turn or less.
+    // Approximates the arc with cubic Bézier curves of at most 90° each.
     std::vector<Curve2D> toCurves() const;
 
 private:

@@ -2,8 +2,8 @@
 
 namespace {
 
-// Where each curve leaves its first point. Equal first and second derivatives from curve to curve give a tridiagonal
-// system of equations, solved by one sweep forwards and one back.
+// Returns the first control point of each segment. The first and second derivatives of adjacent segments have to be
+// equal, which gives a tridiagonal system of equations. It is solved with the Thomas algorithm.
 std::vector<Point2D> firstControlPoints(std::span<const Point2D> knots)
 {
     const std::size_t count = knots.size() - 1;

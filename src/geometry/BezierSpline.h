@@ -4,7 +4,7 @@
 
 namespace BezierSpline {
 
-// The two control points of each curve from point to point, so that the whole runs smoothly through all of them.
+// Returns both control points of each segment of a smooth curve through all points.
 std::vector<std::array<Point2D, 2>> getCurveControlPoints(std::span<const Point2D> points);
 
 } // namespace BezierSpline

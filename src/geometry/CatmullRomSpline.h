@@ -2,7 +2,7 @@
 
 #include <geometry/Point2D.h>
 
-// One coordinate of a smooth way from p1 to p2, bent by the values before and after them.
+// One coordinate of a smooth curve from p1 to p2. p0 and p3 are the values of the previous and next point.
 struct CatmullRomSpline {
     double p0;
     double p1;
@@ -26,7 +26,7 @@ struct CatmullRomSpline2D {
 
 namespace CatmullRomSplineUtils {
 
-// A smooth line through all the points, with so many steps from each to the next.
+// Returns a smooth line through all points, with `subdivisions` steps from each point to the next.
 std::vector<Point2D> subdividePoints(std::span<const Point2D> points, int subdivisions);
 
 } // namespace CatmullRomSplineUtils

@@ -9,8 +9,8 @@ std::optional<std::array<Point2D, 2>> Circle2D::findIntersections(const Circle2D
     if (distance <= tolerance && difference <= tolerance)
         return std::nullopt;
 
-    // From the centre towards the other circle, then across to either side. Touching circles may seem to miss each
-    // other by a rounding error.
+    // `along` is the distance from the center to the line through both intersections, `across` half the distance
+    // between them. For touching circles, a rounding error may make the difference of the squares negative.
     const double along = (radius * radius - circle.radius * circle.radius + double(distance) * distance) / 2 / distance;
     const double across = std::sqrt(std::max(radius * radius - along * along, 0.0));
     const Point2D direction = (circle.center - center) / distance;
@@ -35,7 +35,8 @@ std::optional<std::array<Line2D, 2>> Circle2D::findOuterTangents(const Circle2D&
     if (radius > circle.radius)
         return circle.findOuterTangents(*this, tolerance);
 
-    // Tangents from the centre to a circle that is smaller by this radius run parallel to the ones we want.
+    // The outer tangents are parallel to the tangents from this center to a circle whose radius is the difference of
+    // both.
     auto tangents = Circle2D(circle.center, circle.radius - radius).findTangents(center, tolerance);
     if (!tangents)
         return std::nullopt;

@@ -17,11 +17,11 @@ struct Circle2D {
     double area() const { return Ellipse2D(*this).area(); }
     bool contains(const Point2D& point) const { return center.distanceTo(point) <= radius; }
 
-    // Nothing when the circles do not meet, or coincide. Circles that touch give the same point twice.
+    // Returns nothing if the circles are equal or do not intersect, and the same point twice if they touch.
     std::optional<std::array<Point2D, 2>> findIntersections(const Circle2D& circle, UFloat tolerance = 0) const;
-    // The lines from the point to where they touch the circle; nothing for a point inside.
+    // The tangents through the point, which end at the circle. Returns nothing for a point inside the circle.
     std::optional<std::array<Line2D, 2>> findTangents(const Point2D& point, UFloat tolerance = 0) const;
-    // The lines that touch both circles on the same side, from the smaller circle to the larger one.
+    // The outer tangents of both circles, from the smaller to the larger one.
     std::optional<std::array<Line2D, 2>> findOuterTangents(const Circle2D& circle, UFloat tolerance = 0) const;
 
     Circle2D translate(const Point2D& offset) const { return {center + offset, radius}; }

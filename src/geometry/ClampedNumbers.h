@@ -4,8 +4,8 @@
 
 #include <limits>
 
-// A number that cannot be negative: a width, an area, a thickness. It reads as a plain number, and is checked whenever
-// one becomes it.
+// A non-negative number, such as a width or an area. Converts to and from plain numbers, and throws if the number is
+// negative.
 template <std::floating_point T> class NonNegative {
 public:
     static constexpr T minValue = 0;
@@ -30,7 +30,7 @@ private:
 using UDouble = NonNegative<double>;
 using UFloat = NonNegative<float>;
 
-// A number from 0 to 1: an opacity, a colour channel, a place along a line.
+// A number from 0 to 1, such as an opacity, a color channel or a position along a line.
 template <std::floating_point T> class UnitNumber {
 public:
     constexpr UnitNumber() = default;
@@ -45,7 +45,7 @@ public:
     // The nearest number that is allowed; 0 for a NaN.
     static constexpr UnitNumber clamp(T value) { return value > 0 ? std::min(value, T(1)) : T(0); }
 
-    // Reads a stored value of which nobody knows whether it was written as 0.5 or as 50 (percent).
+    // Converts a stored value that may be a fraction (0.5) or a percentage (50).
     static constexpr UnitNumber fromUnreliableValue(T value) { return clamp(value > 1 ? value / 100 : value); }
 
     static constexpr UnitNumber fromByteValue(quint8 value) { return T(value) / 255; }

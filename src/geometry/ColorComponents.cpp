@@ -8,7 +8,7 @@
 
 namespace {
 
-// The nearest whole number; what doesn't fit is refused.
+// Rounds to an integer, and throws if it is not from 0 to `max`.
 quint32 wholeNumber(const QJsonValue& json, quint32 max)
 {
     const double number = std::nearbyint(json.toDouble(-1));
@@ -73,7 +73,7 @@ ColorComponents ColorComponents::fromHex(const QString& hex)
     else if (digits.startsWith(u"0x"))
         digits = digits.mid(2);
 
-    // toUInt alone would take a second prefix and blanks as well.
+    // toUInt would also accept a second prefix, and spaces.
     const bool hasOnlyDigits =
         std::ranges::all_of(digits, [](QChar digit) { return QStringView(u"0123456789ABCDEFabcdef").contains(digit); });
     bool isNumber = false;

@@ -5,12 +5,12 @@
 
 #include <QJsonValue>
 
-// A colour: alpha, red, green and blue in the bytes of one number, 0xAARRGGBB.
+// A color in the format 0xAARRGGBB.
 struct ColorComponents {
     quint32 value = 0;
 
     constexpr ColorComponents() = default;
-    // Any whole number whose low 32 bits hold the colour; a negative one is a mistake.
+    // Takes the low 32 bits of an integer. Throws for negative numbers.
     template <std::integral T> constexpr ColorComponents(T number) : value(static_cast<quint32>(number))
     {
         if constexpr (std::signed_integral<T>)
@@ -34,7 +34,8 @@ struct ColorComponents {
     static ColorComponents fromHex(const QString& hex);
     static ColorComponents fromHexOrDefault(const QString& hex, ColorComponents defaultValue = 0);
 
-    // Files hold the plain number; the text forms and {"red": 255, "alpha": 255} are read as well.
+    // Files contain the plain number. Hexadecimal strings, and objects like {"red": 255, "alpha": 255}, can be read as
+    // well.
     QJsonValue toJson() const { return static_cast<qint64>(value); }
     static ColorComponents fromJson(const QJsonValue& json);
 
@@ -46,7 +47,7 @@ struct ColorComponents {
     constexpr bool isTransparent() const { return alpha() == 0; }
     constexpr ColorComponents withAlpha(quint8 alpha) const { return {red(), green(), blue(), alpha}; }
     constexpr ColorComponents withOpacity(ProportionF opacity) const { return withAlpha(opacity.byteValue()); }
-    // The opposite colour, always opaque.
+    // The inverted color, always opaque.
     constexpr ColorComponents compliment() const { return 0xFF000000 | ~value; }
 
     QString hexArgb() const;
@@ -60,13 +61,12 @@ private:
     [[noreturn]] static void refuseNegative();
 };
 
-// In markup it is a `color`.
+// QML receives it as a `color`.
 template <> struct markup::Traits<ColorComponents> {
     static QVariant write(ColorComponents color);
     static ColorComponents read(QVariant value);
 };
 
-// The fixed colours of the program.
 namespace ColorPalette {
 
 inline constexpr ColorComponents beige = 0xFFF5F5DC;

@@ -21,10 +21,10 @@ struct Cubic {
     double slope(double t) const { return (3 * d * t + 2 * c) * t + b; }
 };
 
-// Where a + b·t + c·t² is 0; infinite or NaN where there is no such place, or one only.
+// Roots of a + b·t + c·t². Those that do not exist are infinite or NaN.
 std::array<double, 2> quadraticRoots(double a, double b, double c)
 {
-    // Adding numbers of one sign keeps the digits that the school formula loses.
+    // Avoids the loss of precision in the usual formula, which may subtract almost equal numbers.
     const double q = -(b + std::copysign(std::sqrt(b * b - 4 * a * c), b)) / 2;
     return {q / c, a / q};
 }
@@ -32,7 +32,7 @@ std::array<double, 2> quadraticRoots(double a, double b, double c)
 std::array<double, 3> cubicRoots(const Cubic& cubic)
 {
     constexpr double none = std::numeric_limits<double>::quiet_NaN();
-    // Divided by so small a number, the others would lose their digits.
+    // Treated as quadratic, because dividing by such a small coefficient would lose precision.
     if (std::abs(cubic.d) <= 1e-6 * (std::abs(cubic.a) + std::abs(cubic.b) + std::abs(cubic.c))) {
         const auto roots = quadraticRoots(cubic.a, cubic.b, cubic.c);
         return {roots[0], roots[1], none};
@@ -55,7 +55,7 @@ std::array<double, 3> cubicRoots(const Cubic& cubic)
     return {root(0), root(1), root(2)};
 }
 
-// One step of Newton's method: it brings back the digits that the closed formulas lose.
+// One step of Newton's method, which reduces the rounding errors of the closed formulas.
 double refined(const Cubic& cubic, double root)
 {
     const double better = root - cubic.value(root) / cubic.slope(root);
@@ -101,7 +101,7 @@ Rectangle2D Curve2D::computeBounds() const
     if (bounds.contains(control1) && bounds.contains(control2))
         return bounds;
 
-    // Not united point by point: a loop that starts and ends at the origin would pass for empty.
+    // Does not use `unite`, because a loop may start and end at the origin, and `unite` treats such bounds as empty.
     Point2D min = bounds.bottomLeft();
     Point2D max = bounds.topRight();
     const Cubic x(start.x, control1.x, control2.x, end.x);
@@ -182,7 +182,7 @@ std::vector<double> Curve2D::findCubicPolynomialRoots(
     double coefficientA, double coefficientB, double coefficientC, double coefficientD)
 {
     const Cubic cubic(coefficientA, coefficientB, coefficientC, coefficientD);
-    // A curve that ends on the line meets it there, wherever rounding puts the root.
+    // Includes crossings at the ends of the curve, which rounding errors may place outside of it.
     constexpr double tolerance = 1e-9;
     std::vector<double> roots;
     for (const double root : cubicRoots(cubic)) {

@@ -9,32 +9,35 @@ struct Curve2D {
     Point2D control2;
     Point2D end;
 
-    // The same curve as the quadratic one with this single control point.
+    // Converts a quadratic Bézier curve with this control point.
     static Curve2D fromQuadratic(const Point2D& start, const Point2D& control, const Point2D& end);
 
     Point2D interpolate(double percentage) const;
     Curve2D transform(const Matrix2D& matrix) const;
-    // Between the curve and its chord; positive when the curve goes round it the way of growing angles, which
-    // `direction` calls clockwise, as arcs do.
+    // The signed area between the curve and its chord. Only correct if the curve ends where it starts, or if both ends
+    // are on the x axis. Positive if the curve runs in the direction of increasing angles, which `direction` calls
+    // clockwise, as arcs do.
     double area() const;
     RotationDirection direction() const;
     Rectangle2D computeBounds() const;
 
-    // The points of the construction that halves a curve: the curve's own four, then three, two and one between them.
-    // The last is the curve's point at the ratio.
+    // The points of de Casteljau's algorithm: the four points of the curve, then three, two and one between them. The
+    // last one is the point on the curve at this ratio.
     std::array<Point2D, 10> hull(double ratio) const;
-    // Nothing when the ratio is so close to an end that one of the pieces would be empty.
+    // Returns nothing if the ratio is so close to an end that one of the parts would be empty.
     static std::optional<std::pair<Curve2D, Curve2D>> split(const Curve2D& curve, double ratio);
     std::vector<Curve2D> split(std::vector<double> ratios) const;
 
-    // Where the curve's y is 0.
+    // Parameters from 0 to 1 where y is 0.
     std::vector<double> roots() const;
-    // Where the curve crosses the line through the two points, in ascending order.
+    // Parameters where the curve crosses the line through both points, in ascending order. Unless `isInfinite`, the
+    // line ends at these points.
     std::vector<double> intersect(const Point2D& start, const Point2D& end, bool isInfinite = true) const;
-    // The pieces between those crossings.
+    // Splits the curve at these crossings.
     std::vector<Curve2D> slice(const Point2D& start, const Point2D& end, bool isInfinite = true) const;
 
-    // The coefficients are the values of one coordinate at the curve's four points.
+    // Parameters from 0 to 1 where a coordinate of a curve is 0. The coefficients are the coordinates of its four
+    // points.
     static std::vector<double> findCubicPolynomialRoots(
         double coefficientA, double coefficientB, double coefficientC, double coefficientD);
 

@@ -14,7 +14,7 @@ double Dimensions::calculateOptimalScale(
     const double scaleY = targetHeight / sourceHeight;
     if (isUniformToFill)
         return std::max(scaleX, scaleY);
-    constexpr double roundingError = 1e-08; // equal proportions keep the scale of the width
+    constexpr double roundingError = 1e-08; // uses the scale of the width if both are almost equal
     return sourceHeight * scaleX - targetHeight > roundingError ? scaleY : scaleX;
 }
 

@@ -37,7 +37,7 @@ public:
     // Orders by area, so 2 × 8 is neither smaller nor larger than 4 × 4, though not equal to it.
     constexpr std::partial_ordering operator<=>(const Dimensions& other) const { return area() <=> other.area(); }
 
-    // The same size, upright or turned.
+    // Also true if width and height are swapped.
     constexpr bool isEquivalent(const Dimensions& other) const { return *this == other || *this == other.rotated(); }
 
     QString toString() const;
@@ -46,11 +46,11 @@ public:
     static double calculateOptimalScale(
         double sourceWidth, double sourceHeight, double targetWidth, double targetHeight, bool isUniformToFill = true);
 
-    // Whole pixels for a requested size, but no more than the original has.
+    // Rounds the requested size up to whole pixels, but not above the original size.
     static quint32 getOptimalPixelSize(quint32 originalSize, double requestedSize);
 
-    // Gives the target the source's proportions, by making one side shorter (`shrink`) or the other longer. False when
-    // it has them already.
+    // Changes the target to the aspect ratio of the source by making one side shorter (`shrink`) or the other one
+    // longer. Returns false if the ratio is already the same.
     static bool adjustForOrientation(
         double sourceWidth, double sourceHeight, double& targetWidth, double& targetHeight, bool shrink);
     static bool adjustForOrientation(

@@ -4,7 +4,8 @@
 
 namespace {
 
-// Half the width and height of an ellipse that is turned, and how far its extreme points lie off its middle lines.
+// Half the width and height of a rotated ellipse's bounding box, and the distances of the ellipse's extrema from the
+// center lines of the box.
 struct TurnedEllipse {
     double halfWidth;
     double halfHeight;

@@ -5,7 +5,7 @@
 
 #include <array>
 
-// An upright ellipse.
+// An ellipse with horizontal and vertical axes.
 struct Ellipse2D {
     Point2D center;
     // The radii along x and y.
@@ -15,8 +15,8 @@ struct Ellipse2D {
     Ellipse2D(const Point2D& center, const Dimensions& radius) : center(center), radius(radius) { }
     Ellipse2D(const Point2D& center, UDouble radiusX, UDouble radiusY) : center(center), radius(radiusX, radiusY) { }
 
-    // The ellipse that somebody draws by dragging along the line: through the corners of the box, so that the pen stays
-    // on the stroke.
+    // The ellipse for a drag along this line. It passes through the corners of the line's bounding box, so that the pen
+    // stays on the stroke.
     static Ellipse2D fromLineDrag(const Line2D& line, UFloat thickness);
 
     double width() const { return 2 * radius.width(); }
@@ -28,13 +28,14 @@ struct Ellipse2D {
     bool contains(const Point2D& point) const;
 
     Point2D interpolate(Angle angle) const;
-    // Seen from the centre, not corrected for the radii.
+    // The direction from the center, which differs from the parameter of `interpolate` unless the ellipse is a circle.
     Angle findAngleOf(const Point2D& point) const { return (point - center).angle(); }
     Ellipse2D translate(const Point2D& offset) const { return {center + offset, radius}; }
-    // Refuses matrices that rotate.
+    // Throws if the matrix contains a rotation.
     Ellipse2D transform(const Matrix2D& matrix) const;
 
-    // Both for the ellipse turned about its centre. The points are the rightmost, leftmost, topmost and lowest.
+    // Both apply to the ellipse after a rotation about its center. The extrema are the rightmost, leftmost, topmost and
+    // lowest points.
     Rectangle2D computeRotatedBounds(Angle rotation) const;
     std::array<Point2D, 4> findExtrema(Angle rotation) const;
 

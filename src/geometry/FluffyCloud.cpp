@@ -5,19 +5,21 @@
 
 namespace {
 
-// Bumps this many cannot be seen any more.
+// Limits the work. So many bumps would be too small to see.
 constexpr double maxBumpCount = 10'000;
 
-// Along the ellipse in the box, with a corner for each bump, all equally far from the next.
+// A polygon along the ellipse in the box, with a corner for each bump at equal distances.
 Polygon2D alongEllipse(const Rectangle2D& box, double step)
 {
     constexpr int placeCount = 1000;
     const Ellipse2D ellipse(box.center(), box.width() / 2, box.height() / 2);
-    const double start = ellipse.radius.isWide() ? 90 : 0; // where it is flat: a sharp end hides which side is inside
+    // Starts where the curvature is low. At a sharp end, `createBumps` could not tell which side of the bumps is
+    // inside.
+    const double start = ellipse.radius.isWide() ? 90 : 0;
     const auto pointAt = [&](double place) {
         return ellipse.interpolate(Angle::fromDegrees(start + 360 * place / placeCount));
     };
-    std::vector<double> lengths{0}; // up to each place
+    std::vector<double> lengths{0}; // length of the ellipse up to each point
     for (int place = 1; place <= placeCount; ++place)
         lengths.push_back(lengths.back() + pointAt(place - 1).distanceTo(pointAt(place)));
 
@@ -36,7 +38,7 @@ Polygon2D alongEllipse(const Rectangle2D& box, double step)
 
 struct FluffyCloud::Bump {
     Circle2D circle;
-    // Where the outline comes over from the bump before.
+    // The intersection with the previous bump, where the outline continues on this one.
     Point2D start;
 };
 
@@ -48,7 +50,7 @@ FluffyCloud FluffyCloud::createFromBounds(
     cloud.fitInto(bounds, radius, isRound);
     const double room = std::max(bounds.shortestSide() - strokeThickness, 0.0);
     const auto smallerRadius = static_cast<float>(room / 4);
-    // The bump at a corner may be covered by its neighbours: then the outline ends before the box.
+    // If adjacent bumps cover the one at a corner, the outline is smaller than the box.
     const auto isShort = [&] {
         const Rectangle2D drawn = cloud.createOutline().computeBounds(strokeThickness);
         return bounds.width() - drawn.width() > radius / 2 || bounds.height() - drawn.height() > radius / 2;
@@ -100,7 +102,7 @@ std::vector<Circle2D> FluffyCloud::createCircles() const
     for (const Point2D& to : shape.points()) {
         const double length = from.distanceTo(to);
         const double step = isStretched ? length / std::max(std::round(length / usualStep), 1.0) : usualStep;
-        // The end of an edge is the start of the next one.
+        // Omits a bump at the end of the edge, because the next edge starts there.
         for (int i = 0; (i + 0.1) * step < length; ++i)
             circles.push_back({from.interpolate(to, i * step / length), double(radius)});
         from = to;
@@ -114,7 +116,7 @@ std::vector<FluffyCloud::Bump> FluffyCloud::createBumps() const
     const auto crossings = circles.size() < 3 ? std::nullopt : circles[0].findIntersections(circles[1]);
     if (!crossings)
         return {};
-    // Now the first of the two points where neighbours cross is the outer one.
+    // Orders the circles so that the first of the two intersections of adjacent circles is the outer one.
     if (shape.contains(crossings->front()))
         std::ranges::reverse(circles);
 

@@ -6,13 +6,13 @@
 // The border of a cloud: round bumps along the edges of a polygon.
 class FluffyCloud : public IVectorGraphic {
 public:
-    // The centres of the bumps lie on its edges.
+    // The centers of the bumps are on its edges.
     Polygon2D shape;
     // 0 gives the plain polygon.
     UFloat radius;
-    // From one bump's centre to the next, as a part of the diameter.
+    // Distance between the centers of adjacent bumps, relative to their diameter. Smaller values mean more overlap.
     ProportionF overlap = 5 / 6.0f;
-    // Draws the end of each bump a little into the next one.
+    // Extends each bump by this angle into the next one.
     Angle overshoot;
     // Spreads the bumps so that each edge holds a whole number of them.
     bool isStretched = false;
@@ -23,8 +23,8 @@ public:
     ColorComponents fillColor;
 
     static UFloat computeRadius(UFloat strokeThickness) { return 5 * strokeThickness; }
-    // A cloud that fills the bounds, as a rectangle or an ellipse. Where they are too small for bumps of that radius,
-    // the bumps are smaller.
+    // A cloud that fills the bounds, as a rectangle or an ellipse. If the bounds are too small for this radius, the
+    // bumps are smaller.
     static FluffyCloud createFromBounds(
         const Rectangle2D& bounds, UFloat radius, UFloat strokeThickness, bool isRound = false);
     static Rectangle2D computeBounds(const Polygon2D& shape, UFloat radius, UFloat strokeThickness);

@@ -4,7 +4,7 @@
 
 #include <memory>
 
-// The one thing that geometry needs from the rooms above it, set once while the program starts.
+// Provides the canvas service, which is implemented in a higher layer, to the geometry classes. Set it once at startup.
 class FrameworkSettings {
 public:
     static const ICanvasService& canvas();

@@ -2,25 +2,26 @@
 
 #include <geometry/IVectorElement2D.h>
 
-// What only a drawing library knows: the outlines of strokes, circles and letters. Callable from any thread.
+// Operations that require a graphics library, such as calculating the outlines of strokes and text. Thread-safe.
 class ICanvasService {
 public:
     virtual ~ICanvasService() = default;
 
-    // Without a thickness the bounds of the filled geometry, otherwise those of its stroke.
+    // The bounds of the geometry, or of its stroke if there is a thickness.
     virtual Rectangle2D computeBounds(const PathGeometry2D& geometry, UFloat strokeThickness) const = 0;
-    // As drawn: stroked with its caps, joins and miter limit, and mapped by its transform. Empty without a geometry.
+    // The bounds of the path as drawn, including its stroke and transform. Empty without a geometry.
     virtual Rectangle2D computeBounds(const Path2D& path) const = 0;
-    // The layout without a limit of width or height, mapped by the text's transform.
+    // The bounds of the text without line wrapping, including its transform.
     virtual Rectangle2D computeBounds(const Text2D& text) const = 0;
 
-    // From one line of a text to the next, in font sizes.
+    // Line spacing, relative to the font size.
     static constexpr double lineHeight = 1.1;
 
     virtual PathGeometry2D createCircle(const Point2D& center, double radius) const = 0;
-    // The outlines of the letters, laid out in a box and cut at its foot. The baseline is at 0.8 of each line.
+    // Glyph outlines of the text in a box: lines are wrapped at its width, and omitted below its height. The baseline
+    // is at 80 % of the height of each line.
     virtual PathGeometry2D createText(const QString& text, const QString& fontFamily, double fontSize,
         const Dimensions& dimensions, const Matrix2D& transform) const = 0;
-    // Reads path markup: the commands of SVG path data, with an optional fill rule (F0 or F1) before them.
+    // Parses SVG path data, optionally with a fill rule (F0 or F1) before it.
     virtual PathGeometry2D parseGeometry(const QString& data) const = 0;
 };

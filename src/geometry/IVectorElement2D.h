@@ -29,7 +29,7 @@ enum class BlendMode2D : quint8 {
     Color = 15,
 };
 
-// How an element is painted and where it stands. A new one is invisible.
+// Fill, stroke and position of an element. A new element is invisible.
 class VectorElementBase2D {
 public:
     // 0 means no stroke.
@@ -37,7 +37,7 @@ public:
     ColorComponents stroke;
     ColorComponents fill;
     BlendMode2D blendMode = BlendMode2D::Normal;
-    // From the element's own coordinates to the page's.
+    // Maps element coordinates to page coordinates.
     Matrix2D transform;
     CapStyle startCap = CapStyle::Flat;
     CapStyle endCap = CapStyle::Flat;
@@ -59,15 +59,15 @@ private:
 class Path2D : public VectorElementBase2D {
 public:
     PathGeometry2D data;
-    // For those who scale the path into a box; the element itself does not look at it.
+    // The box that the path was drawn in, for callers that scale it. The element itself ignores it.
     std::optional<Dimensions> size;
 
     Path2D() = default;
     explicit Path2D(PathGeometry2D data) : data(std::move(data)) { }
 
-    // The copy whose geometry the matrix maps. Its transform and the thickness of its stroke stay as they are.
+    // Returns a copy with transformed geometry. Its `transform` and stroke thickness do not change.
     Path2D clone(const Matrix2D& matrix) const;
-    // As drawn, on the page.
+    // The bounds as drawn, in page coordinates.
     Rectangle2D computeBounds() const;
 
     bool operator==(const Path2D& other) const = default;
@@ -75,7 +75,7 @@ public:
 
 struct TextRun2D {
     QString text;
-    // From the element's origin to where the run starts.
+    // The start of the run, relative to the element's origin.
     Point2D offset;
 
     bool operator==(const TextRun2D& other) const = default;
@@ -94,16 +94,16 @@ public:
     QString text() const;
     void setText(const QString& text);
 
-    // The copy that stands where the matrix moves it.
+    // Returns a copy that is also transformed by the matrix.
     Text2D clone(const Matrix2D& matrix) const;
-    // As laid out, on the page.
+    // The bounds of the laid out text, in page coordinates.
     Rectangle2D computeBounds() const;
 
     bool operator==(const Text2D& other) const = default;
 };
 
-// One thing to draw, a path or a text: what the shapes produce, the viewer paints and the file receives.
-// `element->fill` reads what both kinds have; `std::get_if<Path2D>(&element)` tells them apart.
+// A path or text that shapes produce, the viewer paints, and files store. Use `element->fill` for members that both
+// types have, and `std::get_if<Path2D>(&element)` to distinguish them.
 class IVectorElement2D : public std::variant<Path2D, Text2D> {
 public:
     using variant::variant;

@@ -2,7 +2,7 @@
 
 #include <geometry/IVectorElement2D.h>
 
-// A shape that lays itself out as vector elements. It draws nothing itself.
+// A shape that consists of vector elements. `draw` only creates these, and does not paint them.
 class IVectorGraphic {
 public:
     Rectangle2D bounds;

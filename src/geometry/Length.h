@@ -29,7 +29,7 @@ Q_ENUM_NS(LengthUnit)
 } // namespace LengthUnits
 using LengthUnits::LengthUnit;
 
-// A length on paper, held in metres: `Length::from(5, LengthUnit::Millimeters).asPostScriptPoints()`.
+// A length on paper, stored in meters: `Length::from(5, LengthUnit::Millimeters).asPostScriptPoints()`.
 class Length {
 public:
     constexpr Length() = default;
@@ -45,7 +45,7 @@ public:
 
     static double convert(double value, LengthUnit unit, LengthUnit toUnit) { return from(value, unit).as(toUnit); }
 
-    // Rounded factors, kept as they are: lengths in people's files were made with them.
+    // The factors are rounded, but must not change, because lengths in existing files were calculated with them.
     static double metersPer(LengthUnit unit);
 
     friend Length operator+(Length a, Length b) { return Length(a._meters + b._meters); }

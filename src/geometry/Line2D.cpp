@@ -20,8 +20,8 @@ std::optional<Point2D> Line2D::tryIntersect(const Line2D& line) const
     const double denominator = asVector().cross(line.asVector());
     if (denominator == 0)
         return std::nullopt;
-    // The place along the segment decides: comparing the point with the segment's bounds fails by rounding where the
-    // segment is level or upright.
+    // Checks the position along the segment. Comparing the point with the segment's bounds would fail for horizontal
+    // and vertical segments, because of rounding errors.
     const double t = (line.point1 - point1).cross(line.asVector()) / denominator;
     return t >= 0 && t <= 1 ? std::optional(point1.interpolate(point2, t)) : std::nullopt;
 }

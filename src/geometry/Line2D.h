@@ -24,7 +24,7 @@ struct Line2D {
 
     constexpr double left() const { return std::min(point1.x, point2.x); }
     constexpr double right() const { return std::max(point1.x, point2.x); }
-    // Read as on the screen: the top is the smaller y.
+    // In screen coordinates, where y points down: the top is the smaller y.
     constexpr double top() const { return std::min(point1.y, point2.y); }
     constexpr double bottom() const { return std::max(point1.y, point2.y); }
     constexpr Point2D asVector() const { return point2 - point1; }
@@ -35,28 +35,28 @@ struct Line2D {
     constexpr Point2D midPoint() const { return (point1 + point2) / 2; }
     constexpr Rectangle2D toRectangle() const { return {point1, point2}; }
 
-    // Whether the two segments cross or touch. Parallel ones never do; the tolerance says how nearly parallel (it is
-    // compared with the cross product of their vectors).
+    // Whether both segments cross or touch. Always false for parallel ones: if the cross product of their vectors is
+    // not larger than the tolerance, they count as parallel.
     bool intersectsWith(const Line2D& line, double tolerance = 0) const;
-    // Where this segment crosses the other line, which counts as endless.
+    // The intersection of this segment with the other line, which is treated as infinite.
     std::optional<Point2D> tryIntersect(const Line2D& line) const;
 
-    // About the first point, with the length kept.
+    // Both rotate the line about its first point.
     Line2D rotate(Angle angle) const { return {point1, point2.rotate(angle, point1)}; }
     Line2D snapTo(Angle interval) const { return rotate(angle().snapTo(interval) - angle()); }
-    // Moves the second point so that the line spans a square: the smaller one of the two that it suggests.
+    // Moves the second point so that the bounding box becomes a square, by shortening its longer side.
     Line2D withUniformBounds() const;
     constexpr Line2D translate(const Point2D& offset) const { return {point1 + offset, point2 + offset}; }
     friend constexpr Line2D operator+(const Line2D& a, const Point2D& b) { return a.translate(b); }
     friend constexpr Line2D operator-(const Line2D& a, const Point2D& b) { return a.translate(-b); }
-    // Shortens the line; by more than its length, and the end lies behind the start.
+    // Both shorten the line. If the subtrahend is larger than its length, the line reverses its direction.
     Line2D cutEnd(double subtrahend) const { return {point1, point2 - angle().unitPoint() * subtrahend}; }
     Line2D cutStart(double subtrahend) const { return {point1 + angle().unitPoint() * subtrahend, point2}; }
     constexpr Point2D interpolate(ProportionF percentage) const { return point1.interpolate(point2, percentage); }
     Line2D transform(const Matrix2D& matrix) const { return {point1.transform(matrix), point2.transform(matrix)}; }
     Line2D fitIn(const Rectangle2D& rectangle) const { return {point1.fitIn(rectangle), point2.fitIn(rectangle)}; }
     Line2D fitIn(const TextQuad2D& quad) const;
-    // The foot of the perpendicular on the endless line; `ratio` is 0 at the first point and 1 at the second.
+    // Projects the point onto the infinite line. `ratio` is 0 at the first point and 1 at the second.
     constexpr Point2D project(const Point2D& point, double* ratio = nullptr) const
     {
         return point1 + (point - point1).project(asVector(), ratio);

@@ -20,7 +20,7 @@ double minorLength(const Line2D& line, UFloat thickness)
     return majorLength(line, thickness) / 2 + 2 * thickness;
 }
 
-// The line without the tip of its arrow head, which would stick out by the thickness of the stroke.
+// Shortens the line, because the tip of an arrow head extends beyond its end by the stroke thickness.
 Line2D withoutTip(const Line2D& line, UFloat thickness)
 {
     return line.cutEnd(std::min<float>(thickness, line.length()));
@@ -165,7 +165,7 @@ Text2D LineArrow::createLabel() const
     const Point2D onTurnedPage = line.asVector().transform(Matrix2D::createRotation(targetRotation));
     const Line2D readingLine = onTurnedPage.x < 0 ? line.reverse() : line;
 
-    // Laid out above a level line first, and then turned with it.
+    // Positions the label above a horizontal line, and rotates it with the line.
     const Rectangle2D box = label.computeBounds();
     const Point2D corner = readingLine.point1.translate((readingLine.length() - box.width()) / 2, 4 * thickness);
     label.transform =

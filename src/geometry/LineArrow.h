@@ -24,8 +24,8 @@ Q_ENUM_NS(LineEndStyle)
 } // namespace LineEndStyles
 using LineEndStyles::LineEndStyle;
 
-// A line with a shape at each end and, for measured distances, a label above it. The sizes follow from the thickness
-// and the length of the line.
+// A line with a shape at each end and an optional label above it, for measured distances. The size of the shapes
+// depends on the line's thickness and length.
 class LineArrow : public IVectorGraphic {
 public:
     Line2D line;
@@ -38,7 +38,7 @@ public:
     ColorComponents labelColor;
     UFloat labelSize;
     QString labelFontFamily;
-    // How the page is turned that shows the label: it reads from left to right there.
+    // Rotation of the page. The label reads from left to right on the rotated page.
     Angle targetRotation;
     bool includeMeasurementButts = false;
 
@@ -47,7 +47,7 @@ public:
 
     static Path2D create(const Line2D& line, LineEndStyle startStyle, LineEndStyle endStyle, UFloat thickness,
         ColorComponents stroke, ColorComponents fill = {});
-    // The head at the line's end. With more than a quarter turn its wings point past the tip.
+    // Creates the arrow head at the end of the line. If the angle is larger than 90°, it is reversed.
     static PathFigure2D createOpenArrow(const Line2D& line, double arrowLength, Angle angle);
 
 private:

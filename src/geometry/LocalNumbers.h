@@ -2,6 +2,6 @@
 
 #include <QString>
 
-// Numbers as the user's language writes them, for logs and labels. Text that is read back uses QString::number.
+// Formats numbers in the user's locale, for logs and labels. Use QString::number for text that will be parsed.
 QString localNumber(double value);
 QString localNumber(double value, int decimals);

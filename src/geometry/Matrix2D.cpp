@@ -12,7 +12,7 @@ template <class TFunction> Matrix2D combine(const Matrix2D& a, const Matrix2D& b
         function(a.m31, b.m31), function(a.m32, b.m32), a.composition | b.composition};
 }
 
-// Cosine and sine, exact at whole quarter turns and up to a thousandth of a degree beside them.
+// Cosine and sine. Angles within 0.001° of a multiple of 90° are treated as that multiple.
 Point2D snappedUnitPoint(Angle angle)
 {
     constexpr double reach = 1.74532942764927e-05;

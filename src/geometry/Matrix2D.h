@@ -4,7 +4,7 @@
 
 #include <QFlags>
 
-// What a matrix was built from, so that a pure move is known as one without looking at the numbers.
+// The transformations that a matrix was built from, so that pure translations are recognized without comparing numbers.
 enum class TransformationMode : quint8 { None = 0, Translate = 1, Rotate = 2, Scale = 4 };
 Q_DECLARE_FLAGS(TransformationModes, TransformationMode)
 Q_DECLARE_OPERATORS_FOR_FLAGS(TransformationModes)
@@ -36,7 +36,7 @@ struct Matrix2D {
     static Matrix2D createFlipX(const Point2D& center = {}) { return createScale(-1, 1, center); }
     static Matrix2D createFlipY(const Point2D& center = {}) { return createScale(1, -1, center); }
     static Matrix2D createSkew(double radiansX, double radiansY, const Point2D& center = {});
-    // Whole quarter turns are exact, so that turned pages keep their whole numbers.
+    // Multiples of 90° are exact, so that rotated pages keep integer coordinates.
     static Matrix2D createRotation(Angle angle, const Point2D& center = {});
     static Matrix2D createRotation(PageRotation rotation, const Point2D& center = {})
     {
@@ -50,14 +50,14 @@ struct Matrix2D {
     Angle rotation() const;
     double determinant() const { return m11 * m22 - m12 * m21; }
 
-    // Infinite or NaN where there is none; `tryInvert` tells.
+    // Contains infinite or NaN values if the matrix is not invertible. Use `tryInvert` to check that.
     Matrix2D inverse() const;
     std::optional<Matrix2D> tryInvert() const;
-    // Of the four numbers without the translation, which is dropped.
+    // Transposes the linear part, and drops the translation.
     Matrix2D transpose() const { return {m11, m21, m12, m22, 0, 0}; }
     Matrix2D round(int digits = 2) const;
     Matrix2D interpolate(const Matrix2D& toMatrix, double amount) const;
-    // Exact for matrices without skew, and with equal scales wherever they turn.
+    // Only exact for matrices without skew. If there is a rotation, both scales must be equal.
     MatrixComposition2D decompose(const Point2D& center) const;
 
     friend Matrix2D operator*(const Matrix2D& a, const Matrix2D& b)
@@ -71,14 +71,14 @@ struct Matrix2D {
     friend Matrix2D operator-(const Matrix2D& a, const Matrix2D& b);
     Matrix2D operator-() const { return {-m11, -m12, -m21, -m22, -m31, -m32, composition}; }
 
-    // What a matrix was built from makes no difference.
+    // Ignores `composition`.
     bool operator==(const Matrix2D& other) const;
     bool equalTo(const Matrix2D& other, double tolerance) const;
 
     QString toString(int precision = 4) const;
 };
 
-// The steps that make up a matrix: turn and scale about the centre, then move.
+// The steps that a matrix consists of: rotation and scale about the center, then translation.
 struct MatrixComposition2D {
     Point2D center;
     double scaleX = 1;

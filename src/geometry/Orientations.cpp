@@ -5,7 +5,7 @@
 
 namespace {
 
-// Corners and quadrants share their numbers, 1 to 4; one from a file or a cast may be none of them.
+// Corners and quadrants have the same values, 1 to 4. Throws for other values, which may come from files or casts.
 template <class TEnum> int checkedNumber(TEnum value, const char* name)
 {
     const int number = static_cast<int>(value);

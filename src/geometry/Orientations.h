@@ -14,7 +14,7 @@ Q_ENUM_NS(PageOrientation)
 } // namespace PageOrientations
 using PageOrientations::PageOrientation;
 
-// The value is the clockwise turn in degrees.
+// The values are clockwise rotations in degrees.
 namespace PageRotations {
 Q_NAMESPACE
 QML_NAMED_ELEMENT(PageRotation)
@@ -31,10 +31,10 @@ Q_ENUM_NS(RotationDirection)
 } // namespace RotationDirections
 using RotationDirections::RotationDirection;
 
-// Where a vector points, with y up: 1 is right and up, then on counter-clockwise.
+// Direction of a vector, with y pointing up: 1 is up and to the right, the others follow counterclockwise.
 enum class Quadrant : quint8 { Quadrant1 = 1, Quadrant2 = 2, Quadrant3 = 3, Quadrant4 = 4 };
 
-// The corner of a rectangle with y up; each has the number of the quadrant that it points to.
+// Corner of a rectangle, with y pointing up. Each one has the number of the quadrant in its direction.
 enum class Corner : quint8 { TopRight = 1, TopLeft = 2, BottomLeft = 3, BottomRight = 4 };
 
 enum class RelativePoint : quint8 {
@@ -51,7 +51,8 @@ enum class RelativePoint : quint8 {
 
 PageRotation rotate(PageRotation rotation, PageRotation byRotation, RotationDirection direction);
 
-// The corner of the unrotated page at which text begins that reads upright on the rotated one.
+// Returns the corner of the unrotated page that is at the top left, where text starts, after the page was rotated. The
+// result assumes that y points down: use `flipY` for page space.
 Corner getTextRotationCorner(PageRotation rotation);
 
 Quadrant opposite(Quadrant quadrant);
@@ -79,10 +80,10 @@ constexpr bool isEast(Quadrant quadrant)
     return !isWest(quadrant);
 }
 
-// The corner of the unit square.
+// Position of the corner in the unit square.
 Point2D toPoint(Corner corner);
 
-// An offset of this size that points away from the centre, or back to it.
+// Returns the offset with signs that make it point away from the center, or towards it.
 Point2D createOutwardOffset(Quadrant quadrant, const Point2D& offset);
 Point2D createOutwardOffset(Corner corner, const Point2D& offset);
 Point2D createInwardOffset(Quadrant quadrant, const Point2D& offset);

@@ -143,7 +143,7 @@ void IsometricGridPaper::addSlantedLines(PathGeometry2D& geometry) const
                 {low.y < bounds.minY() ? at(bounds.minY()) : low, high.y > bounds.maxY() ? at(bounds.maxY()) : high}));
     };
 
-    // Both families start from the same heights on the left edge, the lowest of them below the page.
+    // Both sets of slanted lines meet the left edge at the same heights, the lowest of which is below the page.
     const double first = bounds.minY() - std::floor(rise / step) * step;
     for (int i = 0; i < PathGeometry2D::maxLineCount && first + i * step <= bounds.maxY() + rise; ++i) {
         const double y = first + i * step;

@@ -2,8 +2,8 @@
 
 #include <geometry/IVectorGraphic.h>
 
-// The patterns of notebook pages. They are laid out upwards from the lower edge; the matrix of a page's pattern turns
-// them over, so that they start at its top.
+// Line patterns of notebook pages. Lines are generated from the lower edge up. `createForPage` adds a matrix that flips
+// them vertically, so that they start at the top of the page.
 
 enum class RuledPaperType : qint32 { College = 0, Narrow = 1, Legal = 2, Gregg = 3, Pitman = 4 };
 
@@ -35,7 +35,7 @@ public:
     std::vector<IVectorElement2D> draw() const override;
 };
 
-// Squares with a heavier line every few of them.
+// A grid of squares, with a thicker line after every `majorCount` squares.
 class QuadrillePaper : public IVectorGraphic {
 public:
     double spacing = 0;
@@ -51,14 +51,14 @@ public:
     std::vector<IVectorElement2D> draw() const override;
 };
 
-// Triangles: vertical lines, and two families of slanted ones that cross on them.
+// A grid of triangles: vertical lines, and two sets of slanted lines that cross on them.
 class IsometricGridPaper : public IVectorGraphic {
 public:
-    // Between the vertical lines.
+    // Distance between the vertical lines.
     double spacing = 0;
     UFloat thickness;
     ColorComponents color;
-    // From the horizontal to the slanted lines: from 0, which draws none, up to a quarter turn.
+    // Angle between the slanted lines and the horizontal, up to 90°. With 0, there are no slanted lines.
     Angle angle = 0.5235987755982988;
 
     static IsometricGridPaper createForPage(const Rectangle2D& bounds, Length spacing);

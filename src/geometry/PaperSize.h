@@ -30,25 +30,26 @@ Q_ENUM_NS(PageType)
 } // namespace PageTypes
 using PageTypes::PageType;
 
-// The size of a page in PDF points, and the standard size that this is, upright or turned: `PaperSize(PageType::A4)`.
+// The size of a page in PDF points, and its standard size in portrait or landscape, if any: `PaperSize(PageType::A4)`.
 class PaperSize {
 public:
     PaperSize() = default;
-    // The standard size, upright; empty for `Custom`.
+    // The standard size in portrait; empty for `Custom`.
     explicit PaperSize(PageType type);
     PaperSize(const Dimensions& dimensions);
     PaperSize(UDouble width, UDouble height) : PaperSize(Dimensions(width, height)) { }
 
     const Dimensions& dimensions() const { return _dimensions; }
     operator const Dimensions&() const { return _dimensions; }
-    // Only exact sizes count: 595 × 842 is A4, what 210 × 297 mm converts to is custom.
+    // Only exact sizes have a type: 595 × 842 is A4, but 210 × 297 mm converted to points is `Custom`.
     PageType type() const { return _type; }
     bool isLandscape() const { return _dimensions.isWide(); }
     bool isEmpty() const { return _dimensions.area() == 0; }
     PaperSize rotated() const { return _dimensions.rotated(); }
     Dimensions as(LengthUnit unit) const;
 
-    // A turned page is another size. To find a size in a list, compare types or use `Dimensions::isEquivalent`.
+    // Portrait and landscape are different sizes. To find a size in a list, compare types or use
+    // `Dimensions::isEquivalent`.
     bool operator==(const PaperSize& other) const { return _dimensions == other._dimensions; }
     std::partial_ordering operator<=>(const PaperSize& other) const { return _dimensions <=> other._dimensions; }
 

@@ -6,11 +6,12 @@
 
 namespace {
 
-// Where lines with this spacing stand between two edges; none on the edges themselves.
+// Positions of lines with this spacing between two edges, without the edges themselves.
 std::vector<double> linesBetween(double min, double max, double spacing)
 {
     Guard::isPositive(spacing, "spacing");
-    // An inch is not quite 72 points here: without a margin, the last line would stand on the far edge of the page.
+    // With the rounded factors of `Length`, an inch is slightly less than 72 points. Without a tolerance, there would
+    // be a line on the far edge of the page.
     const double end = max - spacing * 1e-6;
     std::vector<double> positions;
     for (int i = 1; i <= PathGeometry2D::maxLineCount && min + i * spacing < end; ++i)
@@ -48,7 +49,7 @@ Point2D pointOf(const QStringList& numbers, qsizetype index)
     return pointOf(QString(numbers[index] + u',' + numbers[index + 1]));
 }
 
-// Appends what a command and its operand say; false when they say nothing.
+// Appends the segment of a command. Returns false if the command or its operand is invalid.
 bool appendSegment(PathFigure2D& figure, QChar command, QStringView operand)
 {
     if (command == u'L') {
@@ -108,7 +109,7 @@ PathFigure2D PathFigure2D::createPolygon(const Polygon2D& polygon, bool isFilled
 
 PathFigure2D PathFigure2D::createEllipse(const Ellipse2D& ellipse, bool isFilled)
 {
-    // How far the control points stand from the quarter points, for the curve that stays closest to a circle.
+    // Distance of the control points from the ends of the quarters, to approximate a circle.
     constexpr double k = 0.551784;
     const auto at = [&](double x, double y) { return ellipse.center + Point2D(x, y) * ellipse.radius.asVector(); };
 

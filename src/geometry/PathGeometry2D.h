@@ -8,7 +8,7 @@
 
 enum class FillRule2D : quint8 { EvenOdd = 0, Nonzero = 1 };
 
-// One outline or line of a path: a start point and the segments that lead on from it.
+// A subpath: a start point and the segments that follow it.
 struct PathFigure2D {
     // A closed figure has one more straight side, back to its start.
     bool isClosed = false;
@@ -24,7 +24,7 @@ struct PathFigure2D {
     static PathFigure2D createLine(const Line2D& line);
     static PathFigure2D createPolygon(const Polygon2D& polygon, bool isFilled);
     static PathFigure2D createEllipse(const Ellipse2D& ellipse, bool isFilled);
-    // With a threshold, points closer than that to the one before them are left out.
+    // With a threshold, points that are closer than that to the previous one are omitted.
     static PathFigure2D createAsLines(std::span<const Point2D> points, double threshold = 0);
     // A straight line to the second point, and a smooth curve from there on.
     static PathFigure2D createBezierSpline(std::span<const Point2D> points, double threshold = 0);
@@ -46,11 +46,12 @@ struct PathFigure2D {
     quint32 cubicBezierCount() const { return count(PathSegmentType::Bezier); }
     quint32 quadraticBezierCount() const { return count(PathSegmentType::QuadraticBezier); }
     std::vector<Point2D> getVertices() const;
-    // From vertex to vertex; a curve counts as its chord, the closing side is left out.
+    // Straight lines between the vertices. Curves are replaced by their chords, and the line that closes the figure is
+    // omitted.
     std::vector<Line2D> getLines() const;
 
     PathFigure2D transform(const Matrix2D& matrix) const;
-    // The same figure without details smaller than the tolerance; its end point stays.
+    // Removes details smaller than the tolerance, but keeps the end point.
     PathFigure2D reduce(double tolerance) const;
     Rectangle2D computeBounds(UFloat strokeThickness = 0) const;
     QString abbreviation() const;
@@ -61,9 +62,8 @@ private:
     quint32 count(PathSegmentType type) const;
 };
 
-// Any outline that is drawn on a page or written into a file.
 struct PathGeometry2D {
-    // More lines than this cannot be told apart on any page, but would keep the program busy on a forged one.
+    // Limits the work for malformed files. So many lines could not be distinguished on any page.
     static constexpr int maxLineCount = 10'000;
 
     FillRule2D fillRule = FillRule2D::EvenOdd;
@@ -71,7 +71,7 @@ struct PathGeometry2D {
 
     PathGeometry2D() = default;
     explicit PathGeometry2D(PathFigure2D figure) { figures.push_back(std::move(figure)); }
-    // Reads what `abbreviation` wrote. What follows an unreadable command is left out.
+    // Parses the text that `abbreviation` returns, up to the first invalid command.
     explicit PathGeometry2D(QStringView abbreviated);
 
     quint64 lineCount() const { return sum(&PathFigure2D::lineCount); }
@@ -79,14 +79,14 @@ struct PathGeometry2D {
     quint64 cubicBezierCount() const { return sum(&PathFigure2D::cubicBezierCount); }
     quint64 quadraticBezierCount() const { return sum(&PathFigure2D::quadraticBezierCount); }
 
-    // The copy that the matrix maps.
+    // Returns a transformed copy.
     PathGeometry2D clone(const Matrix2D& matrix) const;
-    // Strips the jitter from captured ink.
+    // Removes jitter from captured ink.
     PathGeometry2D reduce(double tolerance) const;
-    // The form "M0.00,0.00 L10.00,0.00 Z", the same in every language.
+    // The path as "M0.00,0.00 L10.00,0.00 Z", independent of the locale.
     QString abbreviation() const;
 
-    // Lines at every multiple of the spacing, none on the edges of the bounds themselves.
+    // Add lines at every multiple of the spacing, except on the edges of the bounds.
     void addVerticalLines(const Rectangle2D& bounds, double spacing);
     void addHorizontalLines(const Rectangle2D& bounds, double spacing);
 

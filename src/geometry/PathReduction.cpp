@@ -18,7 +18,7 @@ std::vector<bool> PathReduction::douglasPeucker(
         QStringLiteral("The stretch must lie within the points."));
 
     std::vector<bool> isKept(lastIndex - startIndex + 1, true);
-    // A stack of our own: a long stroke would exhaust that of the thread.
+    // Uses its own stack, because recursion could overflow the thread's stack for a long stroke.
     std::vector<std::pair<std::size_t, std::size_t>> stretches{{startIndex, lastIndex}};
     while (!stretches.empty()) {
         const auto [start, last] = stretches.back();

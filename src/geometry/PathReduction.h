@@ -4,8 +4,9 @@
 
 namespace PathReduction {
 
-// Thins a stretch of a line: which of the points from `startIndex` to `lastIndex` are needed so that none that is left
-// out lies farther than `epsilon` from the line through the others. The first and the last always stay.
+// Simplifies a part of a line with the Douglas-Peucker algorithm. Returns which of the points from `startIndex` to
+// `lastIndex` are needed, so that the omitted ones are at most `epsilon` away from the straight lines through the
+// others. Always keeps the first and the last point.
 std::vector<bool> douglasPeucker(
     std::span<const Point2D> points, std::size_t startIndex, std::size_t lastIndex, float epsilon);
 

@@ -29,15 +29,15 @@ struct QuadraticBezierSegment2D {
 
 class Arc2D;
 
-// A piece of an ellipse. Painters and PDF content know no arcs: `toArc(…).toCurves()` gives them what they can draw.
+// An elliptical arc. PDF has no arcs: use `toArc(…).toCurves()` to convert it to Bézier curves.
 struct ArcSegment2D {
     Point2D point;
     double radiusX = 0;
     double radiusY = 0;
-    // How far the ellipse is turned.
+    // Rotation of the ellipse.
     Angle angle;
     bool isLarge = false;
-    // `Clockwise` is the way of growing angles, so on a page, where y points up, it runs counter-clockwise.
+    // `Clockwise` means increasing angles, which is counterclockwise on a page, where y points up.
     RotationDirection direction = RotationDirection::CounterClockwise;
 
     Arc2D toArc(const Point2D& fromPoint) const;
@@ -45,8 +45,8 @@ struct ArcSegment2D {
     bool operator==(const ArcSegment2D& other) const = default;
 };
 
-// One piece of a figure. It ends at its own point and starts where the piece before it ended, which every operation
-// that needs it takes as `fromPoint`.
+// A segment of a figure. It only stores its end point. It starts at the end of the previous segment, which functions
+// take as `fromPoint` if they need it.
 class PathSegment2D : public std::variant<LineSegment2D, BezierSegment2D, QuadraticBezierSegment2D, ArcSegment2D> {
 public:
     using variant::variant;
@@ -56,7 +56,8 @@ public:
 
     PathSegment2D transform(const Matrix2D& matrix) const;
     Rectangle2D computeBounds(const Point2D& fromPoint, UFloat strokeThickness = 0) const;
-    // What is left where details smaller than the tolerance do not count: the segment, a line, or nothing.
+    // Returns the segment, or a straight line if the segment is smaller than the tolerance, or nothing if its ends are
+    // also closer than that.
     std::optional<PathSegment2D> reduce(const Point2D& fromPoint, double tolerance) const;
 
     QString abbreviation() const;

@@ -12,7 +12,8 @@ class Rectangle2D;
 struct Matrix2D;
 struct TextQuad2D;
 
-// A point or a vector. Unless a name says otherwise, everything in this room is in PDF points (1/72 inch), y up.
+// A point or a vector. Unless a name says otherwise, all coordinates in this folder are in PDF points (1/72 inch), with
+// y pointing up.
 struct Point2D {
     double x = 0;
     double y = 0;
@@ -21,7 +22,7 @@ struct Point2D {
     constexpr Point2D(double x, double y) : x(x), y(y) { }
     constexpr Point2D(const Dimensions& dimensions) : x(dimensions.width()), y(dimensions.height()) { }
 
-    // The form "1.50,2.00", the same in every language.
+    // Text in the format "1.50,2.00", independent of the locale.
     static Point2D parse(QStringView text);
     static std::optional<Point2D> tryParse(QStringView text);
     QString abbreviation() const;
@@ -36,7 +37,7 @@ struct Point2D {
     constexpr double lengthSquared() const { return x * x + y * y; }
     double length() const { return std::sqrt(lengthSquared()); }
     Point2D normalized() const { return *this / length(); }
-    // The vector turned a quarter counter-clockwise.
+    // The vector, rotated by 90° counterclockwise.
     constexpr Point2D normal2() const { return {-y, x}; }
     Angle angle() const { return std::atan2(y, x); }
     Point2D absolute() const { return {std::abs(x), std::abs(y)}; }
@@ -48,7 +49,7 @@ struct Point2D {
     constexpr Point2D translate(const Point2D& offset) const { return {x + offset.x, y + offset.y}; }
     Point2D rotate(Angle angle) const;
     Point2D rotate(Angle angle, const Point2D& center) const { return (*this - center).rotate(angle) + center; }
-    // `normal` is expected to be one long.
+    // `normal` must have a length of 1.
     constexpr Point2D reflect(const Point2D& normal) const { return *this - normal * (2 * dot(normal)); }
     constexpr Point2D interpolate(const Point2D& point, double amount) const
     {
@@ -61,13 +62,13 @@ struct Point2D {
     // Distances have single precision.
     float distanceTo(const Point2D& point) const { return UFloat(static_cast<float>((point - *this).length())); }
     double distanceTo(const Rectangle2D& rectangle) const;
-    // The largest number there is for a quad without an area.
+    // Returns the largest possible number for a quad without an area.
     double distanceTo(const TextQuad2D& quad) const;
     constexpr Quadrant directionTo(const Point2D& point) const { return (point - *this).quadrant(); }
 
     constexpr double dot(const Point2D& point) const { return x * point.x + y * point.y; }
     constexpr double cross(const Point2D& point) const { return x * point.y - y * point.x; }
-    // The part of this vector that runs along the other one; `ratio` tells how many times that one.
+    // Projects this vector onto the other one. `ratio` is the length of the result as a multiple of the other vector.
     constexpr Point2D project(const Point2D& vector, double* ratio = nullptr) const
     {
         const double times = dot(vector) / vector.dot(vector);
@@ -76,7 +77,7 @@ struct Point2D {
         return vector * times;
     }
     Point2D project(Angle rotation) const { return project(rotation.unitPoint()); }
-    // The foot of the perpendicular on the line through `origin` at that angle.
+    // Projects the point onto the line through `origin` with this angle.
     Point2D project(Angle rotation, const Point2D& origin) const { return (*this - origin).project(rotation) + origin; }
 
     constexpr Point2D operator-() const { return {-x, -y}; }
@@ -103,7 +104,7 @@ struct Point2D {
         return {point.x < min.x ? min.x : std::min(point.x, max.x), point.y < min.y ? min.y : std::min(point.y, max.y)};
     }
 
-    // Leaves out points closer than `tolerance` to the last one that was kept; the end point always stays.
+    // Omits points that are closer than `tolerance` to the last one that was kept. Always keeps the end point.
     static std::vector<Point2D> reduce(std::span<const Point2D> points, double tolerance);
 
     bool operator==(const Point2D& other) const { return isSameValue(x, other.x) && isSameValue(y, other.y); }

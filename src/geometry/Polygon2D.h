@@ -2,22 +2,22 @@
 
 #include <geometry/Rectangle2D.h>
 
-// The outline through some points, closed from the last back to the first.
+// A polygon, closed from the last point to the first.
 class Polygon2D {
 public:
     Polygon2D() = default;
     explicit Polygon2D(std::vector<Point2D> points) : _points(std::move(points)) { }
     explicit Polygon2D(const Rectangle2D& rectangle);
 
-    // What a stroke of this thickness covers, without its caps.
+    // The area of a stroke with this thickness, without caps.
     static Polygon2D createFromLineStroke(const Point2D& point1, const Point2D& point2, UFloat thickness);
-    // The tightest outline around the points: from the leftmost (lowest) one clockwise, without points on its edges.
+    // The convex hull of the points: clockwise from the leftmost (lowest) one, without points on its edges.
     static Polygon2D createConvexHull(std::vector<Point2D> points);
 
     const std::vector<Point2D>& points() const { return _points; }
     Rectangle2D bounds() const { return Rectangle2D::from(_points); }
     float perimeter() const;
-    // Right for outlines that do not cross themselves.
+    // Only correct for polygons that do not intersect themselves.
     float computeSimpleArea() const;
     // A point exactly on an edge may count either way.
     bool contains(const Point2D& point) const;

@@ -17,7 +17,7 @@ bool covers(double outerMin, double outerMax, double min, double max, double tol
     return lessThanOrEqualTo(outerMin, min, tolerance) && lessThanOrEqualTo(max, outerMax, tolerance);
 }
 
-// What remains of the rectangle around the anchor when the obstacle and everything behind it is cut away.
+// The part of the rectangle around the anchor that is left after cutting off the obstacle and everything beyond it.
 Rectangle2D cutAway(const Rectangle2D& rectangle, const Rectangle2D& obstacle, const Point2D& anchor)
 {
     Guard::isTrue(
@@ -275,7 +275,7 @@ Rectangle2D Rectangle2D::alignWith(const Rectangle2D& other, RelativePoint relat
 
 Matrix2D Rectangle2D::computeTransformation(const Rectangle2D& destination) const
 {
-    // A line or a point has nothing to stretch across: it only moves there.
+    // A side without a length cannot be scaled, and is only moved.
     const double scaleX = width() > 0 ? destination.width() / width() : 1;
     const double scaleY = height() > 0 ? destination.height() / height() : 1;
     return Matrix2D::createTranslation(destination.bottomLeft() - bottomLeft())

@@ -7,11 +7,11 @@
 class Polygon2D;
 struct Line2D;
 
-// An upright rectangle; its edges are always in order. The names of places read it with y up, so the top is the larger
-// y; the "screen" ones read the same rectangle with y down.
+// An axis-aligned rectangle with minX <= maxX and minY <= maxY. y points up, so that the top is the larger y. In
+// functions with "Screen" in their name, y points down.
 class Rectangle2D {
 public:
-    // Empty: no rectangle at all, which a union ignores. A zero-size rectangle at another place is a place.
+    // An empty rectangle, which `unite` ignores. A rectangle of size 0 at another position is not empty.
     constexpr Rectangle2D() = default;
     constexpr Rectangle2D(double x1, double y1, double x2, double y2) : _minX(x1), _minY(y1), _maxX(x2), _maxY(y2)
     {
@@ -42,7 +42,7 @@ public:
     {
         return {center, width, height};
     }
-    // The rectangle of this size that has its corner there.
+    // The rectangle of this size with the given corner at `cornerPoint`.
     static Rectangle2D fromCorner(Corner corner, const Point2D& cornerPoint, UDouble width, UDouble height);
     static constexpr Rectangle2D fromEllipse(const Point2D& center, double radiusX, double radiusY)
     {
@@ -85,27 +85,27 @@ public:
 
     Point2D getPoint(RelativePoint location) const;
     Point2D getScreenPoint(RelativePoint location) const;
-    // The same places as offsets from (minX, minY).
+    // Same, relative to (minX, minY).
     Point2D getRelativePoint(RelativePoint location) const { return movedToOrigin().getPoint(location); }
     Point2D getScreenRelativePoint(RelativePoint location) const { return movedToOrigin().getScreenPoint(location); }
     Point2D getCorner(Corner corner) const;
     Point2D getRelativeCorner(Corner corner) const { return movedToOrigin().getCorner(corner); }
-    // From (minX, minY) around the rectangle.
+    // The corners in this direction, starting at (minX, minY).
     std::array<Point2D, 4> enumeratePoints(RotationDirection direction) const;
 
-    // The sides run counter-clockwise around the rectangle.
+    // The sides run counterclockwise around the rectangle.
     Line2D bottomSide() const;
     Line2D rightSide() const;
     Line2D topSide() const;
     Line2D leftSide() const;
 
-    // Edges belong to the rectangle; the tolerance widens each comparison.
+    // The edges are part of the rectangle. The tolerance applies to each comparison.
     bool contains(const Point2D& point, double tolerance = 0) const;
     bool contains(const Rectangle2D& rectangle, double tolerance = 0) const;
     bool contains(const Line2D& line, double tolerance = 0) const;
     bool intersectsWith(const Rectangle2D& rectangle, double tolerance = 0) const;
     bool intersectsWith(const Line2D& line, double tolerance = 0) const;
-    // Reaches from side to side across the other one (or beyond), at least where they meet.
+    // Whether this rectangle overlaps the other one, and covers its full width (or height).
     bool wrapsHorizontally(const Rectangle2D& rectangle, double tolerance = 0) const;
     bool wrapsVertically(const Rectangle2D& rectangle, double tolerance = 0) const;
 
@@ -129,7 +129,7 @@ public:
         return fromCorner(corner, cornerPoint, width(), height());
     }
 
-    // About the origin, or about a point. A negative factor mirrors.
+    // Scales about the origin or another point. A negative factor mirrors.
     Rectangle2D scale(double scaleX, double scaleY) const;
     Rectangle2D scale(double uniformScale) const { return scale(uniformScale, uniformScale); }
     Rectangle2D scale(double scaleX, double scaleY, const Point2D& center) const
@@ -177,31 +177,32 @@ public:
         return from(_minX, _minY, width, height);
     }
 
-    // As large as fits into the bounds, and centred there.
+    // Scales the rectangle to the largest size that fits into the bounds, and centers it there.
     Rectangle2D fitInside(const Rectangle2D& bounds) const;
-    // These scale about the origin, so the place changes with the size.
+    // These scale about the origin, so that the position changes with the size.
     Rectangle2D fitInside(double width, double height, double* scale = nullptr) const;
     Rectangle2D fitToWidth(double width, double* scale = nullptr) const;
     Rectangle2D fitToHeight(double height, double* scale = nullptr) const;
-    // What remains of the bounds around the anchor when every obstacle is cut away; empty when one covers the anchor.
+    // The part of the bounds around the anchor that is left after cutting off all obstacles. Empty if one of them
+    // covers the anchor.
     static Rectangle2D fitBetween(
         const Rectangle2D& bounds, std::span<const Rectangle2D> obstacles, const Point2D& anchor);
 
-    // Drags a corner. Without `allowInversion` it stops at the opposite one.
+    // Moves a corner. Without `allowInversion`, it stops at the opposite one.
     Rectangle2D resize(const Point2D& cornerOffset, Corner corner, bool preserveRatio, bool allowInversion) const;
 
-    // From left to right, from the bottom up, and by rows from the bottom row up.
+    // Divide the rectangle into equal parts, ordered from left to right, and by rows from the bottom up.
     std::vector<Rectangle2D> divideHorizontally(int count) const { return divide(1, count); }
     std::vector<Rectangle2D> divideVertically(int count) const { return divide(count, 1); }
     std::vector<Rectangle2D> divide(int rows, int columns) const;
     std::vector<std::vector<Rectangle2D>> divideGrid(int rows, int columns) const;
 
-    // This size, placed at the named position inside the other rectangle.
+    // Moves the rectangle to the given position inside the other one.
     Rectangle2D alignWith(const Rectangle2D& other, RelativePoint relative) const;
 
-    // The matrix that carries this rectangle onto the destination, each axis by itself.
+    // The matrix that maps this rectangle to the destination, with separate scales for both axes.
     Matrix2D computeTransformation(const Rectangle2D& destination) const;
-    // The same for the bounds that this rectangle has after `transform`, which is not part of the result.
+    // Same, for the bounds of this rectangle after `transform`, which the result does not include.
     Matrix2D computeTransformation(const Rectangle2D& destination, const Matrix2D& transform) const;
 
     Polygon2D toPolygon() const;
@@ -227,7 +228,7 @@ public:
 private:
     constexpr Rectangle2D movedToOrigin() const { return {0, 0, width(), height()}; }
 
-    // A NaN spoils both edges, so that no comparison takes the rectangle for a real one.
+    // A NaN makes both edges NaN, so that all comparisons with them are false.
     static constexpr void sort(double& min, double& max)
     {
         if (max < min)

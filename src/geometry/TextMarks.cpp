@@ -7,7 +7,7 @@ namespace {
 // Shorter lines get no waves.
 constexpr double minWaveLength = 0.1;
 
-// More waves than any page has room for. A forged quad may be of any length.
+// Limits the work for malformed files, whose quads may have any length. No page has room for so many waves.
 constexpr double maxPeriodCount = 10'000;
 
 Path2D createLines(std::span<const TextQuad2D> regions, Line2D (*lineOf)(const TextQuad2D&), UFloat thickness,
@@ -119,7 +119,7 @@ PathFigure2D TextSquiggles::createWave(const Line2D& line) const
     Guard::isPositive(period, "period");
     const double length = line.asVector().length();
     const double periodCount = std::min(length / period, maxPeriodCount);
-    // From peak to peak is half a period. The first peak lies before the line's start, the last one past its end.
+    // The peaks are half a period apart. The first one is before the start of the line, the last one after its end.
     const double interval = 0.5 / (autoFit ? wholeOrHalf(periodCount) : periodCount);
     const Point2D normal = line.asVector().normal2() / length;
     const Point2D handle = line.asVector() * (interval * roundness);

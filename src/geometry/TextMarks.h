@@ -2,7 +2,7 @@
 
 #include <geometry/IVectorGraphic.h>
 
-// A mark over text, which follows the quads of its lines.
+// Base class of text markup, which has a quad for each line of the text.
 class ITextBasedGraphic : public IVectorGraphic {
 public:
     std::vector<TextQuad2D> regions;
@@ -19,10 +19,9 @@ public:
     std::vector<IVectorElement2D> draw() const override;
 };
 
-// What shows while text is being selected.
 class TextSelection : public TextHighlight {
 public:
-    // Lightens the text as well, or the selection would not show on a dark page.
+    // Also lightens the area, because the selection would otherwise be invisible on a dark page.
     bool enableDarkBackgroundSupport = true;
 
     TextSelection() { blendMode = BlendMode2D::Multiply; }
@@ -49,13 +48,13 @@ public:
 class TextSquiggles : public ITextBasedGraphic {
 public:
     UFloat thickness = 1;
-    // The drag that selected the text: the waves start where it came from.
+    // The drag that selected the text. The waves start on the side where the drag started.
     Line2D selectionLine{0, 0, 1, 0};
     double amplitude = 0.5;
     double period = 3.5;
-    // How far the curves lean out at each peak, as a part of the way to the next.
+    // Length of the Bézier handles at each peak, relative to the distance between the peaks.
     double roundness = 0.5;
-    // Stretches the waves so that each line holds a whole or half number of them.
+    // Adjusts the period so that each line has a whole or half number of waves.
     bool autoFit = true;
     // Starts the waves on the other side of the line.
     bool flip = false;

@@ -52,7 +52,8 @@ bool TextQuad2D::isOpposing(const Line2D& selectionLine, bool asSingular) const
 
 TextQuad2D TextQuad2D::createSpace(const TextQuad2D& quad1, const TextQuad2D& quad2)
 {
-    // What is read next lies on either side where a line changes between scripts.
+    // The second quad may be on either side of the first one, because a line can contain scripts with different
+    // directions.
     const auto [box1, matrix] = quad1.normalize();
     const Rectangle2D box2 = quad2.transform(matrix).bounds();
     const double left = std::min(box1.maxX(), box2.maxX());

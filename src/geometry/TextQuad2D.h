@@ -6,8 +6,8 @@ enum class CharacterAlignment : quint8 { Left = 0, Right = 1, Center = 2, Justif
 
 struct UprightQuad;
 
-// The place of a run of text, turned or not: the first two points are its baseline in reading direction, the way from
-// the first to the fourth point is up.
+// The position of a run of text, which may be rotated. The first two points are its lower edge in reading direction.
+// The fourth point is above the first one.
 struct TextQuad2D {
     Point2D point1;
     Point2D point2;
@@ -25,12 +25,12 @@ struct TextQuad2D {
 
     bool contains(const Point2D& point, double tolerance = 0) const;
     bool intersectsWith(const Line2D& line, double tolerance = 0) const;
-    // The quad that covers both, turned like this one.
+    // The quad that covers both, with the rotation of this one.
     TextQuad2D unite(const TextQuad2D& other) const;
     friend TextQuad2D operator+(const TextQuad2D& a, const TextQuad2D& b) { return a.unite(b); }
-    // Whether text goes on from one to the other: the same reading direction, turned alike.
+    // Whether both have the same rotation and reading direction.
     bool isSameFlow(const TextQuad2D& other, double tolerance = 0) const;
-    // Whether a selection drawn along this line runs forward along the text (`asSingular`), or down to the next lines.
+    // Whether a selection along this line runs in reading direction (`asSingular`), or down to the next lines.
     bool isOpposing(const Line2D& selectionLine, bool asSingular) const;
     // The gap between two quads of one line of text.
     static TextQuad2D createSpace(const TextQuad2D& quad1, const TextQuad2D& quad2);
@@ -38,7 +38,7 @@ struct TextQuad2D {
     bool operator==(const TextQuad2D& other) const = default;
 };
 
-// A quad seen upright and from left to right, with the matrix that carries the page's points into this view.
+// A quad that was transformed so that its text is horizontal and runs from left to right, and the matrix for that.
 struct UprightQuad {
     Rectangle2D rectangle;
     Matrix2D matrix;

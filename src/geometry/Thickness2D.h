@@ -1,6 +1,6 @@
 #pragma once
 
-// The margins around something, side by side.
+// Margins on the four sides of an object.
 struct Thickness2D {
     float left = 0;
     float top = 0;
