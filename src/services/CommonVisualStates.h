@@ -1,6 +1,6 @@
 #pragma once
 
-// The names of the groups of visual states, and of the states in them, that controls share.
+// Names of the visual state groups and states that controls share.
 namespace CommonVisualStates {
 
 inline constexpr char GROUP_ActivationStates[] = "ActivationStates";

@@ -7,6 +7,6 @@
 #include <QByteArray>
 #include <stop_token>
 
-// Makes the picture that an image control asks for: an image file, for a space of so many pixels. Empty when there is
-// none. The control cancels the token when it needs the picture no longer.
+// Provides the image for an image control: an encoded image file for an area of `dimensions` pixels, or nothing. The
+// control cancels the token when it no longer needs the image.
 using CreateImageHandler = std::function<Task<QByteArray>(Dimensions dimensions, std::stop_token token)>;

@@ -2,13 +2,13 @@
 
 namespace {
 
-// The file queues the appends itself, in the order of the calls.
+// IFile queues calls to `appendText`, so lines keep their order.
 Task<> writeLine(std::shared_ptr<IFile> file, QString text)
 {
     try {
         co_await file->appendText(text + QStringLiteral("\r\n"));
     } catch (...) {
-        // Reported, it would be logged, and fail again.
+        // Reporting this error would log it, and fail again.
     }
 }
 

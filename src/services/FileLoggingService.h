@@ -3,8 +3,7 @@
 #include <framework/Logger.h>
 #include <services/IFile.h>
 
-// Keeps a text file of everything that is logged, a line for each entry. Nobody waits for the file, and an entry that
-// cannot be written is lost.
+// Appends log entries to a text file, one per line. Writes asynchronously, and drops entries that cannot be written.
 class FileLoggingService : public ILoggingService {
 public:
     explicit FileLoggingService(std::shared_ptr<IFile> file) : _file(std::move(file)) { }

@@ -5,7 +5,7 @@
 #include <QString>
 #include <vector>
 
-// The numbers 1 to 8 are the orientation codes that cameras write.
+// The values 1 to 8 are those of the EXIF orientation tag.
 enum class PhotoOrientation {
     Unspecified = 0,
     Normal = 1,
@@ -18,7 +18,7 @@ enum class PhotoOrientation {
     Rotate90 = 8
 };
 
-// What an image file tells about its picture.
+// Metadata of an image file.
 struct FilePropertiesImage {
     QString title;
     quint32 rating = 0;

@@ -4,7 +4,7 @@
 
 #include <QString>
 
-// What the user tells about themselves to those who write to them.
+// Details that the user enters to receive news by e-mail.
 struct CampaignUserInfo {
     QString email;
     QString firstName;
@@ -15,7 +15,7 @@ struct CampaignUserInfo {
     bool hasCompletedWalkthrough = false;
 };
 
-// The service that keeps the mailing list. Messages are sent later; the tasks are done when they are safe on the disk.
+// Manages subscriptions to the mailing list. The tasks finish when a request is stored on disk; it is sent later.
 class ICampaignService {
 public:
     virtual ~ICampaignService() = default;

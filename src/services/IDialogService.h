@@ -7,24 +7,24 @@
 
 class DialogOption;
 
-// Which answer to a question the Enter key gives: the second, or the first. It never gives one that destroys something;
-// nor does Escape, which gives the last.
+// The button that the Enter key presses: the second or the first. Escape presses the last one. Neither of them may be
+// destructive.
 enum class Enter { Rejects, Accepts };
 
-// The desktop's message dialogs, shown one at a time, each answered to its caller. Texts are shown as they are.
+// Shows message dialogs, one at a time. Texts are shown as plain text.
 class IDialogService {
 public:
     virtual ~IDialogService() = default;
 
     virtual Task<> send(QString title, QString message) = 0;
     virtual Task<> send(QString title, QString message, QString dismissLabel) = 0;
-    // One button for each option; answers the very object that was chosen. Enter takes the first, Escape the last.
+    // Shows one button per option and returns the chosen one. Enter chooses the first option, Escape the last.
     virtual Task<std::shared_ptr<DialogOption>> send(
         QString title, QString message, std::vector<std::shared_ptr<DialogOption>> options) = 0;
 
     virtual Task<bool> confirm(
         QString title, QString message, QString acceptLabel, QString rejectLabel, Enter enter) = 0;
-    // No value: cancelled.
+    // Returns nothing if the user cancels.
     virtual Task<std::optional<bool>> confirm(
         QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel, Enter enter) = 0;
 

@@ -3,22 +3,22 @@
 #include <framework/Event.h>
 #include <services/IFile.h>
 
-// What creating a file does when its name is taken.
+// What to do if a file of that name exists.
 enum class CollisionOption { GenerateUniqueName = 0, ReplaceExisting = 1, FailIfExists = 2, OpenIfExists = 3 };
 
-// A folder. A name may lead into subfolders ("v2/Document.pdf"), never out of the folder.
+// A folder. Names may contain subfolders ("v2/Document.pdf"), but cannot refer to anything outside of the folder.
 class IDirectory : public IDirectoryItem {
 public:
-    // Hears of every change of the folder's content, without detail and on any thread, while the subscription lives.
+    // Calls the handler on any thread when the content of the folder changes.
     virtual Subscription subscribeChanged(std::function<void()> handler) = 0;
 
-    virtual Task<std::shared_ptr<IFile>> getFile(QString name) = 0; // null when there is none
+    virtual Task<std::shared_ptr<IFile>> getFile(QString name) = 0; // null if it does not exist
     virtual Task<std::shared_ptr<IFile>> createFile(QString name, CollisionOption option) = 0;
-    // Replaces a file of that name by a copy of the source, without waiting for the disk: until the copy's `sync` is
-    // done, a power cut may damage it.
+    // Replaces a file of that name with a copy of the source. Call `sync` on the copy to flush it to disk; before that,
+    // a power cut may damage it.
     virtual Task<std::shared_ptr<IFile>> addCopy(std::shared_ptr<IFile> source, QString name) = 0;
-    virtual Task<bool> remove(QString name) = 0; // for good; false when there was nothing of that name
-    virtual Task<quint32> deleteAny(QString filter) = 0; // "*.jpg"; "*.*" is every item. Answers how many went
+    virtual Task<bool> remove(QString name) = 0; // permanently; false if it does not exist
+    virtual Task<quint32> deleteAny(QString filter) = 0; // such as "*.jpg"; "*.*" matches all. Returns the count
     virtual Task<bool> exists(QString name) = 0;
     virtual Task<std::shared_ptr<IDirectory>> createOrOpenDirectory(QString name) = 0;
     virtual Task<> rename(QString newName) = 0;

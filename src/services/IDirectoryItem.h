@@ -3,12 +3,12 @@
 #include <QDateTime>
 #include <QString>
 
-// Where an item belongs: `External` is the user's own, the others are the program's data folders.
+// `External` items belong to the user. The others are in the data folders of the program.
 enum class StorageType { External = 0, Temporary = 1, Local = 2, Roaming = 3 };
 
 enum class DirectoryItemType { Directory = 0, File = 1 };
 
-// What files and folders have in common.
+// Common interface of files and folders.
 class IDirectoryItem {
 public:
     virtual ~IDirectoryItem() = default;
@@ -20,7 +20,7 @@ public:
     virtual QDateTime dateCreated() const = 0;
 };
 
-// A file or folder that knows where it belongs.
+// Base class that stores the storage type of a file or folder.
 template <class TInterface> class DirectoryItemBase : public TInterface {
 public:
     StorageType storageType() const final { return _storageType; }

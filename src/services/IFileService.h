@@ -4,14 +4,14 @@
 
 template <class T> class AsyncEnumerator;
 
-// One choice of a save dialog: "PDF document" with { ".pdf" }.
+// A file type in a save dialog, such as "PDF document" with { ".pdf" }.
 struct FileTypeChoice {
     QString label;
     std::vector<QString> extensions;
 };
 
-// The way to storage: the program's data folders, the user's choice of files and folders, and the list of items that
-// the program may open again after a restart, each under a token. Extensions carry their dot.
+// Access to storage: the data folders of the program, file dialogs, and a persistent list of files and folders that can
+// be opened again after a restart by their token. File extensions include the dot.
 class IFileService {
 public:
     virtual ~IFileService() = default;
@@ -21,31 +21,31 @@ public:
     virtual std::shared_ptr<IDirectory> roamingStore() const = 0;
     virtual std::shared_ptr<IDirectory> temporaryStore() const = 0;
 
-    // Called on the UI thread; null, or nothing, when the user cancels.
+    // Call these on the UI thread. They return null or an empty list if the user cancels.
     virtual Task<std::shared_ptr<IFile>> browseForFile(std::vector<QString> fileTypes) = 0;
     virtual Task<std::vector<std::shared_ptr<IFile>>> browseForFiles(std::vector<QString> fileTypes) = 0;
     virtual Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice> fileTypes) = 0;
-    // Without a folder, the dialog begins where the user was last. There, or with `isBeside`, no file has that name.
+    // Starts in `folder`, or in the last used one. There, or with `isBeside`, the suggested name is made unique.
     virtual Task<std::shared_ptr<IFile>> browseForSave(
         std::vector<FileTypeChoice> fileTypes, QString suggestedName, QString folder = {}, bool isBeside = false) = 0;
     virtual Task<std::shared_ptr<IDirectory>> browseForDirectory() = 0;
 
-    // A full list drops its first entry. An empty token stands for "none".
+    // If the list is full, its first entry is removed. Functions return an empty token for "none".
     virtual Task<QString> addFutureAccess(std::shared_ptr<IDirectoryItem> item) = 0;
     virtual Task<> removeFutureAccess(QString token) = 0;
     virtual Task<> clearFutureAccess() = 0;
     virtual Task<QString> checkFutureAccess(std::shared_ptr<IDirectoryItem> item) = 0;
-    // Keeps these tokens only, and answers the removed ones.
+    // Removes all other tokens, and returns the removed ones.
     virtual std::vector<QString> trimFutureAccess(const std::vector<QString>& tokens) = 0;
 
-    // Null for a token that is not in the list, or whose item is gone: that one leaves the list.
+    // Return null for an unknown token. If the item no longer exists, its token is removed, too.
     virtual Task<std::shared_ptr<IFile>> getFile(QString token) = 0;
     virtual Task<std::shared_ptr<IDirectory>> getDirectory(QString token) = 0;
-    // The same items without a look at the disk, which may be unplugged: what is asked of them fails until it is back.
+    // Like the two above, but without accessing the disk, which may be disconnected. Calls to the item may fail then.
     virtual std::shared_ptr<IFile> getRememberedFile(const QString& token) = 0;
     virtual std::shared_ptr<IDirectory> getRememberedDirectory(const QString& token) = 0;
 
-    // The folder's subfolders and its files of these types, as they arrive.
+    // Enumerates subfolders, and files of these types.
     virtual AsyncEnumerator<std::shared_ptr<IDirectoryItem>> getItems(
         std::shared_ptr<IDirectory> directory, std::vector<QString> fileTypes) = 0;
 };

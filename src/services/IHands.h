@@ -2,17 +2,18 @@
 
 #include <framework/Delay.h>
 
-// Whether somebody writes or types, anywhere in the program. This one says that nobody does: for where there is no
-// window.
+// Tells whether the user is writing or typing anywhere in the program. This default implementation always reports an
+// idle user, for use without a window.
 class IHands {
 public:
     virtual ~IHands() = default;
 
-    // Since the last stroke or word. During one it is below zero.
+    // Time since the last stroke or word. Negative during one.
     virtual std::chrono::milliseconds pause() const { return std::chrono::milliseconds::max(); }
     bool areBusy() const { return pause() < std::chrono::milliseconds(500); }
 
-    // What comes by itself would take the next strokes or letters: it waits here first.
+    // Waits until the user pauses. Call it before showing anything that the user has not asked for, because that would
+    // receive the next strokes or keystrokes.
     Task<> rest() const
     {
         while (areBusy())

@@ -6,66 +6,66 @@
 #include <QStringList>
 #include <QVariant>
 
-// A part of a page, to be drawn as if the whole of it were this large.
+// Requests a section of a page that is rendered at `width` x `height` pixels.
 struct PrintPageRequest {
     quint32 pageNumber = 1;
     quint32 width = 0; // pixels
     quint32 height = 0;
-    bool includeAnnotations = true; // the form fields are always there
-    QRect part; // of these pixels
+    bool includeAnnotations = true; // form fields are always included
+    QRect part; // the section, in pixels
 };
 
-// A document as the print manager needs it. Its functions are called on the pool.
+// A document to be printed. The functions are called on the thread pool.
 struct PrintJob {
     QString title;
     QString name; // of the document's file; its title when there is none
     quint32 pageCount = 0;
     std::function<Dimensions(quint32 pageNumber)> pageSize; // points
-    // The pixels row by row from the top, without gaps: red, green, blue and alpha, a byte each, colours premultiplied.
+    // Returns premultiplied RGBA pixels, 8 bits per channel, from top to bottom without padding.
     std::function<QByteArray(const PrintPageRequest&)> drawPage;
-    std::function<void()> completed; // called once: printed, cancelled and failed alike
+    std::function<void()> completed; // called exactly once, also after a failure or if the user cancels
 };
 
-// A size of paper that a printer takes.
+// A paper size that a printer supports.
 struct PrinterPaper {
     QString name;
-    QVariant size; // as the printer knows it
+    QVariant size; // the print system's own value
 };
 
 struct PrinterPapers {
     std::vector<PrinterPaper> sizes; // never empty
-    int usual = 0; // its place among them
+    int usual = 0; // index of the default size
 };
 
-// What the user chooses before a document is printed.
+// The user's settings in the print dialog.
 struct PrintChoices {
-    QString printer; // empty: a PDF file in place of one
+    QString printer; // empty: print to a PDF file
     int copies = 1;
     PrinterPaper paper;
     bool isLandscape = false;
     int dotsPerInch = 300;
     bool hasAnnotations = true;
-    bool isAutoRotated = true; // turn a page that lies across the sheet
+    bool isAutoRotated = true; // rotate pages to match the orientation of the paper
     quint32 firstPage = 1;
     quint32 lastPage = 1;
     bool hasMargins = true;
-    bool isFitted = true; // as large as fits; else in its real size
+    bool isFitted = true; // scale to fit the paper; otherwise actual size
 };
 
-// A document that waits for these choices. Its job has ended when nobody holds it any more, and nothing is printed.
+// A document whose print dialog is open. Destroying the task without calling `print` cancels the job.
 class IPrintTask {
 public:
     virtual ~IPrintTask() = default;
 
     virtual const PrintJob& job() const = 0;
     virtual QStringList printers() const = 0;
-    virtual QString usualPrinter() const = 0; // the one chosen last, or the system's; empty without any
+    virtual QString usualPrinter() const = 0; // the last used one, or the system default; may be empty
 
-    // The print server may be silent for long.
+    // May take long, because it queries the print server.
     virtual Task<PrinterPapers> papersOf(QString printer) const = 0;
-    // A page as it will come out of the printer.
+    // Renders a preview of a printed page.
     virtual CreateImageHandler preview(quint32 pageNumber, const PrintChoices& choices) const = 0;
-    // Done once the pages are on their way, or the user has chosen no file for them: then false.
+    // Finishes when all pages were sent. Returns false if the user cancels the file dialog of "PDF file".
     virtual Task<bool> print(PrintChoices choices) = 0;
 };
 
@@ -73,6 +73,6 @@ class IPrintManager {
 public:
     virtual ~IPrintManager() = default;
 
-    // Asks the user how to print this job, in place of any earlier one. Done once the question is asked.
+    // Opens the print dialog for this job and replaces an open one. Does not wait for the dialog to close.
     virtual Task<> print(PrintJob job) = 0;
 };

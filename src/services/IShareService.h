@@ -2,7 +2,7 @@
 
 #include <services/IFile.h>
 
-// Offers a file to the desktop's other programs; nobody waits for what the user does with it.
+// Offers a file to other programs. Does not wait for the user to choose one.
 class IShareService {
 public:
     virtual ~IShareService() = default;

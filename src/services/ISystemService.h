@@ -7,13 +7,13 @@
 #include <QUrl>
 #include <QVersionNumber>
 
-// Facts about the device, the desktop and the program.
+// Information about the device, the desktop and the program.
 class ISystemInfo {
 public:
     virtual ~ISystemInfo() = default;
 
     virtual bool hasTouch() const = 0;
-    virtual bool hasPen() const = 0; // some desktops know of one only once it was used
+    virtual bool hasPen() const = 0; // some desktops only detect a pen when it is used
     virtual bool hasMouse() const = 0;
     virtual bool hasKeyboard() const = 0;
     virtual bool hasInternetAccess() const = 0;
@@ -25,18 +25,18 @@ public:
     virtual QString userAgent() const = 0;
     virtual QString appId() const = 0;
     virtual QVersionNumber appVersion() const = 0;
-    virtual QString networkId() const = 0; // of the adapter in use; empty without one
+    virtual QString networkId() const = 0; // derived from the active network adapter; empty without one
     virtual float dpi() const = 0;
-    virtual double dpiScaleFactor() const = 0; // 1.0 at 96 dots per inch
+    virtual double dpiScaleFactor() const = 0; // 1.0 at 96 dpi
 
     Event<> dpiChanged;
 };
 
 class ISystemService : public ISystemInfo {
 public:
-    // Opens web and mail addresses; others are refused.
+    // Opens http, https and mailto URLs only.
     virtual Task<> navigateToUri(QUrl uri) = 0;
-    // The page of this program, or of another, in the software centre.
+    // Opens the page of this or another program in the software center.
     virtual Task<> navigateToStore() = 0;
     virtual Task<> navigateToStore(QString appId) = 0;
     virtual Task<> navigateToRating() = 0;

@@ -5,10 +5,10 @@
 
 #include <QUrl>
 
-// Launchers outside the program that lead straight to a document. A tile's id comes back as the start argument.
+// Desktop shortcuts to documents. Opening a tile starts the program with the tile's id as argument.
 class ITileService {
 public:
-    // Gives the picture that the tile of this id shows at this size.
+    // Returns the URL of an image of this size for a tile.
     using CreateThumbnail = std::function<Task<QUrl>(QString id, Dimensions size)>;
 
     virtual ~ITileService() = default;
@@ -16,8 +16,8 @@ public:
     virtual std::vector<Dimensions> supportedDimensions() const = 0;
     virtual Task<bool> exists(QString id) = 0;
     virtual Task<bool> createOrUpdate(QString id, QString title, CreateThumbnail onCreateThumbnail) = 0;
-    virtual Task<bool> remove(QString id) = 0; // true also when there was none
+    virtual Task<bool> remove(QString id) = 0; // also true if it did not exist
     virtual Task<bool> updateIfExists(QString id, QString title, CreateThumbnail onCreateThumbnail) = 0;
-    // What the program's own launcher shows.
+    // Updates the program's own launcher.
     virtual Task<bool> updatePrimary(QString title, std::vector<QString> recentFiles) = 0;
 };

@@ -4,7 +4,7 @@
 
 #include <QDateTime>
 
-// The time as a server on the network tells it.
+// Gets the current time from a network time server.
 class ITimeService {
 public:
     virtual ~ITimeService() = default;

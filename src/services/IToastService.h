@@ -3,7 +3,7 @@
 #include <functional>
 #include <QString>
 
-// Short notices beside the window. `onActivated` runs when the user opens the notice, on any thread.
+// Desktop notifications. `onActivated` is called on any thread when the user clicks the notification.
 class IToastService {
 public:
     virtual ~IToastService() = default;

@@ -3,7 +3,7 @@
 #include <QObject>
 #include <QtQml/qqmlregistration.h>
 
-// The state of something that loads or saves in the background.
+// State of a background operation.
 namespace LoadingStates {
 Q_NAMESPACE
 QML_NAMED_ELEMENT(LoadingState)

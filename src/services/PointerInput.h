@@ -5,7 +5,7 @@
 
 enum class PointerType { Touch = 0, Pen = 1, Mouse = 2 };
 
-// One sample of a pointer, in the coordinates of the element that captured it.
+// A pointer sample in the coordinates of the element that has captured the pointer.
 struct PointerInput {
     quint32 pointerId = 0;
     PointerType type = PointerType::Touch;
@@ -13,13 +13,13 @@ struct PointerInput {
     ProportionF pressure = 0.5F;
 };
 
-// Reshapes pointer input while a path is captured, as a ruler bends a stroke.
+// Transforms pointer input while a path is captured, for example to snap it to a ruler.
 class IInputTransformer {
 public:
     virtual ~IInputTransformer() = default;
 
     virtual void start(const PointerInput& input) = 0;
     virtual void end() = 0;
-    // Called for every sample, the first too; the answer takes the sample's place.
+    // Called for every sample, including the first. The result replaces the sample.
     virtual PointerInput transform(const PointerInput& input) = 0;
 };

@@ -3,7 +3,7 @@
 #include <framework/Steps.h>
 #include <services/IFile.h>
 
-// The save dialog makes the file that the user names. It goes when nothing is written into it after all.
+// Save dialogs create an empty file. Removes it if nothing was written to it.
 inline Task<> removeIfEmpty(std::shared_ptr<IFile> target)
 {
     const bool isEmpty = (co_await target->openRead())->size() == 0;
@@ -11,7 +11,7 @@ inline Task<> removeIfEmpty(std::shared_ptr<IFile> target)
         co_await target->remove(true);
 }
 
-// Runs what writes into such a file.
+// Calls `write`. If that fails and the file is still empty, removes it.
 inline Task<> writeOrRemove(std::shared_ptr<IFile> target, std::function<Task<>()> write)
 {
     std::exception_ptr failure;
