@@ -71,7 +71,7 @@ Annot PDFDoc::createAnnot(AnnotType type, const Rectangle2D& bounds)
     annot.obj().put("Type", Name{"Annot"});
     annot.obj().put("Subtype", Name{inner::nameOf(type)});
     annot.setBounds(bounds);
-    // Not every reader keeps notes upright by itself.
+    // Some viewers only keep sticky notes upright if the NoRotate flag is set.
     annot.obj().put("F", inner::printFlag | (type == AnnotType::Text ? inner::uprightFlag : 0));
     return annot;
 }
@@ -229,7 +229,7 @@ Obj Annot::appearance() const
 void Annot::setAppearance(const Obj& form)
 {
     const inner::EditLock lock(*_dictionary.document());
-    // Anew, because what it looked like under the pointer belonged to the old appearance.
+    // Replaces the whole dictionary, because the rollover and down appearances belong to the old one.
     _dictionary.put("AP", NewDict()).put("N", form);
     _dictionary.erase("AS");
 }
@@ -256,7 +256,7 @@ void Annot::removeAppearance()
 
 void Annot::providePopup()
 {
-    // One without a number would stand in its pop-up once more, and there keep the words of today.
+    // The popup could not refer to a direct object. It would contain a copy, whose text becomes outdated.
     if (_dictionary.find("Popup") || _dictionary.number() == 0)
         return;
     const inner::EditLock lock(*_dictionary.document());
@@ -275,7 +275,7 @@ void Annot::refreshNoteAppearance()
     DefaultAppearance paint;
     paint.fill = color().value_or(Color{1, 0.82, 0.25});
     paint.stroke = {0.25, 0.25, 0.25};
-    // A speech bubble with three lines of writing in it.
+    // A speech bubble with three lines of text.
     Obj form = _dictionary.document()->createStream("/Note gs " + paint.colorContent()
         + "1 w 1 j 1 J 3 8 m 3 21 l 21 21 l 21 8 l 12 8 l 7 3 l 7 8 l h B "
           "6.5 17.5 m 17.5 17.5 l 6.5 14.5 m 17.5 14.5 l 6.5 11.5 m 13 11.5 l S");

@@ -30,7 +30,7 @@ enum class AnnotType {
     FileAttachment,
     Sound,
     Movie,
-    Widget, // of a form field
+    Widget, // a form field on a page
     Screen,
     PrinterMark,
     TrapNet,
@@ -42,30 +42,31 @@ enum class AnnotType {
     Unknown,
 };
 
-// One annotation, of any kind: what its dictionary says, in natural values. It is a handle: copies mean the same
-// annotation. Nothing here redraws it: its appearance is what was set last. Reading what the kind does not have gives
-// the default, and numbers from the file come back within their bounds.
+// Typed access to the dictionary of an annotation. A handle: copies refer to the same annotation. Setters do not update
+// the appearance stream. Getters return a default if an entry is missing, and clamp border widths and opacities.
 class Annot {
 public:
     Annot() = default;
     explicit Annot(Obj dictionary) : _dictionary(std::move(dictionary)) { }
 
-    bool isValid() const; // a dictionary that tells its kind
+    bool isValid() const; // has a /Subtype
     AnnotType type() const;
-    bool isMarkup() const; // made by a reader: neither link, pop-up, form field nor part of the page's making
-    bool isHidden() const; // not shown on a screen, whatever its appearance is
+    bool isMarkup() const; // a markup annotation as defined by PDF: a highlight, but not a link, popup or widget
+    bool isHidden() const; // has the Hidden or NoView flag
     bool isPrinted() const;
     Obj obj() const { return _dictionary; }
 
     Rectangle2D bounds() const;
     void setBounds(const Rectangle2D& bounds);
 
-    // Readers keep notes upright on turned pages, and whatever else asks for it: they turn it about the upper left
-    // corner of its bounds. So a note is shown beside them.
+    // Sticky notes, and annotations with the NoRotate flag, stay upright on rotated pages: viewers rotate them about
+    // the top left corner of `bounds`, and so display them next to that rectangle. `uprightTurn` is this rotation,
+    // `shownBounds` the displayed area.
     Matrix2D uprightTurn(PageRotation page) const;
     Rectangle2D shownBounds(PageRotation page) const;
     void setShownBounds(const Rectangle2D& bounds, PageRotation page);
-    // Keeps a note where it is shown when its page was turned, or when it went to another one.
+    // Keeps the displayed position of a sticky note after the page was rotated, or after the note was moved to a page
+    // with another rotation.
     void stayInPlace(PageRotation before, PageRotation now);
 
     QString uniqueId() const;
@@ -80,37 +81,38 @@ public:
     std::optional<QDateTime> modificationDate() const;
     void setModificationDate(const QDateTime& date);
 
-    // The normal appearance; of a form field with several states the present one. Null when there is none.
+    // The normal appearance stream, for check boxes and radio buttons that of the current state. Null if there is none.
     Obj appearance() const;
     void setAppearance(const Obj& form);
-    // Unseen, for a free text whose letters are mere shapes: other programs find them then, and browsers do not take it
-    // for an empty one, which they hide while somebody writes on the page.
+    // For free text whose glyphs are drawn as paths: adds the text invisibly to the appearance stream. Otherwise, other
+    // programs could not search it, and Firefox would hide the annotation while its editing tools are in use.
     void addWordsBehindShapes();
     void removeAppearance();
-    // A closed one, unless there is one. Pages list it only while a file is written, so no edit has to know of it.
+    // Adds a closed popup annotation unless there is one. Popups are only listed in the page's /Annots while a file is
+    // written, so that edits do not have to handle them.
     void providePopup();
-    // Draws the usual picture of a sticky note; other kinds are left alone.
+    // Draws the default icon of a sticky note. Does nothing for other types.
     void refreshNoteAppearance();
 
-    std::optional<Color> color() const; // none when it has no components
+    std::optional<Color> color() const; // nothing if there are no components
     void setColor(std::optional<Color> color);
     std::optional<Color> interiorColor() const;
     void setInteriorColor(std::optional<Color> color);
-    double opacity() const; // as written: files exist with 50 instead of 0.5
+    double opacity() const; // not normalized: some files contain 50 instead of 0.5
     void setOpacity(double opacity);
     double borderWidth() const;
-    void setBorderWidth(double width); // solid, unless the border says otherwise
-    std::vector<double> borderDashes() const; // empty for a solid one
+    void setBorderWidth(double width); // solid, unless a border style is set
+    std::vector<double> borderDashes() const; // empty for a solid border
     double borderEffectIntensity() const;
     void setBorderEffectIntensity(double intensity);
     bool isCloudy() const;
     void setCloudy(bool isCloudy);
 
-    // Text marks; the corners of a quad in the order of the file.
+    // Text markup. The corners of a quad are in the order of the file.
     std::vector<TextQuad2D> quads() const;
     void setQuads(const std::vector<TextQuad2D>& quads);
 
-    // Lines. An ending goes by its name in the file: "None", "OpenArrow", …
+    // Lines. Line endings are PDF names: "None", "OpenArrow", …
     Line2D line() const;
     void setLine(const Line2D& line);
     QByteArray startEnding() const;
@@ -121,7 +123,7 @@ public:
     std::vector<Point2D> vertices() const;
     void setVertices(const std::vector<Point2D>& vertices);
 
-    // Free texts: from what a callout points at to its box; empty for any other.
+    // Free text: the callout line, from its target to the text box. Empty without a callout.
     std::vector<Point2D> leader() const;
     void setLeader(const std::vector<Point2D>& points);
 
@@ -129,12 +131,12 @@ public:
     std::vector<std::vector<Point2D>> inkStrokes() const;
     void setInkStrokes(const std::vector<std::vector<Point2D>>& strokes);
 
-    // Of a free text or a form field, which may have it from the fields above it or from the form.
+    // The text style of a free text annotation or form field. Fields may inherit it from a parent field or the form.
     std::optional<DefaultAppearance> defaultAppearance() const;
     void setDefaultAppearance(const DefaultAppearance& appearance);
 
-    Action action() const; // of a link: its action, or its destination as one
-    Field field() const; // of a widget
+    Action action() const; // a link's action, or its destination as a GoTo action
+    Field field() const; // only valid for widgets
 
     bool operator==(const Annot&) const = default;
 

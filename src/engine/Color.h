@@ -5,13 +5,13 @@
 
 namespace rudu {
 
-// A colour as PDF writes it: three parts from 0 to 1.
+// An RGB color with components from 0 to 1.
 struct Color {
     double red = 0;
     double green = 0;
     double blue = 0;
 
-    // One component is a grey, three are this colour, four are printing inks; any other number is no colour.
+    // Converts one (gray), three (RGB) or four (CMYK) components. Returns nothing for any other number.
     static std::optional<Color> fromComponents(const std::vector<double>& components);
 
     bool operator==(const Color&) const = default;

@@ -12,7 +12,7 @@ namespace {
 
 QByteArray toText(double number)
 {
-    // PDF knows no exponents, which only the smallest numbers would get.
+    // PDF does not support exponents, which Qt uses for very small numbers.
     return std::abs(number) < 0.001 ? QByteArray("0") : QByteArray::number(number, 'g', 6);
 }
 

@@ -6,18 +6,18 @@
 
 namespace rudu {
 
-// How the text of a form field or of a free text is drawn.
+// Text style of a form field or free text annotation (/DA).
 struct DefaultAppearance {
     Color fill;
     Color stroke;
     double lineWidth = 1;
     double characterSpacing = 0;
-    QByteArray font = "Helv"; // its name in the form's resources
-    double fontSize = 0; // 0: as large as fits
+    QByteArray font = "Helv"; // resource name
+    double fontSize = 0; // 0: automatic
 
-    // In files it is a piece of content: "0 0 1 rg /Helv 12 Tf". What it does not say stays as above.
+    // Parses content stream operators such as "0 0 1 rg /Helv 12 Tf". Missing values keep their defaults.
     static DefaultAppearance parse(const QByteArray& content);
-    QByteArray toContent() const; // the colours, the font and its size
+    QByteArray toContent() const; // colors, font and font size
     QByteArray colorContent() const;
 
     bool operator==(const DefaultAppearance&) const = default;

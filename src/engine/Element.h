@@ -6,9 +6,9 @@
 
 namespace rudu {
 
-// How an element is painted. A new state is the one that every page and form begins with.
+// Graphics state of an element. The defaults are those at the start of a content stream.
 struct GraphicsState {
-    // From the element's own space to that of the page or form.
+    // Maps element coordinates to those of the page or form.
     Matrix2D transform;
     Color fillColor;
     double fillOpacity = 1;
@@ -31,14 +31,14 @@ struct TextContent {
     QString fontFamily;
     double fontSize = 12;
     double lineHeight = 0;
-    double rise = 0; // of the letters above their baseline
-    CharacterAlignment alignment = CharacterAlignment::Left; // of each line, with regard to the origin
+    double rise = 0; // distance of the glyphs above the baseline
+    CharacterAlignment alignment = CharacterAlignment::Left; // of each line, relative to the origin
     TextMode mode = TextMode::Fill;
 };
 
-// One thing that a page or form paints.
+// An object that a page or form XObject paints.
 struct Element {
-    enum class Type { Path, Image, Text, Shading, Form }; // of a shading only the state is known
+    enum class Type { Path, Image, Text, Shading, Form }; // shadings only have a graphics state
 
     Type type = Type::Path;
     GraphicsState state;
@@ -47,9 +47,9 @@ struct Element {
     bool isFilled = false;
     bool isStroked = false;
 
-    Image image; // fills the square from (0, 0) to (1, 1) of the element's space
+    Image image; // fills the unit square in element coordinates
     TextContent text;
-    Obj form; // painted as a whole; an `ElementReader` of its own looks inside
+    Obj form; // a form XObject; read its elements with another `ElementReader`
 };
 
 } // namespace rudu

@@ -4,18 +4,18 @@
 
 namespace rudu {
 
-// Makes the elements that an `ElementWriter` writes. State and paint are set on the element afterwards.
+// Creates elements for an `ElementWriter`. Set their graphics state, fill and stroke afterwards.
 class ElementBuilder {
 public:
     explicit ElementBuilder(PDFDoc& document);
 
     Element createPath(PathGeometry2D path) const;
-    // `file` is a picture in any usual format. It enters the document once, however often the element is written, and
-    // covers the box.
+    // `file` is an image file in any common format, which is scaled to fill the box. The document stores the image
+    // once, even if the element is written several times.
     Element createImage(const QByteArray& file, const Rectangle2D& box) const;
-    // The same with its lower left corner at (0, 0) and one point for each pixel.
+    // Same, with the lower left corner at (0, 0) and a size of one point per pixel.
     Element createImage(const QByteArray& file) const;
-    // Each page of a fax or a scan, or the one picture, as large as on paper.
+    // Returns an element for each page of a TIFF file, or a single one for other formats, in their physical size.
     std::vector<Element> createSheets(const QByteArray& file) const;
     Element createText(const QString& text, const QString& fontFamily, double fontSize) const;
 

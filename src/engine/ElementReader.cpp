@@ -24,7 +24,7 @@ BlendMode2D blendModeOf(const char* name)
     return mode >= 0 && mode < int(std::size(modes)) ? modes[mode] : BlendMode2D::Normal;
 }
 
-// What the operators of a content stream paint, as elements.
+// Converts the operators of a content stream to elements.
 class Collector {
 public:
     Collector(std::vector<Element>& elements, Obj resources)
@@ -79,7 +79,7 @@ public:
         count(1);
         if (_path.figures.empty())
             moveTo({});
-        // After a figure was closed, the next line begins where that one did.
+        // After a subpath is closed, the current point is its start point.
         if (_path.figures.back().isClosed)
             moveTo(Point2D(_path.figures.back().startPoint));
         return _path.figures.back();
@@ -125,7 +125,7 @@ public:
     }
     void addShading() { _elements.push_back(newElement(Element::Type::Shading)); }
 
-    // Text is one element from BT to ET, placed where its first letters stand.
+    // A text object (BT to ET) becomes one element, positioned at its first characters.
     void beginText()
     {
         _line = {};
@@ -160,7 +160,7 @@ public:
             _text.text = textState();
             _hasText = true;
         }
-        // MuPDF's tables do not change what they are asked, but say so nowhere.
+        // pdf_decode_cmap does not modify the text, but its parameter is not const.
         auto* code = reinterpret_cast<unsigned char*>(const_cast<char*>(codes));
         unsigned char* const end = code + length;
         while (code < end) {
@@ -184,7 +184,7 @@ private:
         std::shared_ptr<fz_colorspace> strokeSpace;
     };
 
-    // A drawing of some kilobytes may have ten million lines. No more is read than the memory has room for.
+    // Limits the memory for a drawing, because a few kilobytes of compressed content can contain ten million lines.
     void count(int points)
     {
         constexpr int mostPoints = 5'000'000;
@@ -194,7 +194,7 @@ private:
 
     Element newElement(Element::Type type)
     {
-        constexpr int asLargeAs = 10; // points
+        constexpr int asLargeAs = 10; // cost of an element, in points
         count(asLargeAs);
         Element element;
         element.type = type;
@@ -261,7 +261,7 @@ void handleState(pdf_processor& p)
     };
     p.op_M = [](C, P p, float limit) { in(p).state().miterLimit = std::max(1.0F, limit); };
     p.op_d = [](C context, P p, pdf_obj* array, float phase) {
-        constexpr int mostDashes = 32; // more is a trap: each element keeps its own
+        constexpr int mostDashes = 32; // limits the memory for malicious files, because each element stores its dashes
         in(p).state().dashPhase = phase;
         in(p).state().dashes.clear();
         for (int i = 0, count = std::min(pdf_array_len(context, array), mostDashes); i < count; ++i)
@@ -372,14 +372,14 @@ void handleObjects(pdf_processor& p)
     p.op_sh = [](C, P p, const char*, fz_shade*) { in(p).addShading(); };
 }
 
-// What stands in `content` (a stream, or several in an array). Answers what was wrong with it.
+// Parses `content`, a stream or an array of streams. Returns an error message, which is empty on success.
 QString collect(const Obj& content, const Obj& resources, std::vector<Element>& elements)
 {
     if (!content)
         return {};
     const PDFDoc& document = *content.document();
     const inner::ReadLock lock(document);
-    constexpr qsizetype asSlowAs = 100; // numbers
+    constexpr qsizetype asSlowAs = 100; // minimum cost of parsing a stream, in numbers read
     if (inner::mayRead(document, asSlowAs) == 0)
         return {};
     Collector collector(elements, resources);
@@ -404,7 +404,9 @@ QString collect(const Obj& content, const Obj& resources, std::vector<Element>& 
     } catch (const EngineError& error) {
         return error.message();
     }
-    if (collector.cookie()->incomplete > 0) // whoever takes the rest for the whole writes no more than that
+    // If part of the file could not be read, incomplete elements must not be returned, because a caller might save
+    // them.
+    if (collector.cookie()->incomplete > 0)
         throw StorageError(QString::fromUtf8(inner::Source::awayText));
     inner::mayRead(document, collector.effort());
     return collector.cookie()->abort ? QStringLiteral("The drawing is too large.") : QString();

@@ -5,15 +5,16 @@
 
 namespace rudu {
 
-// The elements of a form object (an annotation's appearance) or a page, in the order in which they are painted. What
-// stands in a form inside of it is not among them. They are read at once: later changes of the document do not show.
+// Parses the content stream of a page, or of a form XObject such as an appearance stream, into elements in painting
+// order. A nested form is a single element. The constructor reads everything, so later changes of the document have no
+// effect.
 class ElementReader {
 public:
     explicit ElementReader(const Obj& form);
     explicit ElementReader(const Page& page);
 
     const std::vector<Element>& elements() const { return _elements; }
-    // A damaged place ends the reading: what stood before it is here, and this tells what was wrong.
+    // The reason why parsing stopped early, such as damaged content. Empty if there was no error.
     const QString& failure() const { return _failure; }
 
 private:

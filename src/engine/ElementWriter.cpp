@@ -20,11 +20,11 @@ constexpr const char* blendModeNames[] = {"Normal", "Multiply", "Screen", "Diffe
     "ColorDodge", "ColorBurn", "Exclusion", "HardLight", "Overlay", "SoftLight", "Luminosity", "Hue", "Saturation",
     "Color"};
 
-// A ten-thousandth of a point is more than any printer shows; a matrix needs more.
+// Number of decimals. Four are enough for coordinates on any printer, but matrices need more.
 constexpr int fine = 4;
 constexpr int finest = 7;
 
-// Writes the operators of a content stream: their operands first, then their name.
+// Writes content stream operators: operands first, then the name.
 class Operators {
 public:
     template <class... Numbers> void write(const char* name, Numbers... operands)
@@ -108,9 +108,10 @@ struct ElementWriter::Content {
     std::shared_ptr<PDFDoc> document;
     Obj resources;
     Operators operators;
-    std::map<std::tuple<double, double, std::size_t>, QByteArray> transparencies; // names of those written so far
+    // Names of the graphics state resources, by opacities and blend mode.
+    std::map<std::tuple<double, double, std::size_t>, QByteArray> transparencies;
 
-    // Names the object as a resource, the same one twice by the same name.
+    // Returns the resource name of the object, and adds it to the resources if necessary.
     QByteArray nameOf(const char* kind, const Obj& object)
     {
         Obj names = resources.find(kind);
@@ -184,7 +185,7 @@ struct ElementWriter::Content {
             return;
         writeState(element.state, filled > 0, element.isStroked);
         const bool isOneShape = filled == 0 || filled == figures.size();
-        if (!isOneShape) { // such as a line whose one end is open and the other closed
+        if (!isOneShape) { // such as a line with an open and a closed arrow head
             for (const PathFigure2D& figure : figures)
                 if (figure.isFilled)
                     writeFigure(figure);
@@ -205,7 +206,8 @@ struct ElementWriter::Content {
     void writeText(const Element& element)
     {
         const TextContent& text = element.text;
-        const bool isFilled = text.mode != TextMode::Stroke; // browsers edit also unseen words in their color
+        // Invisible text has a color, too, because browsers use it when the text is edited.
+        const bool isFilled = text.mode != TextMode::Stroke;
         const bool isStroked = text.mode == TextMode::Stroke || text.mode == TextMode::FillAndStroke;
         writeState(element.state, isFilled, isStroked);
         operators.write("BT");

@@ -5,7 +5,7 @@
 
 namespace rudu {
 
-// Collects elements, in the order in which they are painted, and makes a form object or a part of a page of them.
+// Writes elements in painting order, and creates a form XObject or page content from them.
 class ElementWriter {
 public:
     enum class Layer { Below, Above };
@@ -15,10 +15,10 @@ public:
     ElementWriter(const ElementWriter&) = delete;
     ElementWriter& operator=(const ElementWriter&) = delete;
 
-    // The element's state is its own: nothing of it reaches the next one.
+    // The element's graphics state does not affect the following elements.
     void write(const Element& element);
 
-    // Both end the writing.
+    // Call one of these last.
     Obj finishForm(const Rectangle2D& bounds, const Matrix2D& matrix = {});
     void finishOn(const Page& page, Layer layer = Layer::Above);
 

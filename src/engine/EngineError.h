@@ -5,7 +5,7 @@
 
 namespace rudu {
 
-// What the PDF engine refused to do, and where.
+// An error of the PDF engine, with its source location.
 class EngineError : public Error {
 public:
     enum class Code { Generic, Memory, Syntax, LimitExceeded, WrongPassword, Canceled };
@@ -17,7 +17,7 @@ public:
     }
 
     Code code() const { return _code; }
-    const QString& condition() const { return _condition; } // what did not hold
+    const QString& condition() const { return _condition; } // name of the failed check; "mupdf" for errors of MuPDF
     QString file() const { return QString::fromUtf8(_place.file_name()); }
     QString function() const { return QString::fromUtf8(_place.function_name()); }
     int line() const { return static_cast<int>(_place.line()); }

@@ -21,8 +21,8 @@ using inner::toXmlText;
 namespace {
 
 const QString xfdfNamespace = QStringLiteral("http://ns.adobe.com/xfdf/");
-// XFDF has no words for appearances, measures and much else. So the annotations themselves stand in a small PDF
-// document among its elements, which other programs pass over.
+// XFDF cannot represent appearance streams, measurements and many other entries. The file therefore also contains the
+// original annotations as an embedded PDF document, in an element that other programs ignore.
 const QString ownNamespace = QStringLiteral("urn:quillmark:annotations");
 constexpr const char* listKey = "Annotations";
 
@@ -36,7 +36,7 @@ QByteArray toPdf(const std::vector<Annot>& annots)
     return carrier->saveToBuffer();
 }
 
-// At least one, which is empty when nothing is selected.
+// Returns at least one value, which is empty if nothing is selected.
 std::vector<QString> valuesOf(const Field& field)
 {
     std::vector<QString> values = field.values();
@@ -46,7 +46,7 @@ std::vector<QString> valuesOf(const Field& field)
     return values;
 }
 
-// "address.street" stands as a field in a field.
+// Writes qualified names such as "address.street" as nested field elements.
 class FieldWriter {
 public:
     explicit FieldWriter(QXmlStreamWriter& xml) : _xml(xml) { }
@@ -95,7 +95,8 @@ void readFields(QXmlStreamReader& xml, const QString& above, const OnValue& onVa
     }
 }
 
-// What lies between points of its own gets another rectangle when it is drawn.
+// Whether the annotation is defined by points. Its /Rect is then recalculated whenever it is drawn, so it is not
+// compared.
 bool hasPoints(const Annot& annot)
 {
     constexpr std::array keys = {"QuadPoints", "L", "Vertices", "InkList"};
@@ -118,7 +119,8 @@ std::vector<Annot> namelessOn(const Page& page)
     return annots;
 }
 
-// Many programs give no ids. What says the same in every word is the same annotation: it must not lie there twice.
+// Removes the annotation with the same content from the list and returns it. Many programs do not set IDs, and
+// importing the same annotation again must not duplicate it.
 Annot takeTwin(std::vector<Annot>& annots, const Annot& annot)
 {
     const QString text = toXfdfText(annot);
@@ -130,7 +132,8 @@ Annot takeTwin(std::vector<Annot>& annots, const Annot& annot)
     return found;
 }
 
-// Other words may make it larger or smaller, as a text box: then it keeps a corner.
+// Whether the annotation was moved. A text box that was only resized for its new text still has a corner in the same
+// place.
 bool isMoved(const Annot& annot, const Annot& before)
 {
     const auto corners = annot.bounds().enumeratePoints(RotationDirection::Clockwise);
@@ -138,13 +141,14 @@ bool isMoved(const Annot& annot, const Annot& before)
     return std::ranges::find_first_of(corners, earlier) == corners.end();
 }
 
-// Each copy of a document also holds annotations that were changed elsewhere since: the newer state counts. But whoever
-// has moved or coloured one that says less did not know the answer in the other.
+// Whether the present annotation is the newer version. Usually the modification date decides. But if one text continues
+// the other, and the position or color differs as well, the longer text wins: the user who moved or colored the other
+// copy did not know the addition.
 bool isOutdated(const Annot& annot, const Annot& present)
 {
     const QString words = toXmlText(annot.contents());
     const QString presentWords = toXmlText(present.contents());
-    const bool isAnswer = words.startsWith(presentWords); // "12.7 in" is none to "2.7 in"
+    const bool isAnswer = words.startsWith(presentWords); // only at the start: "12.7 in" does not continue "2.7 in"
     const bool isRewritten = !isMoved(annot, present) && annot.color() == present.color();
     if (words != presentWords && !isRewritten && (isAnswer || presentWords.startsWith(words)))
         return !isAnswer;
@@ -152,10 +156,10 @@ bool isOutdated(const Annot& annot, const Annot& present)
     return date && present.modificationDate() > date;
 }
 
-// By the object number of an annotation that is not on its page: the one that is there in its place.
+// Annotations that are on the page instead of others, by the object number of the replaced or skipped annotation.
 using StandIns = std::unordered_map<int, Obj>;
 
-// Puts annotations from elsewhere onto a page. Each takes the place of the one that it is a newer state of.
+// Merges imported annotations into a page. Each one replaces its older version.
 class PageMerge {
 public:
     PageMerge(Page page, Copier& copier, StandIns& standIns)
@@ -163,7 +167,7 @@ public:
     {
     }
 
-    // Answers the annotation that has come here; an invalid one when it was here already.
+    // Returns the added annotation, or an invalid one if the page already has this or a newer version.
     Annot add(const Annot& annot)
     {
         const Annot copy(_copier.copyOwned(annot.obj()));
@@ -185,7 +189,7 @@ public:
         return copy;
     }
 
-    // Once all are there: the answers to annotations that were replaced, or were there already.
+    // Call this after adding all annotations. Redirects replies to annotations that were replaced or skipped.
     void redirectReplies() const
     {
         for (const Annot& annot : _page.annots()) {
@@ -212,7 +216,7 @@ private:
         _page.removeAnnot(index);
         _page.insertAnnot(index, copy);
         const int window = inner::indexIn(_page.obj().find("Annots"), replaced.obj().find("Popup"));
-        if (window < _page.annotCount()) { // it goes with its annotation
+        if (window < _page.annotCount()) { // the popup of the replaced annotation
             _page.removeAnnot(window);
             _ids.erase(_ids.begin() + window);
         }
@@ -235,14 +239,14 @@ private:
     Page _page;
     Copier& _copier;
     StandIns& _standIns;
-    std::vector<Annot> _nameless; // those without an id that were there before
-    std::vector<QString> _ids; // of all annotations, in their order; empty until somebody asks
+    std::vector<Annot> _nameless; // existing annotations without an ID
+    std::vector<QString> _ids; // IDs of all annotations in page order; filled when first needed
 };
 
-// Makes annotations of the elements in an XFDF file.
+// Creates annotations from the elements of an XFDF file.
 class AnnotReader {
 public:
-    // What other programs pass over: the annotations with all that XFDF has no words for.
+    // Reads the embedded PDF document, which contains the original annotations.
     void readCarrier(const QByteArray& pdf)
     {
         _carrier = PDFDoc::open(pdf);
@@ -251,7 +255,7 @@ public:
             _carried.emplace_back(list.at(i));
     }
 
-    // Invalid for an element that is no annotation.
+    // Returns an invalid annotation for other elements.
     Annot read(QXmlStreamReader& xml)
     {
         const AnnotType type = inner::typeOfXfdf(xml.name());
@@ -266,7 +270,7 @@ public:
         return annot;
     }
 
-    // Once all are read: a reply may stand before what it answers.
+    // Call this after reading all annotations, because a reply may precede the annotation that it refers to.
     void connectReplies() const
     {
         for (const auto& [reply, original] : _replies)
@@ -304,7 +308,6 @@ FDFDoc FDFDoc::extract(const PDFDoc& document)
                 result._annots.push_back({number, annot});
     for (const Field& field : document.fields()) {
         const bool hasValue = field.type() != FieldType::PushButton && field.type() != FieldType::Signature;
-        // A password that somebody typed in stays where it is.
         if (hasValue && !field.has(FieldFlag::Password))
             result._fields.insert_or_assign(field.name(), valuesOf(field));
     }

@@ -6,19 +6,19 @@
 
 namespace rudu {
 
-// The annotations and field values of a document on their own, to be carried to another copy of it.
+// Annotations and form field values of a document, for transfer to another copy of it (XFDF).
 class FDFDoc {
 public:
-    // Links, form fields and the like belong to the document, not to its readers: they are not among the annotations.
+    // Extracts markup annotations and field values. Links, widgets and other annotations stay with the document.
     static FDFDoc extract(const PDFDoc& document);
-    // Fails on anything that is not XFDF, and on declarations of any kind: they could lead outside.
+    // Throws if the data is not XFDF, or contains a DTD, because that could refer to external entities.
     static FDFDoc fromXfdf(const QByteArray& xml);
 
     void setPdfFileName(const QString& name) { _pdfFileName = name; }
     QByteArray toXfdf() const;
-    int countAfter(int lastPage) const; // the annotations on pages that come after it
-    // An annotation takes the place of its own older state. What belongs to a page or a field that is not there is left
-    // out. Answers the annotations that are new there, by the number of their page.
+    int countAfter(int lastPage) const; // number of annotations on later pages
+    // Replaces older versions of the same annotations. Skips annotations and values whose page or field does not exist.
+    // Returns the annotations that were added or replaced, by page number.
     std::map<int, std::vector<Annot>> mergeInto(PDFDoc& document) const;
 
 private:
@@ -29,7 +29,7 @@ private:
 
     QString _pdfFileName;
     std::vector<PlacedAnnot> _annots;
-    std::map<QString, std::vector<QString>> _fields; // their values, by name
+    std::map<QString, std::vector<QString>> _fields; // values by field name
 };
 
 } // namespace rudu

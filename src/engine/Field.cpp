@@ -29,7 +29,7 @@ int flagsOf(const Obj& widget)
     return inheritedValue(widget, "Ff").asInt().value_or(0);
 }
 
-// The name of a button's picture for "on"; each of several radio buttons has its own.
+// The name of a button's "on" state. It differs between the radio buttons of a group.
 QByteArray onState(const Obj& widget)
 {
     for (const QByteArray& name : widget.find("AP").find("N").keys())
@@ -39,15 +39,15 @@ QByteArray onState(const Obj& widget)
     return shown == "Off" ? "Yes" : shown;
 }
 
-// Null at the top of the tree. Some files name a field as its own parent.
+// Returns the parent field, or null at the root. Some files contain fields that are their own parent.
 Obj above(const Obj& node)
 {
     const Obj parent = node.find("Parent");
     return parent.isDict() && parent != node ? parent : Obj();
 }
 
-// A widget is the field itself, or one of several places where the field above it is shown. Groups without a name may
-// lie between.
+// Returns the nodes from a widget up to its field, which is the first node with a name. Both may be the same node, or
+// there may be groups without a name between them.
 std::vector<Obj> wayToField(const Obj& widget)
 {
     std::vector<Obj> way = {widget};
@@ -61,7 +61,8 @@ Obj fieldOf(const Obj& widget)
     return wayToField(widget).back();
 }
 
-// Some programs leave it to such a group, or to one with a name. But what a field shows itself is not for those below.
+// Returns the field's value. Some programs store it in a group without a name, or in a parent field. The value of a
+// parent that is a widget itself is not inherited.
 Obj valueOf(const Obj& widget)
 {
     const std::vector<Obj> way = wayToField(widget);
@@ -75,7 +76,7 @@ Obj valueOf(const Obj& widget)
     return {};
 }
 
-// Calls back for each widget at or below a node of the form's tree.
+// Calls `callback` for each widget at or below a node of the form's tree.
 template <class F> void forEachWidget(const Obj& node, std::unordered_set<int>& seen, F callback, int depth = 0)
 {
     if (!node.isDict() || depth > inner::deepestObject || !seen.insert(numberOf(raw(node))).second)
@@ -95,12 +96,12 @@ std::vector<Obj> widgetsOf(const Obj& field)
     return widgets;
 }
 
-// Tells the pages of widgets. A field may be shown in thousands of places: each page is looked through once for all.
+// Finds the pages of widgets. Searches each page only once, because a field may have thousands of widgets.
 class WidgetPages {
 public:
     Page pageOf(const Obj& widget)
     {
-        const Page named(widget.find("P")); // the wrong one where pages were copied
+        const Page named(widget.find("P")); // may be wrong for copied pages
         if (!widget || (named.number() > 0 && isOn(named, widget)))
             return named;
         const PDFDoc& document = *widget.document();
@@ -123,12 +124,13 @@ private:
         return found->second.contains(inner::placeOf(widget));
     }
 
-    std::map<int, std::set<inner::Place>> _annots; // of the pages that widgets name
-    std::map<inner::Place, int> _pages; // by annotation, of the first pages: no more than had to be searched
-    int _searched = 0; // so many pages
+    std::map<int, std::set<inner::Place>> _annots; // annotations by page number, for pages that widgets refer to
+    std::map<inner::Place, int> _pages; // page numbers by annotation, for the pages searched so far
+    int _searched = 0; // number of pages searched so far
 };
 
-// Some programs write each of several radio buttons as a field of its own, and give all of them one name.
+// Returns all fields of a radio button group. Some programs write each radio button as a separate field, and give all
+// of them the same name.
 std::vector<Obj> groupOf(const Field& button, WidgetPages& pages)
 {
     std::vector<Obj> group = {fieldOf(button.widget().obj())};
@@ -142,18 +144,18 @@ std::vector<Obj> groupOf(const Field& button, WidgetPages& pages)
     return group;
 }
 
-// Some widgets say the value once more, or the group that they are in does. They would go on showing the old one.
+// Sets the value, and removes copies of it from widgets and unnamed groups, which would still show the old value.
 Obj putValue(Obj field, const Value& value)
 {
     for (const Obj& widget : widgetsOf(field))
         for (Obj& node : wayToField(widget))
             if (node != field && node.find("V") && (node == widget || !node.find("T")))
                 node.erase("V");
-    field.erase("RV"); // the same text with its fonts, which some readers would go on showing
+    field.erase("RV"); // rich text, which some viewers would still show
     return field.put("V", value);
 }
 
-// Check boxes of one field that mean the same are on together; of radio buttons only one is.
+// Turns on the check boxes of a field that have this state name or, for radio buttons, only the widget `onlyOne`.
 void setState(Obj field, const QByteArray& state, const Obj& onlyOne)
 {
     putValue(field, Name{state});
@@ -163,7 +165,7 @@ void setState(Obj field, const QByteArray& state, const Obj& onlyOne)
     }
 }
 
-// Gives the drawings of a button for its states the font of ticks that they lack.
+// Adds the font of the check mark to the appearance streams of a button's states, if it is missing.
 void mendTicks(const Obj& widget)
 {
     const Obj states = widget.find("AP").find("N");
@@ -171,11 +173,11 @@ void mendTicks(const Obj& widget)
         inner::mendTick(states.find(state.constData()));
 }
 
-// What a choice shows, and what it stores: often the same text.
+// Display text and stored value of an option, which are often the same.
 struct Option {
     QString shown;
     QString stored;
-    QByteArray bytes; // in which it is stored: some readers compare only these
+    QByteArray bytes; // the value as stored, because some viewers compare the bytes
 };
 
 std::vector<Option> optionsOf(const Obj& widget)
@@ -192,7 +194,8 @@ std::vector<Option> optionsOf(const Obj& widget)
     return result;
 }
 
-// The text of the option that has this one, or the text itself: some choices take what is typed.
+// Maps an option's stored value to its display text, or back. Returns the text unchanged if no option matches, because
+// editable combo boxes accept free text.
 QString translated(
     const std::vector<Option>& options, const QString& text, QString Option::* from, QString Option::* to)
 {
@@ -200,7 +203,7 @@ QString translated(
     return found == options.end() ? text : (*found).*to;
 }
 
-// Long texts may stand in a stream.
+// Reads a text string or a text stream, which is used for long texts.
 QString textIn(const Obj& value)
 {
     if (!value.isStream() || inner::mayRead(*value.document(), 1) == 0)
@@ -209,12 +212,12 @@ QString textIn(const Obj& value)
     try {
         const Obj text = inner::Access::adopt(document, inner::makeObject(document, value.streamData()).release());
         return text.asText().value_or(QString());
-    } catch (const EngineError&) { // a damaged one must not keep the other fields from being read
+    } catch (const EngineError&) { // a damaged value must not prevent reading the other fields
         return {};
     }
 }
 
-// Null when nothing was typed into this password field.
+// Returns the text that was typed into a password field, or null.
 const QString* secretOf(const Obj& widget)
 {
     const auto& secrets = inner::Access::state(*widget.document()).secrets;
@@ -222,10 +225,10 @@ const QString* secretOf(const Obj& widget)
     return found == secrets.end() ? nullptr : &found->second;
 }
 
-// Draws a text field or combo box with this text wherever it is shown.
+// Generates the appearance of a text field or combo box with this text, for all its widgets.
 void drawText(Obj field, const QString& text, WidgetPages& pages)
 {
-    // MuPDF draws what is the field's value at that time.
+    // MuPDF draws the field's value, so it is replaced temporarily.
     const Obj value = field.find("V");
     const auto restore = qScopeGuard([&] {
         if (value)
@@ -237,7 +240,7 @@ void drawText(Obj field, const QString& text, WidgetPages& pages)
     for (Obj& widget : widgetsOf(field))
         if (const Page page = pages.pageOf(widget)) {
             field.put("V", needsOwnFonts ? QString() : inner::withBrokenWords(Annot(widget), text));
-            widget.erase("AP"); // MuPDF would draw into it, and other fields may have the same
+            widget.erase("AP"); // MuPDF would modify the appearance, which other fields may share
             inner::makeAppearance(page, Annot(widget));
             if (needsOwnFonts)
                 inner::drawOwnText(Annot(widget), text);
@@ -252,7 +255,8 @@ void drawAnew(const Field& shown, WidgetPages& pages)
         for (const Obj& widget : widgetsOf(field))
             inner::drawListBox(Field(widget));
     } else if (kind == FieldType::Text || kind == FieldType::Choice) {
-        // What was typed into a password field is seen here alone: no file has stars without a value.
+        // Only this program displays that a password was typed. The appearance in the file has no asterisks unless the
+        // file contains a value.
         const QString value = field.find("V").asText().value_or(QString());
         drawText(field, shown.has(FieldFlag::Password) ? QString(value.size(), '*') : shown.text(), pages);
     } else {
@@ -260,12 +264,12 @@ void drawAnew(const Field& shown, WidgetPages& pages)
             if (const Page page = pages.pageOf(widget); page && inner::isLeftToReader(Annot(widget))) {
                 const QByteArray state = onState(widget);
                 widget.erase("AP");
-                std::optional<inner::LentEntry> isOn; // by it MuPDF names what it draws: radio buttons differ in that
+                std::optional<inner::LentEntry> isOn;
                 if (isSwitch(kind))
                     isOn.emplace(widget, "AS", inner::makeObject(*widget.document(), Name{state}).get());
                 inner::makeAppearance(page, Annot(widget));
             }
-            if (isSwitch(kind) && !widget.find("AS")) // or others show neither of its drawings
+            if (isSwitch(kind) && !widget.find("AS")) // otherwise, other programs show neither state
                 widget.put("AS", Name{Field(widget).isOn() ? onState(widget) : "Off"});
             if (isSwitch(kind))
                 mendTicks(widget);
@@ -273,14 +277,15 @@ void drawAnew(const Field& shown, WidgetPages& pages)
     }
 }
 
-// Fonts that do not say which letters they have may lack all others.
+// Fonts that do not declare their character set may only contain ASCII.
 bool isInEveryFont(QChar letter)
 {
     return letter.unicode() < 0x7F;
 }
 
-// Some forms ask each reader to draw their fields anew, and most readers leave out letters that the form's font does
-// not have, or ticks. From then on all fields bring their drawings along.
+// Some forms request that each viewer generates the appearance of their fields (NeedAppearances). Most viewers then
+// omit check marks, and characters that are not in the form's font. So this generates all appearances, and removes the
+// request.
 void drawWhatIsLeftToReaders(PDFDoc& document, WidgetPages& pages)
 {
     Obj form = document.catalog().find("AcroForm");
@@ -288,7 +293,7 @@ void drawWhatIsLeftToReaders(PDFDoc& document, WidgetPages& pages)
         return;
     form.erase("NeedAppearances");
     std::unordered_set<int> drawn;
-    for (int i = 1; i <= document.pageCount(); ++i) // the form's own list may lack some
+    for (int i = 1; i <= document.pageCount(); ++i) // the form's list of fields may be incomplete
         for (const Annot& annot : document.page(i).annots())
             if (const Field field = annot.field(); annot.type() == AnnotType::Widget
                 && field.type() != FieldType::Signature && drawn.insert(numberOf(raw(fieldOf(annot.obj())))).second)
@@ -409,7 +414,7 @@ std::vector<QString> Field::values() const
     const inner::ReadLock lock(*_widget.document());
     const Obj value = valueOf(_widget);
     std::vector<QString> values = {value.asText().value_or(QString())};
-    constexpr int mostSelected = 1000; // each is looked up among all options
+    constexpr int mostSelected = 1000; // limits the work, because each value is searched in all options
     for (int i = 0, count = std::min(value.size(), mostSelected); i < count; ++i)
         values.push_back(value.at(i).asText().value_or(QString()));
     std::erase(values, QString());
@@ -429,7 +434,7 @@ void Field::setValues(std::vector<QString> values)
     std::erase(values, QString());
 
     Obj field = fieldOf(_widget);
-    field.erase("I"); // the places of the selected options, which would win over the value
+    field.erase("I"); // indices of the selected options, which would override the value
     const auto asStored = [&](const QString& value) {
         const auto option = std::ranges::find(options, value, &Option::stored);
         return option == options.end() ? Value(value) : Value(option->bytes);
@@ -464,7 +469,7 @@ void Field::setOn(bool isOn)
         setState(field, state, isAlone ? _widget : Obj());
 }
 
-// Some forms only count the buttons, and name the choices aside.
+// Some forms name the states by index, and list the options separately.
 QString Field::choice() const
 {
     const QString state = QString::fromUtf8(onState(_widget));
@@ -482,7 +487,7 @@ bool Field::has(FieldFlag flag) const
 {
     // In the order of FieldFlag.
     constexpr std::array bits = {1 << 0, 1 << 12, 1 << 13, 1 << 22, 1 << 17, 1 << 18, 1 << 21, inner::combFlag};
-    constexpr int mostCells = 1000; // no sheet has room for more, but a trap may name two billions
+    constexpr int mostCells = 1000; // limits the work for malformed files, which claim up to 2^31 cells
     return flagsOf(_widget) & bits.at(std::size_t(flag)) && (flag != FieldFlag::Comb || maxLength() <= mostCells);
 }
 

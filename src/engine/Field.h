@@ -5,13 +5,13 @@
 namespace rudu {
 
 enum class FieldType { None, PushButton, CheckBox, RadioButton, Text, Choice, Signature };
-constexpr bool isSwitch(FieldType type) // is on or off
+constexpr bool isSwitch(FieldType type) // has an on and an off state
 {
     return type == FieldType::CheckBox || type == FieldType::RadioButton;
 }
 enum class FieldFlag { ReadOnly, Multiline, Password, NoSpellCheck, Combo, OwnText, MultiSelect, Comb };
 
-// A form field, seen from one of its widgets. What the widget does not say comes from the fields above it.
+// A form field, accessed through one of its widgets. Missing entries are inherited from the parent fields.
 class Field {
 public:
     Field() = default;
@@ -19,22 +19,23 @@ public:
 
     bool isValid() const { return type() != FieldType::None; }
     FieldType type() const;
-    QString name() const; // with the names above it: "address.street"
-    QString description() const; // for people
+    QString name() const; // fully qualified: "address.street"
+    QString description() const; // for display (/TU)
     Annot widget() const { return Annot(_widget); }
-    // From each of its widgets: what changes here changes there. With their pages.
+    // Returns all widgets that a change of this field's value affects, with their pages.
     std::vector<std::pair<Field, Page>> everywhere() const;
 
-    QString text() const; // of a choice the option's text, of a button the name of its state: "Off" or another
+    QString text() const; // display text of a choice; state name of a button, such as "Off"
     void setText(const QString& text);
-    std::vector<QString> selected() const; // the texts of all selected options
-    void setSelected(std::vector<QString> texts); // a text of the user's own, too, where the field takes one
-    // As the file stores them, which for a choice may be other texts than it shows. Only a choice has several.
+    std::vector<QString> selected() const; // display texts of the selected options
+    void setSelected(std::vector<QString> texts); // may contain custom text if the field is editable
+    // The stored values. Those of a choice field may differ from the display texts, and only a choice field can have
+    // several.
     std::vector<QString> values() const;
     void setValues(std::vector<QString> values);
-    bool isOn() const; // this check box, this one of the radio buttons
+    bool isOn() const; // whether this check box or radio button is selected
     void setOn(bool isOn);
-    QString choice() const; // that this one of the radio buttons stands for
+    QString choice() const; // the option that this radio button stands for
     bool isSigned() const; // by a digital signature
 
     bool has(FieldFlag flag) const;
@@ -42,7 +43,7 @@ public:
     CharacterAlignment alignment() const;
     std::vector<QString> options() const;
 
-    // Draws the field anew from its value.
+    // Generates the appearance streams from the current value.
     void refreshAppearance();
 
 private:

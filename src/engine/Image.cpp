@@ -13,7 +13,7 @@
 #include <jpeglib.h>
 
 extern "C" void fz_load_tiff_info_subimage(fz_context* context, const unsigned char* file, size_t size, int* width,
-    int* height, int* dotsAcross, int* dotsDown, fz_colorspace** colors, int index); // no header names it
+    int* height, int* dotsAcross, int* dotsDown, fz_colorspace** colors, int index);
 
 namespace rudu {
 
@@ -34,7 +34,7 @@ void requireSensibleSize(int width, int height)
             QStringLiteral("The picture has no size, or is too large."));
 }
 
-// A bit for each dot, set where it is white. Empty when there are greys or colours.
+// Converts the image to 1 bit per pixel, where 1 is white. Returns nothing if it contains gray or colors.
 QByteArray dotsOf(const fz_pixmap& pixels)
 {
     const qsizetype width = (pixels.w + 7) / 8;
@@ -50,7 +50,7 @@ QByteArray dotsOf(const fz_pixmap& pixels)
     return dots;
 }
 
-// The picture as it lies in a PDF file, so that no more than one has to be unpacked at a time.
+// Compresses the image as in a PDF file, so that only one image at a time is uncompressed in memory.
 ImageHold pack(const fz_pixmap& pixels, fz_image* mask = nullptr)
 {
     const QByteArray dots = dotsOf(pixels);
@@ -79,7 +79,7 @@ ImageHold pack(const fz_pixmap& pixels, fz_image* mask = nullptr)
     }));
 }
 
-// PDF keeps transparency apart from the colours, as a second picture, and the colours as they are without it.
+// PDF stores transparency as a separate image (soft mask), and colors without premultiplied alpha.
 ImageHold withSeparateMask(fz_pixmap& pixels)
 {
     const PixmapHold colors(call([&](fz_context* context) {
@@ -99,7 +99,7 @@ ImageHold withSeparateMask(fz_pixmap& pixels)
                 color[i] = alpha ? uchar(std::min(255, (from[i] * 255 + alpha / 2) / alpha)) : 0;
         }
     }
-    // Some programs give opaque pictures a transparency, too. Some printers would get the page as one picture.
+    // Omits the mask of opaque images, because some printers would get a page with transparency as a single image.
     const uchar* const alphas = opacity->samples;
     const bool isOpaque =
         std::all_of(alphas, alphas + opacity->stride * opacity->h, [](uchar alpha) { return alpha == 255; });
@@ -111,14 +111,14 @@ ImageHold packWhole(fz_pixmap& pixels)
     return pixels.alpha && pixels.colorspace ? withSeparateMask(pixels) : pack(pixels);
 }
 
-// At a quality at which nobody sees a difference.
+// The quality is high enough to have no visible artifacts.
 ImageHold packAsJpeg(const fz_pixmap& pixels)
 {
     constexpr int quality = 90;
     jpeg_error_mgr errors{};
     jpeg_compress_struct jpeg{};
     jpeg.err = jpeg_std_error(&errors);
-    errors.error_exit = [](jpeg_common_struct*) { // would end the program
+    errors.error_exit = [](jpeg_common_struct*) { // the default handler would exit the program
         fz_throw(inner::context(), FZ_ERROR_GENERIC, "cannot pack this picture as JPEG");
     };
     const auto end = qScopeGuard([&] { jpeg_destroy_compress(&jpeg); });
@@ -133,7 +133,7 @@ ImageHold packAsJpeg(const fz_pixmap& pixels)
         jpeg.in_color_space = pixels.n == 1 ? JCS_GRAYSCALE : JCS_RGB;
         jpeg_set_defaults(&jpeg);
         jpeg_set_quality(&jpeg, quality, TRUE);
-        jpeg.comp_info[0].h_samp_factor = jpeg.comp_info[0].v_samp_factor = 1; // colours as sharp as the light
+        jpeg.comp_info[0].h_samp_factor = jpeg.comp_info[0].v_samp_factor = 1; // no chroma subsampling
         jpeg.density_unit = 1; // dots per inch
         jpeg.X_density = UINT16(pixels.xres);
         jpeg.Y_density = UINT16(pixels.yres);
@@ -155,7 +155,7 @@ bool isTiff(const QByteArray& file)
     return file.startsWith("II*") || file.startsWith(QByteArray("MM\0*", 4));
 }
 
-// Whether that page of a TIFF file lies there as JPEG.
+// Whether a page of a TIFF file is compressed as JPEG.
 bool isJpegPage(const QByteArray& file, int page)
 {
     constexpr quint16 packing = 259;
@@ -177,8 +177,8 @@ bool isJpegPage(const QByteArray& file, int page)
     return false;
 }
 
-// What has lost something as JPEG already would be many times larger without losses. CMYK stays as it is: readers do
-// not agree on such JPEG pictures.
+// Compresses JPEG pages of TIFF files as JPEG again, because lossless compression would make them many times larger.
+// CMYK pages are compressed losslessly, because viewers interpret CMYK JPEG images differently.
 ImageHold packPage(const QByteArray& file, int page, fz_pixmap& pixels)
 {
     const bool fits =
@@ -186,7 +186,7 @@ ImageHold packPage(const QByteArray& file, int page, fz_pixmap& pixels)
     return fits && isTiff(file) && isJpegPage(file, page) ? packAsJpeg(pixels) : packWhole(pixels);
 }
 
-// The marks before the segments of a JPEG file. Restarts stand among the pixels; they and the end have no content.
+// JPEG markers. Restart markers occur within the image data. They and the end marker have no content.
 constexpr uchar anyMark = 0xFF;
 constexpr uchar firstSegment = 0xC0;
 constexpr uchar firstRestart = 0xD0;
@@ -199,7 +199,7 @@ constexpr uchar writersMark = 0xEE;
 constexpr uchar lastNote = 0xEF;
 constexpr uchar comment = 0xFE;
 
-// Whether it draws the picture, or tells its colours or the shape of its dots.
+// Whether the segment affects the display: image data, colors, or the aspect ratio of the pixels.
 bool isNeeded(uchar mark, QByteArrayView content)
 {
     if (mark < firstNote || mark > lastNote)
@@ -208,9 +208,9 @@ bool isNeeded(uchar mark, QByteArrayView content)
         || (mark == colorProfile && content.startsWith("ICC_PROFILE"));
 }
 
-// Cameras and phones note where, when and by whom a photo was taken, keep a small copy that shows what was cut off
-// later, and put more pictures or a film behind it. What draws the photo stays as it is, and so does all that follows
-// a damaged place.
+// Removes metadata from a JPEG file: location, date and author of a photo, its thumbnail, which may show what was
+// cropped later, and further images or videos after the end marker. Keeps the image data unchanged, and everything
+// after a damaged segment.
 QByteArray withoutNotes(const QByteArray& jpeg)
 {
     const auto byte = [&](qsizetype place) { return uchar(jpeg[place]); };
@@ -220,12 +220,12 @@ QByteArray withoutNotes(const QByteArray& jpeg)
     };
     qsizetype place = 2;
     QByteArray picture = jpeg.first(place);
-    bool isBeforePixels = true; // a mark among them tells of damage rather than of a note
+    bool isBeforePixels = true; // markers within the image data indicate damage, not metadata
     while (place + 4 <= jpeg.size() && byte(place) == anyMark) {
         const uchar mark = byte(place + 1);
         if (mark == endOfPicture)
             return picture + jpeg.sliced(place, 2);
-        if (mark == anyMark) { // fills a gap
+        if (mark == anyMark) { // fill byte
             ++place;
             continue;
         }
@@ -251,7 +251,7 @@ ImageHold readPicture(const QByteArray& file)
     ImageHold image(call([&](fz_context* context) { return fz_new_image_from_buffer(context, buffer.get()); }));
     requireSensibleSize(image->w, image->h);
     fz_compressed_buffer* const compressed = fz_compressed_image_buffer(inner::context(), image.get());
-    if (compressed && compressed->params.type == FZ_IMAGE_JPEG) { // has no transparency, and stays as it is packed
+    if (compressed && compressed->params.type == FZ_IMAGE_JPEG) { // has no transparency, so its compressed data is kept
         inner::BufferHold picture = inner::makeBuffer(withoutNotes(file));
         picture.reset(std::exchange(compressed->buffer, picture.release()));
         return image;
@@ -262,7 +262,7 @@ ImageHold readPicture(const QByteArray& file)
     return packPage(file, 0, *pixels);
 }
 
-// A fax or a scan has a picture for each page.
+// Reads all pages of a TIFF file, or the single image of other formats.
 std::vector<ImageHold> readPages(const QByteArray& file)
 {
     const auto* const bytes = reinterpret_cast<const uchar*>(file.constData());
@@ -288,8 +288,8 @@ std::vector<ImageHold> readPages(const QByteArray& file)
     return pages;
 }
 
-// Print shops' JPEG pictures have four inks, and most of them the numbers upside down: a mark of the program that wrote
-// them tells it. Readers of PDF files only look at the entry beside the picture.
+// Most CMYK JPEG images contain inverted values, which their APP14 marker indicates. PDF viewers ignore this marker,
+// and need a /Decode array instead.
 bool isNegative(fz_image& image)
 {
     const fz_compressed_buffer* const compressed = fz_compressed_image_buffer(inner::context(), &image);
@@ -342,7 +342,7 @@ QByteArray Image::toPng() const
     if (!image)
         return {};
     requireSensibleSize(image->w, image->h);
-    // Painted rather than decoded, so that its mask becomes transparency.
+    // Renders the image instead of decoding it, so that its mask becomes transparency.
     const PixmapHold pixels(call([&](fz_context* context) {
         return fz_new_pixmap(context, fz_device_rgb(context), image->w, image->h, nullptr, 1);
     }));

@@ -8,7 +8,7 @@ namespace inner {
 struct Pictures;
 }
 
-// A picture inside a PDF file. It stays readable whatever happens to the document.
+// An image in a PDF document. Stays readable when the document changes.
 class Image {
 public:
     Image() = default;
@@ -16,15 +16,15 @@ public:
     explicit operator bool() const { return _image != nullptr; }
     int width() const; // in pixels
     int height() const;
-    Dimensions sizeOnPaper() const; // in points, by the dots per inch that its file names
-    QByteArray toPng() const; // with its transparency
+    Dimensions sizeOnPaper() const; // in points, derived from the resolution in the image file
+    QByteArray toPng() const; // including transparency
 
 private:
     friend struct inner::Pictures;
     Image(std::shared_ptr<void> image, Obj object) : _image(std::move(image)), _object(std::move(object)) { }
 
     std::shared_ptr<void> _image;
-    Obj _object; // null when it stands in the middle of other content
+    Obj _object; // null for inline images
 };
 
 } // namespace rudu

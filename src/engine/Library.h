@@ -2,7 +2,7 @@
 
 namespace rudu {
 
-// Starts the engine: once in a process, before anything else touches it. Further calls do nothing.
+// Initializes the PDF engine, or throws. Call it at startup; further calls have no effect.
 void initialize();
 
 } // namespace rudu

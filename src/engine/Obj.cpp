@@ -16,7 +16,7 @@ using inner::read;
 
 namespace {
 
-// What stands in a file must be a number that every reader can read.
+// Limits the number to finite values that any PDF reader can parse.
 double writable(double number)
 {
     return std::isfinite(number) ? std::clamp(number, -1e9, 1e9) : 0;
@@ -29,7 +29,7 @@ pdf_obj* newNumber(fz_context* context, double number)
                                                                   : pdf_new_real(context, static_cast<float>(number));
 }
 
-// Numbers become points and lines, which take many times the room and the time of letters.
+// Characters cost less than numbers, because numbers become points and lines, which take much more memory and time.
 qsizetype mayReadText(const PDFDoc& document, qsizetype size)
 {
     constexpr int lettersPerNumber = 8;
@@ -53,7 +53,7 @@ ObjHold newNumbers(pdf_document* pdf, const std::vector<double>& numbers)
     return array;
 }
 
-// The content as a new object, ready to be put somewhere in this document.
+// Converts a value to a PDF object for this document.
 struct Maker {
     const PDFDoc& document;
     pdf_document* pdf;
@@ -166,7 +166,8 @@ Obj inner::ownDictAt(Obj dictionary, const char* key)
     if (found.isDict() && found.number() == 0)
         return found;
     Obj own = dictionary.put(key, NewDict());
-    for (const char* entry : {"W", "S", "D", "I"}) // of borders and their effects; else it might hold what holds it
+    // Only copies the entries of borders and border effects, because others might refer back to the annotation.
+    for (const char* entry : {"W", "S", "D", "I"})
         if (const Obj value = found.find(entry))
             own.put(entry, value);
     return own;
@@ -180,7 +181,7 @@ inner::ObjHold inner::makeObject(const PDFDoc& document, const Value& value)
 void inner::setContent(const Obj& stream, const QByteArray& data)
 {
     constexpr int fastest = 1;
-    constexpr int sizeBefore = 4; // Qt tells it in front of what it has packed
+    constexpr int sizeBefore = 4; // qCompress puts the original size before the data
     const QByteArray packed = qCompress(data, fastest).sliced(sizeBefore);
     const bool isSmaller = packed.size() < data.size();
     const BufferHold buffer = makeBuffer(isSmaller ? packed : data);
@@ -193,7 +194,7 @@ void inner::setContent(const Obj& stream, const QByteArray& data)
 
 namespace {
 
-// Reads with one MuPDF question and one answer; a null object answers nothing.
+// Converts an object with `get` if it passes the type check `is`. Otherwise, or for a null object, returns nothing.
 template <class Test, class Get>
 auto readAs(const Obj& obj, Test is, Get get) -> std::optional<decltype(get(nullptr, nullptr))>
 {
@@ -218,7 +219,8 @@ void requireKind(const Obj& obj, bool isRight, const char* kind)
             raw(obj) ? QStringLiteral("The object is of another type.") : QStringLiteral("There is no such object."));
 }
 
-// A changed object of a document that turned out to be damaged just now may be one that no longer counts.
+// Throws if locking has repaired the document and `obj` is a direct object: the repair has replaced it, so the change
+// would be lost.
 class ObjEditLock : inner::EditLock {
 public:
     explicit ObjEditLock(const Obj& obj) : EditLock(*obj.document())
@@ -444,7 +446,7 @@ bool Obj::operator==(const Obj& other) const
 ReadingLimit::ReadingLimit(const PDFDoc& document, qint64 most) : _document(document)
 {
     inner::State& state = inner::Access::state(document);
-    const qint64 inFile = state.source ? state.source->size() : 0; // where a number takes some
+    const qint64 inFile = state.source ? state.source->size() : 0; // in bytes, and a number takes at least one
     _rest = state.readableLeft - std::min(state.readableLeft, most + inFile);
     state.readableLeft -= _rest;
 }

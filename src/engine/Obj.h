@@ -20,14 +20,15 @@ namespace inner {
 struct Access;
 }
 
-// One object of a PDF file: a dictionary, an array, a stream, a name, a number, a text. It is a handle: copies mean the
-// same object, and it keeps its document alive. A missing entry is a null object; a wrong type reads as missing.
+// An object of a PDF document, such as a dictionary, array, stream, name, number or string. A handle: copies refer to
+// the same object and keep the document alive. Missing entries are null objects, and conversions to another type return
+// nothing.
 class Obj {
 public:
     Obj() = default;
 
     explicit operator bool() const; // anything but null
-    bool isDict() const; // streams too
+    bool isDict() const; // also true for streams
     bool isArray() const;
     bool isStream() const;
 
@@ -37,15 +38,16 @@ public:
     std::optional<QByteArray> asName() const;
     std::optional<QByteArray> asBytes() const;
     std::optional<QString> asText() const;
-    std::optional<QDateTime> asDate() const; // with the offset that is written in it
+    std::optional<QDateTime> asDate() const; // with the UTC offset from the file
     std::optional<Rectangle2D> asRectangle() const;
     std::optional<Matrix2D> asMatrix() const;
-    // The first numbers of an array. Only lists of points have more, and a trap would have millions.
+    // Returns the first numbers of an array. The default limit protects against malformed files with millions of them.
+    // Use `allNumbers` for lists of points.
     static constexpr int usualNumbers = 32;
     static constexpr int allNumbers = std::numeric_limits<int>::max();
     std::optional<std::vector<double>> asNumbers(int most = usualNumbers) const;
 
-    // Dictionaries. What is put in is handed back as it stands there.
+    // Dictionaries. `put` returns the new entry.
     Obj find(const char* key) const;
     std::vector<QByteArray> keys() const;
     Obj put(const char* key, const Value& value);
@@ -58,14 +60,14 @@ public:
     Obj insert(int index, const Value& value);
     void eraseAt(int index);
 
-    // Streams: the content without its compression.
+    // Streams, with uncompressed data.
     QByteArray streamData() const;
     void setStreamData(const QByteArray& data);
 
     std::shared_ptr<PDFDoc> document() const { return _document; }
-    int number() const; // in the file; 0 for one that stands inside another
+    int number() const; // object number; 0 for direct objects
 
-    // The same object of the file; direct objects (those without a number) are the same only as the same handle.
+    // Compares identity, not content: equal object numbers or, for direct objects, the same object in memory.
     bool operator==(const Obj& other) const;
 
 private:
@@ -85,7 +87,7 @@ struct Name {
 struct NewDict { };
 struct NewArray { };
 
-// What can be put into a dictionary or an array.
+// A new value for a dictionary or an array.
 class Value {
 public:
     using Content = std::variant<bool, int, double, Name, QString, QByteArray, QDateTime, Rectangle2D, Matrix2D,

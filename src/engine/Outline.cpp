@@ -22,14 +22,14 @@ Obj newArray(const Page& page, const char* fit)
     return array;
 }
 
-// How many lines of the outline an entry takes up, itself included.
+// Number of lines that an entry takes in the outline, with its visible descendants.
 int visibleLines(const Obj& entry)
 {
     return 1 + std::max(0, entry.find("Count").asInt().value_or(0));
 }
 
-// Tells everyone above how many lines came or went. A closed entry counts its own in the negative and hides them from
-// those above it.
+// Updates /Count, the number of visible lines, in all ancestors. It is negative for a collapsed entry, whose
+// descendants do not count for the entries above it.
 void countLines(Obj parent, int change)
 {
     for (int level = 0; level < 100 && parent.isDict(); ++level, parent = parent.find("Parent")) {
@@ -48,7 +48,7 @@ void putOrErase(Obj dictionary, const char* key, const Obj& value)
         dictionary.erase(key);
 }
 
-// Makes two entries neighbours. Where one is missing, the other is the first or last one below the parent.
+// Links two entries as siblings. If one of them is null, the other becomes the first or last child of the parent.
 void join(const Obj& parent, const Obj& previous, const Obj& next)
 {
     putOrErase(previous ? previous : parent, previous ? "Next" : "First", next);
@@ -96,7 +96,7 @@ Page Destination::page() const
     const Obj target = _array.at(0);
     if (target.isDict())
         return Page(target);
-    // Some programs write the page's index.
+    // Some programs write the page's index instead of a reference.
     const int number = target.asInt().value_or(-1) + 1;
     return number > 0 && number <= target.document()->pageCount() ? target.document()->page(number) : Page();
 }
@@ -110,7 +110,7 @@ Destination::Fit Destination::fit() const
 Action Action::createGoTo(const QString& name, const Destination& destination)
 {
     const std::shared_ptr<PDFDoc> document = destination.obj().document();
-    // In a dictionary: where a name stands for a bare array, Ghostscript 10.0 drops the bookmark and all that follow.
+    // Wraps the array in a dictionary. Otherwise, Ghostscript 10.0 drops the bookmark and all that follow.
     Obj value = document->createObject(NewDict());
     value.put("D", destination.obj());
     inner::addDestination(*document, name.toUtf8(), value);
@@ -187,7 +187,7 @@ void Bookmark::setTargetPage(const Page& page)
         _dictionary.erase("Dest");
         return;
     }
-    // An array of its own: others may lead to the old place by the same name.
+    // Creates a new array, because other links may use the old one by its name.
     const Obj old = action().destination().obj();
     Obj array = page.obj().document()->createObject(NewArray());
     array.append(page.obj());
@@ -216,7 +216,7 @@ std::vector<Bookmark> PDFDoc::bookmarks(const Bookmark& parent) const
 {
     const inner::ReadLock lock(*this);
     const Obj above = parent.isValid() ? parent.obj() : catalog().find("Outlines");
-    // An entry that stands above itself, or twice in its row, would never end.
+    // Damaged outlines may contain cycles: entries that are their own ancestor or sibling.
     std::unordered_set<int> seen;
     const auto isNew = [&](const Obj& entry) {
         return entry.isDict() && seen.insert(inner::numberOf(inner::raw(entry))).second;
@@ -268,7 +268,7 @@ void PDFDoc::removeBookmarksOf(const std::set<int>& pageNumbers)
         bool isAboveOthers;
     };
     std::vector<Entry> entries;
-    std::unordered_set<int> seen; // a damaged outline may lead back into itself
+    std::unordered_set<int> seen; // a damaged outline may contain cycles
     const auto addBelow = [&](const Obj& above) {
         for (Bookmark next(above.find("First")); next.isValid() && seen.insert(next.number()).second;
             next = Bookmark(next.obj().find("Next")))
@@ -278,13 +278,13 @@ void PDFDoc::removeBookmarksOf(const std::set<int>& pageNumbers)
     for (std::size_t i = 0; i < entries.size(); ++i)
         addBelow(entries[i].bookmark.obj());
 
-    for (auto& [bookmark, wasAboveOthers] : entries | std::views::reverse) { // the lowest first
+    for (auto& [bookmark, wasAboveOthers] : entries | std::views::reverse) { // children before their parents
         const Action action = bookmark.action();
-        const Obj page = action.destination().obj().at(0); // not one that only counts pages: others have come since
+        const Obj page = action.destination().obj().at(0); // ignores page indices, which may be outdated
         const bool isOfThese = page.isDict() && pageNumbers.contains(Page(page).number());
         if (bookmark.hasChildren()) {
             if (isOfThese)
-                bookmark.setTargetPage({}); // where one leads to a page that is gone, Ghostscript 10.0 drops them all
+                bookmark.setTargetPage({}); // Ghostscript 10.0 drops all bookmarks if one leads to a removed page
         } else if (isOfThese || (wasAboveOthers && !action.isValid())) {
             bookmark.remove();
         }

@@ -4,35 +4,35 @@
 
 namespace rudu {
 
-// A place in the document: a page and how it is shown.
+// A destination: a page, and the part of it to display.
 class Destination {
 public:
     enum class Fit { XYZ, Fit, FitH, FitV, FitR, FitB, FitBH, FitBV };
 
     Destination() = default;
-    // `destination` is an array, a dictionary that holds one, or the name of one.
+    // `destination` is an array, a dictionary that contains the array, or the name of a named destination.
     explicit Destination(const Obj& destination);
     static Destination createXYZ(const Page& page, double left, double top, double zoom);
     static Destination createFit(const Page& page);
 
-    bool isValid() const; // it leads to a page of this document
+    bool isValid() const; // leads to an existing page of the document
     Page page() const;
     Fit fit() const;
-    Obj obj() const { return _array; } // the page, the kind of fit, and its numbers
+    Obj obj() const { return _array; } // array of page, fit type and its parameters
 
 private:
     Obj _array;
 };
 
-// What a bookmark or a link does. Only going to a place and opening an address are ever carried out by anyone.
+// The action of a bookmark or link. Only GoTo and URI actions are supported.
 class Action {
 public:
     enum class Type { None, GoTo, Uri, Other };
 
     Action() = default;
-    // `action` is an action's dictionary, or a bare destination.
+    // `action` is an action dictionary or a plain destination.
     explicit Action(Obj action) : _action(std::move(action)) { }
-    // The destination is entered under this name in the document's list, and the action leads to the name.
+    // Adds a named destination to the document, and returns an action that refers to it by name.
     static Action createGoTo(const QString& name, const Destination& destination);
 
     bool isValid() const { return type() != Type::None; }
@@ -45,7 +45,7 @@ private:
     Obj _action;
 };
 
-// One entry of the outline. A handle, like the page. The document lists them and adds new ones.
+// An entry of the document outline. A handle: copies refer to the same entry. `PDFDoc` lists and adds entries.
 class Bookmark {
 public:
     Bookmark() = default;
@@ -53,7 +53,7 @@ public:
 
     bool isValid() const { return _dictionary.isDict(); }
     Obj obj() const { return _dictionary; }
-    int number() const; // of its object in the file; 0 for one that stands inside another object
+    int number() const; // object number; 0 for direct objects
     bool hasChildren() const;
 
     QString title() const;
@@ -61,9 +61,9 @@ public:
     void setColor(const Color& color);
     Action action() const;
     void setAction(const Action& action);
-    void setTargetPage(const Page& page); // shown as the old one was; an invalid one: it leads nowhere
+    void setTargetPage(const Page& page); // keeps the fit type; an invalid page removes the target
 
-    void remove(); // with everything below it
+    void remove(); // including its descendants
 
     bool operator==(const Bookmark&) const = default;
 

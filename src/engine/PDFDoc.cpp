@@ -28,8 +28,9 @@ namespace {
 
 using DocumentHold = std::unique_ptr<pdf_document, inner::Drop<pdf_drop_document>>;
 
-// MuPDF repairs a list of objects that it cannot read, but believes one that leaves out the pages: where an update
-// names itself as the one before, or all numbers are one too high. Without a key, nothing is known of a protected file.
+// MuPDF repairs an unreadable cross-reference table, but accepts one without the page tree. That happens if an update
+// refers to itself as the previous one, or if all object numbers are one too high. This rebuilds the table, except for
+// encrypted files, which cannot be checked without their key.
 void findLostPages(pdf_document* pdf)
 {
     call([&](fz_context* context) {
@@ -38,7 +39,7 @@ void findLostPages(pdf_document* pdf)
             || pdf_is_dict(context, pdf_dict_getp(context, trailer, "Root/Pages")) || pdf_was_repaired(context, pdf))
             return;
         pdf_repair_xref(context, pdf);
-        std::fill_n(pdf->xref_index, pdf->max_xref_len, 0); // there is one section now
+        std::fill_n(pdf->xref_index, pdf->max_xref_len, 0); // after the repair there is only one section
         pdf_repair_obj_stms(context, pdf);
         pdf_repair_trailer(context, pdf);
     });
@@ -59,7 +60,7 @@ bool authenticate(pdf_document* pdf, const QString& password)
     return call([&](fz_context* context) { return pdf_authenticate_password(context, pdf, utf8.constData()) != 0; });
 }
 
-// Then everything else can be read without a password, though MuPDF asks for one.
+// Whether only attachments are encrypted. MuPDF then requests a password, although the rest is readable without one.
 bool protectsOnlyAttachments(pdf_document* pdf)
 {
     return call([&](fz_context* context) {
@@ -74,8 +75,8 @@ bool protectsOnlyAttachments(pdf_document* pdf)
     });
 }
 
-// MuPDF may decipher the description of the encryption like any other object. Written like that, nobody could open the
-// document any more. Whoever holds the result keeps it from being read again.
+// Loads the encryption dictionary without decrypting it. MuPDF may decrypt it like any other object, and a file with
+// that version could not be opened any more. MuPDF does not load it again while the result exists.
 ObjHold readEncryptionAsItIs(pdf_document* pdf)
 {
     const int number = inner::encryptionNumber(pdf);
@@ -86,10 +87,10 @@ ObjHold readEncryptionAsItIs(pdf_document* pdf)
     return plain;
 }
 
-// MuPDF follows references by recursion. A long outline alone is too deep for a usual stack.
+// MuPDF follows references recursively. A long outline is enough to overflow a stack of the default size.
 void runOnLargeStack(const std::function<void()>& work)
 {
-    constexpr uint stackSize = 512 << 20; // of which only what is needed becomes real
+    constexpr uint stackSize = 512 << 20; // address space; only the used part takes memory
     std::exception_ptr failure;
     bool isDone = false;
     const std::unique_ptr<QThread> thread(QThread::create([&] {
@@ -103,13 +104,13 @@ void runOnLargeStack(const std::function<void()>& work)
     thread->setStackSize(stackSize);
     thread->start();
     thread->wait();
-    if (!isDone) // there was no memory for it
+    if (!isDone) // the thread could not be started
         work();
     if (failure)
         std::rethrow_exception(failure);
 }
 
-// What MuPDF writes goes to a device; it asks only how far it has come.
+// Writes the document to a device. MuPDF only needs its position, and does not seek.
 void writePdf(pdf_document* pdf, QIODevice& device, int garbage, bool isTight)
 {
     pdf_write_options options = pdf_default_write_options;
@@ -156,7 +157,7 @@ bool hasEmptyNames(pdf_document* pdf)
     });
 }
 
-// Each free number costs a line in the list of references.
+// Whether renumbering is worthwhile: each free object number takes a line in the cross-reference table.
 bool hasMostlyFreeNumbers(pdf_document* pdf)
 {
     constexpr int worthwhile = 1000;
@@ -165,13 +166,13 @@ bool hasMostlyFreeNumbers(pdf_document* pdf)
     for (int number = 1; number < count; ++number) {
         const char type =
             call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, pdf, number)->type; });
-        free += type == 'f' || type == 0; // no list may name them at all
+        free += type == 'f' || type == 0; // type 0: not listed in any section
     }
     return free > worthwhile && free > count / 2;
 }
 
 constexpr int leaveUnusedOut = 1;
-constexpr int renumber = 2; // the next level joins equal objects, and so makes one page of two that look the same
+constexpr int renumber = 2; // the next level would merge equal objects, and so two pages that look the same
 
 } // namespace
 
@@ -233,13 +234,13 @@ bool PDFDoc::unlock(const QString& password)
     const inner::ReadLock lock(*this);
     if (!_state->source)
         return password.isEmpty();
-    // A try changes the key that the next save writes with, even a wrong one. So once the document is open, others are
-    // tried on a second look at the same bytes.
+    // Each attempt changes the key that the next save uses, even with a wrong password. If the document is already
+    // unlocked, the password is therefore checked with a second instance.
     if (!_state->isLocked)
         return authenticate(openPdf(_state->source).get(), password);
     if (!authenticate(_state->pdf, password))
         return false;
-    // What was read so far was deciphered without the key.
+    // Discards the objects that were read so far, because they were decrypted without the key.
     call([&](fz_context* context) { pdf_clear_xref(context, _state->pdf); });
     _state->isLocked = false;
     return true;
@@ -268,17 +269,17 @@ bool PDFDoc::isModified() const
     return _state->revision != _state->savedRevision;
 }
 
-// As long as this lives, pages list the pop-ups that stand on none yet. They come last: a file is only added to when
-// its lists have merely grown.
+// Adds popups that are not listed yet to the /Annots of their pages, while the result exists. They are appended,
+// because an incremental update is only possible if the existing entries keep their places.
 static std::forward_list<inner::LentEntry> listPopups(const PDFDoc& document)
 {
     std::forward_list<inner::LentEntry> lists;
     const auto& pages = Access::state(document).pages;
-    if (!pages) // then nobody has written on one
+    if (!pages) // the pages were never accessed, so there are no new popups
         return lists;
     for (const ObjHold& page : *pages) {
-        std::map<int, pdf_obj*> unlisted; // by number
-        call([&](fz_context* context) { // one call for all: a notebook has 200,000 strokes
+        std::map<int, pdf_obj*> unlisted; // by object number
+        call([&](fz_context* context) { // a single call, because a notebook can have 200,000 strokes
             pdf_obj* const list = pdf_dict_get(context, page.get(), PDF_NAME(Annots));
             const int count = pdf_array_len(context, list);
             for (int i = 0; i < count; ++i) {
@@ -293,7 +294,7 @@ static std::forward_list<inner::LentEntry> listPopups(const PDFDoc& document)
         if (unlisted.empty())
             continue;
         const ObjHold longer(call([&](fz_context* context) {
-            // Else it would count as unchanged, and stay out of a file that is only added to.
+            // Marks the page as changed. Otherwise it would be missing in an incremental update.
             pdf_xref_ensure_incremental_object(context, Access::pdf(document), inner::numberOf(page.get()));
             pdf_obj* const list = pdf_copy_array(context, pdf_dict_get(context, page.get(), PDF_NAME(Annots)));
             for (const auto& [number, popup] : unlisted)
@@ -305,7 +306,7 @@ static std::forward_list<inner::LentEntry> listPopups(const PDFDoc& document)
     return lists;
 }
 
-// Answers the revision that was written.
+// Writes the whole document, and returns the revision that was written.
 static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused unused)
 {
     quint64 revision = 0;
@@ -321,16 +322,17 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused u
         state.records.refresh(document);
         inner::WithoutRemoved hidden(document);
         hidden.dropReferences();
-        // A repair may not have found the catalog again. The new file would be empty, and take the old one's place.
+        // A repair may not have found the catalog. The new file would then be empty, and replace the old one.
         if (!document.catalog().isDict())
             throw FormatError(QStringLiteral("The document is too damaged to be saved."));
-        // What its maker or signers allow is bound to the old bytes. Readers that check it would refuse the new file.
+        // Omits the permissions (/Perms), because they are signed for the original bytes. Viewers that verify them
+        // would reject the new file.
         const inner::LentEntry withoutLeave(document.catalog(), "Perms", nullptr);
         const auto popups = listPopups(document);
         revision = state.revision;
         const bool isEncrypted = bool(document.trailer().find("Encrypt"));
         const bool isSparse = hasMostlyFreeNumbers(state.pdf);
-        // Without its streams of objects, a file may be twice as large. But only MuPDF can number it anew.
+        // Without object streams, a file may be twice as large. But only MuPDF can renumber the objects.
         isPacked = !isEncrypted && !isSparse && document.trailer().find("W");
         if (isEncrypted || (isPacked && unused == Unused::Keep)) {
             inner::ObjectWriter(document).writeWhole(device, isPacked);
@@ -341,11 +343,11 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused u
             writePdf(state.pdf, device, leaveUnusedOut, isTight);
             return revision;
         }
-        // Renumbering spoils every object that is held outside, so it happens to a copy.
+        // Renumbering invalidates all existing handles, so it is done in a copy.
         copy->open(QIODevice::ReadWrite);
         writePdf(state.pdf, *copy, leaveUnusedOut, isTight);
     }
-    // The document is free again.
+    // The document's mutex is not held from here on.
     if (isPacked) {
         const auto packed = PDFDoc::open(copy);
         const inner::EditLock lock(*packed);
@@ -357,13 +359,13 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused u
     return revision;
 }
 
-// Whether the file can keep the bytes that it was opened with, and get what has changed at its end.
+// Whether the changes can be written as an incremental update.
 static bool canBeAppended(const PDFDoc& document)
 {
     return inner::ChangeLog::isPossibleFor(document) && inner::OpenedFile(document).isKnown();
 }
 
-// Whether that leaves something readable which the document does not have any more.
+// Whether an incremental update would keep removed content readable.
 static bool hasRemains(const PDFDoc& document)
 {
     const inner::OpenedFile opened(document);
@@ -371,7 +373,7 @@ static bool hasRemains(const PDFDoc& document)
         opened.laterObjects(), [&](int number) { return opened.hasObject(number) && !opened.isStillTold(number); });
 }
 
-// A signature goes with its field: with the page that bears it, or when that is flattened.
+// Whether the document still has a signature. Removing its page or flattening its field removes the signature.
 static bool isSigned(const PDFDoc& document)
 {
     const inner::State& state = Access::state(document);
@@ -385,8 +387,8 @@ static bool isSigned(const PDFDoc& document)
     });
 }
 
-// Whoever certifies a document may forbid each change, as services for contracts do, or allow only that its form is
-// filled in. Once somebody has written on it all the same, there is no valid certificate left to end.
+// Whether the changes invalidate a certification signature (DocMDP), which may forbid all changes, or allow only
+// filling in the form. If annotations were added to the certified version before, the signature is already invalid.
 static bool endsCertificate(const PDFDoc& document)
 {
     const Obj certificate = document.catalog().find("Perms").find("DocMDP");
@@ -410,7 +412,7 @@ static bool endsCertificate(const PDFDoc& document)
         && std::ranges::none_of(opened.objectsBehind(end), isMark);
 }
 
-// Whoever signs a form may lock its answers: all, those that are named, or all others.
+// Whether a signature locks the field (FieldMDP). It may lock all fields, the listed ones, or all others.
 static bool isLocked(const Field& field, const Obj& terms)
 {
     const Obj names = terms.find("Fields");
@@ -427,7 +429,7 @@ static bool changesLockedField(const PDFDoc& document)
     std::erase_if(changed, [&](const Field& field) { return !later.contains(field.widget().obj().number()); });
     for (const Field& signature : document.fields()) {
         const Obj uses = inner::inheritedValue(signature.widget().obj(), "V").find("Reference");
-        for (const Obj& use : {uses.at(0), uses.at(1)}) { // the other one is for the whole document
+        for (const Obj& use : {uses.at(0), uses.at(1)}) { // one of them may apply to the whole document
             const auto isLockedByIt = [&](const Field& field) { return isLocked(field, use.find("TransformParams")); };
             if (use.find("TransformMethod").asName() == "FieldMDP" && std::ranges::any_of(changed, isLockedByIt))
                 return true;
@@ -443,7 +445,8 @@ bool PDFDoc::endsSignature(Unused unused) const
         return false;
     if (unused == Unused::Remove || !canBeAppended(*this))
         return true;
-    // Others may write on the pages, at most. None may come, go, turn, or be painted anew.
+    // A signature may allow changes of annotations and fields, but adding, removing, rotating or redrawing a page
+    // always invalidates it.
     return !inner::OpenedFile(*this).hasSamePages() || endsCertificate(*this) || changesLockedField(*this);
 }
 
@@ -490,7 +493,7 @@ void PDFDoc::saveAs(const QString& path, Unused unused)
     });
     const inner::ReadLock lock(*this);
     if (_state->source)
-        _state->source->setPath({}); // what it led to may have gone
+        _state->source->setPath({}); // the file at the old path may have been replaced
     _state->savedRevision = revision;
 }
 
@@ -523,7 +526,7 @@ void PDFDoc::cutTornChanges(const QString& path)
     if (!file.open(QIODevice::ReadOnly))
         throw StorageError(QStringLiteral("Cannot open “%1”: %2").arg(path, file.errorString()));
     const qint64 size = file.size();
-    const auto readEnd = [&](qint64 count) { // mapped, a bad sector in it would end the program
+    const auto readEnd = [&](qint64 count) { // not memory-mapped, because a read error would then raise SIGBUS
         QByteArray end(count, Qt::Uninitialized);
         if (!file.seek(size - count) || file.read(end.data(), count) != count)
             throw StorageError(QStringLiteral("Cannot read “%1”: %2").arg(path, file.errorString()));
@@ -571,7 +574,8 @@ void PDFDoc::setInfo(const char* key, const Value& value)
 {
     const inner::EditLock lock(*this);
     if (!info().isDict()) {
-        const Obj created = createObject(NewDict()); // the first new object brings a new trailer, so it comes first
+        // Creating the first object replaces the trailer, so it must come first.
+        const Obj created = createObject(NewDict());
         trailer().put("Info", created);
     }
     info().put(key, value);
@@ -652,7 +656,7 @@ void PDFDoc::removePage(int number)
     const inner::EditLock lock(*this);
     const auto isField = [](const Annot& annot) { return annot.type() == AnnotType::Widget; };
     if (catalog().find("AcroForm").find("XFA") && std::ranges::any_of(page(number).annots(), isField))
-        inner::dropOtherForm(*this); // it has this page's answers, too
+        inner::dropOtherForm(*this); // it also contains the values of this page
     inner::PageTree(*this).remove(number);
 }
 

@@ -17,11 +17,11 @@ struct State;
 
 enum class Unused { Keep, Remove };
 
-// One PDF document. Every operation, also of its pages and objects, takes the document's mutex by itself, so it may be
-// called from any thread. A locked document (one that still waits for its password) has no pages and is not saved.
+// A PDF document. All operations on it, its pages and its objects lock its mutex, so they may be called from any
+// thread. A locked document, which still needs its password, cannot be saved.
 //
-// However often it is saved, the open document keeps working on the bytes that it was opened from. So everything that
-// is held outside stays valid: an annotation taken off its page can be put back after any number of saves.
+// Saving does not reload the document, which keeps reading the bytes that it was opened from. Handles therefore stay
+// valid: a removed annotation can be put back after any number of saves.
 class PDFDoc : public std::enable_shared_from_this<PDFDoc> {
 public:
     static std::shared_ptr<PDFDoc> create();
@@ -31,55 +31,58 @@ public:
     static std::shared_ptr<PDFDoc> open(std::shared_ptr<QIODevice> device);
     ~PDFDoc();
 
-    // Recursive. Take it for a group of calls that belong together, and of two documents with one std::scoped_lock.
+    // Recursive. Lock it for a group of related calls. Lock the mutexes of two documents with one std::scoped_lock,
+    // which avoids deadlocks.
     std::recursive_timed_mutex& mutex() const;
 
     bool isLocked() const;
-    // Answers whether this is one of the document's passwords; a wrong one changes nothing.
+    // Returns whether the password is correct. A wrong one has no effect.
     bool unlock(const QString& password);
 
-    bool wasRepaired() const; // the file was damaged and had to be mended while reading it
-    // The first change reads the whole document and repairs what it finds; so does this, without a change. What stands
-    // inside a numbered object is another object after a repair: whoever holds such parts has to read them again.
-    // In a large document that takes seconds. Called without the mutex in hand, it lets others draw pages meanwhile.
+    bool wasRepaired() const; // the file was damaged, and repaired while reading it
+    // Reads the whole document and repairs any damage, which takes seconds for a large document. Otherwise the first
+    // change does this. Other threads can draw pages meanwhile, unless the caller holds the mutex. A repair replaces
+    // direct objects, so their handles have to be fetched again.
     void prepareChanges();
     quint64 revision() const; // grows with every change
     bool isModified() const; // since it was opened or saved
 
-    // Writes the whole document, encrypted as it was, to a new file that then takes the old one's place. Objects that
-    // nothing leads to are left out; `Unused::Remove` also joins equal ones, unless the document is encrypted.
-    // Not with the mutex in hand: another save may be waiting for it.
+    // Writes the whole document to a new file, which then replaces the old one. Keeps the encryption, and omits
+    // unreferenced objects. `Unused::Remove` reduces the size further, unless the document is encrypted. Do not hold
+    // the mutex when calling this, because a concurrent save may be waiting for it.
     void saveAs(const QString& path, Unused unused = Unused::Keep);
-    // A copy for the user, which does not count as a save. It begins with the bytes that the document was opened from,
-    // and has what was added behind them. But nothing that was taken away since can be read there, so then it is
-    // written whole, unless the document is signed: a signature ends when the bytes before it change.
+    // Writes a copy for the user, without resetting `isModified`. If possible, this is an incremental update: the
+    // original bytes, followed by the changes. But if removed content would remain readable in it, the whole document
+    // is rewritten, unless it is signed, because that would invalidate the signature.
     void write(QIODevice& device, Unused unused = Unused::Keep) const;
-    // Whether `write` leaves something out that other programs may be able to read.
+    // Whether `write` drops objects that MuPDF could not read, but other programs may.
     bool losesContent(Unused unused = Unused::Keep) const;
-    bool endsSignature(Unused unused = Unused::Keep) const; // whether `write` does, for a valid one
-    bool leavesRemains() const; // whether `write` leaves something readable for the signature's sake
+    bool endsSignature(Unused unused = Unused::Keep) const; // whether `write` invalidates a valid signature
+    bool leavesRemains() const; // whether `write` keeps removed content to preserve a signature
     QByteArray saveToBuffer(Unused unused = Unused::Keep) const;
-    // Brings a working copy up to date, at the cost of what has changed: the file grows by that. The disk has it when
-    // this returns. Nobody else may write the file, and the document counts as modified as before. False: this document
-    // can only be written whole.
+    // Appends the changes to a working copy and flushes it to disk, so that the cost only depends on the changes. No
+    // other program may write to the file. Does not reset `isModified`. Returns false if changes cannot be appended to
+    // this document; it is then rewritten if it was modified.
     bool saveChanges(const QString& path);
-    void followFile(const QString& path); // the working copy has moved. Waits for nobody
-    static void cutTornChanges(const QString& path); // drops the end of a working copy that a crash has torn
-    // The file has grown by changes since it was written whole, also before it was opened.
+    void followFile(const QString& path); // call it when the working copy was moved; does not block
+    // Removes an incomplete update from the end of a working copy, which a crash may have left.
+    static void cutTornChanges(
+        const QString& path); // Whether the document was opened from a working copy with appended changes.
     bool hasGrown() const;
-    // For a file from elsewhere. It may call next to nothing of itself what was there before, and a save keeps no more.
+    // For files from outside the program. A working copy records the size of the user's original file. A malicious file
+    // could claim that almost nothing belonged to the original, and the next save would drop the rest.
     void disbelieveGrowth();
-    bool hasLongHistory() const; // so many updates in one file that it opens slowly
+    bool hasLongHistory() const; // so many incremental updates that opening the file is slow
 
-    Obj info() const; // "Title", "Author", …; null when the document has none
+    Obj info() const; // "Title", "Author", …; null if there is none
     void setInfo(const char* key, const Value& value);
 
-    // Pages are numbered from 1. A page that is created, copied or imported belongs to the document, but has no place
-    // in it before it is inserted.
+    // Page numbers start at 1. Created, copied and imported pages belong to the document, but are not part of its page
+    // tree until they are inserted.
     int pageCount() const;
-    // A damaged file may have lost pages, or what stood on them; the rest can be read all the same.
-    bool hasReadablePages() const; // as it was opened
-    bool hasLostPages() const; // the first change may bring it to light
+    // In a damaged file, pages or their content may be missing. The other pages are still readable.
+    bool hasReadablePages() const; // determined when the pages are first accessed
+    bool hasLostPages() const; // may only become true with the first change
     Page page(int number) const;
     Page createPage(const Rectangle2D& mediaBox);
     Page copyPage(const Page& page); // independent, with annotations and fields of its own
@@ -87,22 +90,23 @@ public:
     void insertPage(int before, const Page& page);
     void appendPage(const Page& page);
     void removePage(int number);
-    // Before these pages are removed: what they alone show leaves the lists that others have in common with them.
+    // Call before removing these pages: drops resources that only they use from resource dictionaries that they share
+    // with other pages.
     void removePartsOf(const std::set<int>& pageNumbers);
-    // The pages from `first` on take the order of `numbers`, which are their present ones.
+    // Reorders the pages from `first` on. `numbers` contains their current page numbers in the new order.
     void reorderPages(int first, const std::vector<int>& numbers);
 
     Obj trailer() const;
     Obj catalog() const;
-    Obj createObject(const Value& value); // a new one that nothing leads to yet
+    Obj createObject(const Value& value); // an indirect object without references to it
     Obj createStream(const QByteArray& data);
-    // With everything it leads to, except pages. Pictures and fonts of this document are not doubled. Whoever holds
-    // this document already must hold the original's, too.
+    // Copies the object and everything that it refers to, except pages. Images and fonts of the same document are
+    // reused. A caller that holds this document's mutex must hold that of the original's document, too.
     Obj copyObject(const Obj& original);
     Annot createAnnot(AnnotType type, const Rectangle2D& bounds);
 
-    // The outline, one level at a time; without a parent it is the highest one. An index that is negative or too high
-    // means the end.
+    // The document outline, one level at a time. Without a parent, these functions use the top level. If the index is
+    // negative or too large, the bookmark is appended.
     std::vector<Bookmark> bookmarks(const Bookmark& parent = {}) const;
     Bookmark addBookmark(const QString& title, const Bookmark& parent = {}, int index = -1);
     void attachBookmark(Bookmark removed, const Bookmark& parent, int index); // with everything below it
@@ -114,7 +118,7 @@ public:
 
 private:
     friend struct inner::Access;
-    bool isAppended(Unused unused) const; // by `write`
+    bool isAppended(Unused unused) const; // whether `write` writes an incremental update
     explicit PDFDoc(std::unique_ptr<inner::State> state);
 
     std::unique_ptr<inner::State> _state;

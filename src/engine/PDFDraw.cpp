@@ -41,7 +41,7 @@ QByteArray PDFDraw::toPng(const Page& page, int width, int height)
         return fz_new_pixmap_with_data(
             context, fz_device_bgr(context), pixelWidth, pixelHeight, nullptr, 1, pixelWidth * 4, samples);
     }));
-    // PNG knows no blue first.
+    // PNG does not support BGR.
     const PixmapHold rgb(call([&](fz_context* context) {
         if (_isInverted)
             fz_invert_pixmap(context, picture.get());

@@ -4,16 +4,16 @@
 
 namespace rudu {
 
-// Pictures of whole pages, upright, on white: thumbnails and exports.
+// Renders whole pages as upright images on white, for thumbnails and exports.
 class PDFDraw {
 public:
     PDFDraw();
 
-    void setDrawAnnotations(bool isOn); // form fields too
+    void setDrawAnnotations(bool isOn); // including form fields
     void setInverted(bool isOn) { _isInverted = isOn; } // light on dark
     void setCancel(bool isCanceled) { _rasterizer.setCancel(isCanceled); }
 
-    // The largest picture in the page's proportions that fits into the size, as PNG; empty when it was cancelled.
+    // Returns a PNG image with the page's aspect ratio, as large as fits into the given size. Empty if canceled.
     QByteArray toPng(const Page& page, int width, int height);
 
 private:

@@ -19,7 +19,7 @@ constexpr float fieldTint[] = {0xDE / 255.F, 0xE4 / 255.F, 1};
 
 using PathHold = std::unique_ptr<fz_path, inner::Drop<fz_drop_path>>;
 
-// Darkens, so that the field's text stays readable.
+// Uses the blend mode Multiply, so that the text of the fields stays readable.
 void tint(fz_device& device, const std::vector<fz_rect>& fields, fz_matrix transform)
 {
     for (const fz_rect& field : fields) {
@@ -35,14 +35,14 @@ void tint(fz_device& device, const std::vector<fz_rect>& fields, fz_matrix trans
     }
 }
 
-// Between blue first, which screens want, and red first, which pictures have: drawn so, they need not be converted for
-// every cell of a page that shows a part of them.
+// Converts between BGRA, as used for the screen, and RGBA, as used in images. MuPDF renders in RGBA, so that it does
+// not have to convert images for each tile that shows a part of them.
 void swapRedAndBlue(uchar* buffer, int width, int height, int stride)
 {
     for (int row = 0; row < height; ++row) {
         uchar* const pixels = buffer + qsizetype(row) * stride;
         for (int x = 0; x < width; ++x) {
-            // As one number, so that the compiler does many pixels at once.
+            // Treats the pixel as a single number, so that the compiler can vectorize the loop.
             quint32 pixel = 0;
             std::memcpy(&pixel, pixels + 4 * x, 4);
             pixel = (pixel & 0xFF00FF00) | (pixel >> 16 & 0xFF) | (pixel & 0xFF) << 16;
@@ -108,7 +108,7 @@ bool PDFRasterizer::rasterize(const Page& page, uchar* buffer, int width, int he
     const fz_matrix transform = inner::toMuPdf(deviceMatrix);
     const fz_rect visible = fz_transform_rect(
         fz_make_rect(float(clip.minX()), float(clip.minY()), float(clip.maxX()), float(clip.maxY())), transform);
-    // A pixel that the clip only touches is painted whole: cells that share it would else show a seam.
+    // Pixels at the edge of the clip are painted completely. Otherwise there would be seams between tiles.
     const fz_irect area = fz_intersect_irect(fz_irect_from_rect(visible), fz_make_irect(0, 0, width, height));
 
     swapRedAndBlue(buffer, width, height, stride);
@@ -116,8 +116,9 @@ bool PDFRasterizer::rasterize(const Page& page, uchar* buffer, int width, int he
         return fz_new_pixmap_with_data(context, fz_device_rgb(context), width, height, nullptr, 1, stride, buffer);
     }));
     {
-        // Text takes the engine's locks at each letter: threads that draw it at once need up to twice as long as
-        // one after the other. What takes longer than this is no such light piece, and nobody waits for it.
+        // MuPDF takes a lock for each glyph, so that threads that render text at the same time need up to twice as long
+        // as one after the other. So they take turns, but wait for at most 3 ms, because another thread may be
+        // rendering a slow page.
         static std::timed_mutex turn;
         const std::unique_lock lock(turn, std::chrono::milliseconds(3));
         Painter{*this}.paint(*record, *pixmap, transform, area);

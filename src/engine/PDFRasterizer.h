@@ -8,30 +8,30 @@ namespace inner {
 class Cancel;
 }
 
-// Draws pages into pixels. One rasterizer draws one picture at a time; any number of them draw the same page at once.
+// Renders pages to pixels. A rasterizer renders one image at a time, but several can render the same page concurrently.
 //
-// A page is interpreted once, under its document's mutex, and then drawn from that record without it: so pages are
-// drawn while the document is being saved. The record is made anew when the page has changed.
+// The page is recorded as a display list under its document's mutex, and rendered from this list without the mutex, so
+// that pages can be drawn while the document is being saved. The list is recorded again when the page has changed.
 class PDFRasterizer {
 public:
     PDFRasterizer();
 
-    void setDrawAnnotations(bool isOn) { _drawAnnotations = isOn; } // all but form fields; on in the beginning
-    void setDrawFields(bool isOn) { _drawFields = isOn; } // on in the beginning
-    void setHighlightFields(bool isOn) { _highlightFields = isOn; } // a tint on what can be filled in
-    void setThinLineAdjustment(bool isOn) { _thinLineAdjustment = isOn; } // no line is thinner than a pixel
-    void setCaching(bool isOn) { _caching = isOn; } // keep the page's record for the next picture
-    void setForPaper(bool isOn) { _isForPaper = isOn; } // annotations as they are printed; keeps nothing
+    void setDrawAnnotations(bool isOn) { _drawAnnotations = isOn; } // except form fields; on by default
+    void setDrawFields(bool isOn) { _drawFields = isOn; } // on by default
+    void setHighlightFields(bool isOn) { _highlightFields = isOn; } // tints fields that can be filled in
+    void setThinLineAdjustment(bool isOn) { _thinLineAdjustment = isOn; } // lines are at least one pixel wide
+    void setCaching(bool isOn) { _caching = isOn; } // keeps the display list for the next image
+    void setForPaper(bool isOn) { _isForPaper = isOn; } // annotations as printed; keeps no display list
 
-    // From any thread. It ends the drawing soon, and stays in force until it is taken back.
+    // Thread-safe. Stops the current rendering soon, and further ones until it is reset.
     void setCancel(bool isCanceled);
 
-    // Paints over the buffer, which holds four bytes for each pixel: blue, green, red and alpha, the colours multiplied
-    // by alpha. `deviceMatrix` leads from page space to pixels, and row 0 comes first in the buffer; the page's own
-    // turn is not applied. Nothing outside of `clip` (in page space) is painted. Answers false when it was cancelled.
+    // Paints over the content of the buffer, in premultiplied BGRA with 8 bits per channel, from top to bottom.
+    // `deviceMatrix` maps page space to pixels, without the page's own rotation. Only paints pixels that `clip` (in
+    // page space) touches. Returns false if canceled.
     bool rasterize(const Page& page, uchar* buffer, int width, int height, int stride, const Matrix2D& deviceMatrix,
         const Rectangle2D& clip);
-    // Which revision of the document the last picture shows.
+    // Revision of the document that the last image shows.
     quint64 drawnRevision() const { return _drawnRevision; }
 
 private:

@@ -22,14 +22,14 @@ namespace {
 
 constexpr Rectangle2D letter(0, 0, 612, 792);
 
-// A box with an area, or nothing.
+// Returns nothing if the box has no area.
 std::optional<Rectangle2D> boxOf(const Obj& page, const char* key)
 {
     const auto box = inheritedValue(page, key).asRectangle();
     return box && box->hasDimensions() ? box : std::nullopt;
 }
 
-// With the fields above it that have no other.
+// Also removes parent fields without other children.
 void removeFromForm(Obj field)
 {
     for (bool isLast = true; isLast && field.isDict();) {
@@ -44,7 +44,8 @@ void removeFromForm(Obj field)
     }
 }
 
-// The list to change. Pages may have one in common: what is drawn on one of them would then stand on all.
+// Returns the page's list of annotations for editing. Copies it if other pages use the same one, because the change
+// would affect them, too.
 Obj ownAnnotsOf(Obj page)
 {
     const Obj list = page.find("Annots");
@@ -58,16 +59,16 @@ Obj ownAnnotsOf(Obj page)
     })));
 }
 
-// Content that paints the form so that it fills the box, as an annotation does.
+// Returns content that paints the form XObject scaled to the bounds, like the appearance of an annotation.
 QByteArray paintInto(const Rectangle2D& bounds, Obj form, const Matrix2D& turn, const Page& page)
 {
     const Rectangle2D box = form.find("BBox").asRectangle().value_or(Rectangle2D());
     if (!box.hasDimensions() || !bounds.hasDimensions())
         return {};
-    // The form's own matrix is applied when it is painted; this one carries the result into the box.
+    // The form's own matrix is applied when it is painted. `m` maps the result to the bounds.
     const Matrix2D own = form.find("Matrix").asMatrix().value_or(Matrix2D());
     const Matrix2D m = box.transform(own).bounds().computeTransformation(bounds) * turn;
-    form.put("Type", Name{"XObject"}); // annotations need not say it, but others do not paint it on a page without
+    form.put("Type", Name{"XObject"}); // optional for annotations, but some viewers need it in page content
     form.put("Subtype", Name{"Form"});
     QByteArray content = "q ";
     for (const double number : {m.m11, m.m12, m.m21, m.m22, m.m31, m.m32})
@@ -75,9 +76,10 @@ QByteArray paintInto(const Rectangle2D& bounds, Obj form, const Matrix2D& turn, 
     return content + "cm /" + inner::addResource(page, "XObject", form) + " Do Q\n";
 }
 
-// Some values are shown in another way than they are stored: 1234.5 as "1,234.50". The drawing of a field marks its
-// text, which stands behind background and border. The field keeps that; answers the rest. Null where nothing is
-// marked, and where the mark comes first: the background may stand behind it, as in our own drawings.
+// Removes the background and border from the appearance of a field, and returns them as a form XObject. The field keeps
+// its text, because its format may differ from the value: "1,234.50" for 1234.5. Returns null unless the appearance
+// marks the text (/Tx), and has content before the mark. Otherwise the background may be after the mark, as in
+// appearances that this program generates.
 Obj takeFrame(Annot widget)
 {
     const Obj drawing = widget.appearance();
@@ -87,7 +89,7 @@ Obj takeFrame(Annot widget)
         return {};
     const QByteArray frame = content.first(text);
     const QByteArrayList words = frame.simplified().split(' ');
-    if (words.count("q") != words.count("Q") || words.contains("cm")) // the text needs what stands before it
+    if (words.count("q") != words.count("Q") || words.contains("cm")) // the text needs the graphics state before it
         return {};
     const auto copyWith = [&](const QByteArray& part) {
         Obj copy = drawing.document()->createStream(part);
@@ -100,7 +102,8 @@ Obj takeFrame(Annot widget)
     return copyWith(frame);
 }
 
-// Fields lie above the page, so the background of one would hide what was written on it: it joins the page, too.
+// Removes the background of a field, and returns content that paints it on the page. Fields are displayed above the
+// page, so their background would hide annotations that become part of the page's content.
 QByteArray takeBackground(const Annot& widget, const Page& page)
 {
     Obj obj = widget.obj();
@@ -110,7 +113,7 @@ QByteArray takeBackground(const Annot& widget, const Page& page)
     const bool isText = inner::showsValue(field);
     if (!color || !(isText || (field.type() == FieldType::Signature && !widget.appearance())))
         return {};
-    Obj own = obj.put("MK", NewDict()); // other fields may have the same
+    Obj own = obj.put("MK", NewDict()); // a new dictionary, because other fields may share the old one
     for (const QByteArray& key : look.keys())
         if (key != "BG")
             own.put(key.constData(), look.find(key.constData()));
@@ -187,7 +190,7 @@ Matrix2D Page::defaultMatrix(bool flipY) const
     const bool isSideways = turn == PageRotation::Clockwise90 || turn == PageRotation::Clockwise270;
     const double width = isSideways ? box.height() : box.width();
     const double height = isSideways ? box.width() : box.height();
-    // Turned about the middle of the box, which then becomes the middle of the upright page.
+    // Rotates about the center of the box, which becomes the center of the displayed page.
     const Matrix2D upright = Matrix2D::createTranslation(-box.center()) * Matrix2D::createRotation(turn)
         * Matrix2D::createTranslation({width / 2, height / 2});
     return flipY ? upright * Matrix2D::createFlipY({0, height / 2}) : upright;
@@ -272,11 +275,11 @@ void Page::removeAnnot(const Annot& annot)
 void Page::flatten(const std::vector<Annot>& annots)
 {
     const inner::EditLock lock(*_dictionary.document());
-    // Where a signature is missing, MuPDF's flag is all that there is to see.
+    // For signature fields without an appearance, MuPDF only draws a placeholder.
     const auto isUnsigned = [](const Annot& annot) {
         return annot.type() == AnnotType::Widget && annot.field().type() == FieldType::Signature && !annot.appearance();
     };
-    for (const Annot& annot : annots) { // as it was drawn so far
+    for (const Annot& annot : annots) { // keeps the appearance that was displayed so far
         if ((!annot.appearance() || inner::isLeftToReader(annot)) && !isUnsigned(annot) && number() > 0)
             inner::drawForReader(*this, annot);
         if (annot.type() == AnnotType::Widget && isSwitch(annot.field().type()))
@@ -297,7 +300,7 @@ void Page::flatten(const std::vector<Annot>& annots)
             continue;
         content += takeBackground(field, *this);
         const auto isWithin = [&](const Rectangle2D& area) { return box.contains(area.center()); };
-        if (isUnsigned(field) && std::ranges::any_of(writtenOn, isWithin)) // else the flag would come back
+        if (isUnsigned(field) && std::ranges::any_of(writtenOn, isWithin)) // or the placeholder would return
             field.setAppearance(ElementWriter(*_dictionary.document()).finishForm({0, 0, box.width(), box.height()}));
     }
     for (const Annot& annot : annots)

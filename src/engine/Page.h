@@ -5,41 +5,41 @@
 
 namespace rudu {
 
-// One page: its boxes, its turn, and the annotations on it. A handle: copies mean the same page, wherever it moves.
+// A page with its boxes, rotation and annotations. A handle: copies refer to the same page, also after it was moved.
 class Page {
 public:
     Page() = default;
     explicit Page(Obj dictionary) : _dictionary(std::move(dictionary)) { }
 
     explicit operator bool() const { return _dictionary.isDict(); }
-    int number() const; // from 1; 0 while the page has no place in its document
+    int number() const; // starts at 1; 0 if the page is not part of the page tree
     Obj obj() const { return _dictionary; }
 
-    // In points, y up, before any turn.
+    // In page space: y points up, and the page's rotation is not applied.
     Rectangle2D mediaBox() const;
-    Rectangle2D cropBox() const; // what is to be seen of the media box: all of it when nothing else is said
+    Rectangle2D cropBox() const; // visible part of the media box; by default all of it
     void setMediaBox(const Rectangle2D& box);
     void setCropBox(const Rectangle2D& box);
     PageRotation rotation() const;
     void setRotation(PageRotation rotation);
-    double userUnit() const; // how many points one unit of the page is
+    double userUnit() const; // size of a unit in page space, in points
 
-    // From page space to the upright page: the turned crop box with its corner at (0, 0), the upper left one with y
-    // down when flipped, else the lower left one with y up.
+    // Maps page space to the page as displayed, with its rotation. The origin is the top left corner of the crop box
+    // with y pointing down (`flipY`), or the bottom left corner with y pointing up.
     Matrix2D defaultMatrix(bool flipY) const;
 
     int annotCount() const;
     Annot annot(int index) const;
     std::vector<Annot> annots() const;
-    std::vector<Annot> fields() const; // that can be seen, in the order in which keys lead through them
-    // An annotation that was taken off is the same object when it is put back.
+    std::vector<Annot> fields() const; // visible form fields in tab order
+    // A removed annotation can be inserted again, and stays the same object.
     void insertAnnot(int index, const Annot& annot);
     void appendAnnot(const Annot& annot);
     void removeAnnot(int index);
-    void removeAnnot(const Annot& annot); // nothing happens when it is not here
-    void tidyAnnots(); // removes entries that are no annotations, or stand there twice
-    // Makes the appearances of annotations a part of the page's content and takes them off, with their pop-ups. A form
-    // field that is shown nowhere else leaves the form.
+    void removeAnnot(const Annot& annot); // does nothing if the page does not have it
+    void tidyAnnots(); // removes invalid and duplicate entries
+    // Draws the annotations into the page's content, and removes them with their popups. Form fields without other
+    // widgets are removed from the form.
     void flatten(const std::vector<Annot>& annots);
 
     bool operator==(const Page&) const = default;

@@ -6,10 +6,10 @@ namespace rudu {
 
 class PDFDoc;
 
-// A file may name one long list or text ten thousand times: it stays small, and whoever reads it fills the memory. So
-// many numbers, letters and entries can be read as long as this lives, and as many more as the file has bytes: one that
-// is large because somebody has written much is read whole. Behind them all lists and texts are empty.
-// Callers hold the document.
+// Limits how much can be read from a document while this object exists. A small file can refer to the same long array
+// or string ten thousand times, which would exhaust the memory. The limit is `most` numbers or entries, plus one for
+// each byte of the file, so that large documents are read completely. Once it is reached, all arrays and strings are
+// empty. The caller must hold the document's mutex.
 class ReadingLimit {
 public:
     ReadingLimit(const PDFDoc& document, qint64 most);
@@ -21,7 +21,7 @@ public:
 
 private:
     const PDFDoc& _document;
-    qint64 _rest; // of a wider limit, for later
+    qint64 _rest; // part of an outer limit that is available again afterwards
 };
 
 } // namespace rudu

@@ -28,8 +28,8 @@ namespace {
 using TextHold = std::unique_ptr<fz_stext_page, inner::Drop<fz_drop_stext_page>>;
 using ProcessorHold = std::unique_ptr<pdf_processor, inner::Drop<pdf_drop_processor>>;
 
-// Everything that is no text is left out of the way: above all, pictures are not even read. Patterns stay, for text
-// whose colour is unknown is not drawn.
+// Skips operators that do not affect text, above all so that images are not loaded. Patterns are kept, because text
+// with an unknown color is not drawn.
 void ignoreAllButText(pdf_processor& p)
 {
     p.op_m = p.op_l = nullptr;
@@ -41,12 +41,13 @@ void ignoreAllButText(pdf_processor& p)
     p.op_Do_image = nullptr;
 }
 
-// Some fonts name no blank. A letter without a name that draws nothing is one.
+// Some fonts do not map their space glyph to a character. Glyphs without a character that draw nothing are treated as
+// spaces.
 void nameBlanks(fz_context* context, const fz_text& text)
 {
     const auto isDrawn = [context](fz_font* font, int glyph) {
         const fz_rect ink = fz_bound_glyph(context, font, glyph, fz_identity);
-        return ink.x1 - ink.x0 > 0.001F; // MuPDF gives a hair to what is empty
+        return ink.x1 - ink.x0 > 0.001F; // MuPDF returns a tiny width for empty glyphs
     };
     for (const fz_text_span* span = text.head; span; span = span->next)
         for (fz_text_item& item : std::span(span->items, std::size_t(span->len)))
@@ -64,23 +65,24 @@ void readBlanksToo(fz_device& device)
     };
 }
 
-// Some fonts have no widths, above all the unseen ones over scanned pages. The file tells how wide their letters are.
+// Some fonts have no glyph widths, above all the invisible ones over scanned pages. Uses the widths in the PDF file
+// instead.
 void measure(fz_context* context, fz_font& font, int glyph)
 {
     if (!font.ft_face || !font.width_table || glyph >= font.glyph_count
         || fz_advance_glyph(context, &font, glyph, 0) != 0)
         return;
     const short width = glyph < font.width_count ? font.width_table[glyph] : font.width_default;
-    float& known = font.advance_cache[glyph >> 8][glyph & 0xFF]; // by `fz_advance_glyph`
+    float& known = font.advance_cache[glyph >> 8][glyph & 0xFF]; // filled by `fz_advance_glyph`
     known = std::max(known, float(width) / 1000);
 }
 
-// Set in the code of a letter that shares the glyph of the one before it.
+// Flag in a character's code: it belongs to the same glyph as the previous character.
 constexpr int sameGlyph = 1 << 24;
-// Set in the code of a letter that the file does not name: the rest is its glyph.
+// Flag in a character's code: the file does not map the glyph to a character, and the other bits are the glyph's index.
 constexpr int unnamed = 1 << 25;
 
-// What the device reads by this function, it reads with all of these.
+// Wraps one of the device's text functions, so that the codes contain these flags, and missing widths are known.
 template <auto function> void prepare(fz_device& device)
 {
     static const auto read = device.*function;
@@ -121,7 +123,7 @@ TextHold readText(pdf_document* pdf, const inner::LoadedPage& page, fz_matrix up
         meant.listenTo(context, *processor, *text);
         call([&](fz_context*) {
             pdf_process_contents(context, processor.get(), pdf, pdf_page_resources(context, page.get()),
-                pdf_page_contents(context, page.get()), never.cookie(), nullptr); // without a cookie, nothing stops it
+                pdf_page_contents(context, page.get()), never.cookie(), nullptr); // read by `runGuarded`
             pdf_close_processor(context, processor.get());
         });
     });
@@ -135,8 +137,8 @@ Point2D toPoint(fz_point point, fz_matrix transform)
     return {double(moved.x), double(moved.y)};
 }
 
-// Arabic fonts have a glyph for each place in the word, and some for two letters. Files name the glyph; its letters are
-// meant.
+// Converts Arabic presentation forms to plain letters. These characters stand for a letter in a certain position of the
+// word, or for two letters.
 std::u32string plainLetters(int code)
 {
     const std::u32string glyph(1, char32_t(code));
@@ -147,7 +149,7 @@ std::u32string plainLetters(int code)
     return std::ranges::all_of(letters, [](char32_t letter) { return QChar::isLetter(letter); }) ? letters : glyph;
 }
 
-// MuPDF knows only the lower edge of some letters that stand below each other.
+// In vertical text, MuPDF returns only the lower edge of some characters. Extends it to the font size.
 fz_quad withHeight(fz_quad quad, const fz_stext_line& line, float size)
 {
     const bool isFlat = quad.ll.x == quad.lr.x && quad.ll.y == quad.lr.y;
@@ -157,12 +159,12 @@ fz_quad withHeight(fz_quad quad, const fz_stext_line& line, float size)
     return quad;
 }
 
-// What letters reach below and above their baseline, in sizes of the font.
+// Typical descent and ascent, relative to the font size.
 constexpr double descent = 0.25;
 constexpr double ascent = 0.9;
 
-// Of a font that tells hardly any height, or no depth, as the unseen one over scans: a mark on its text would be a
-// hair, or leave out the lower ends of its letters.
+// The quad of a character with typical descent and ascent. Used for fonts that declare almost no height or descent,
+// like the invisible ones over scanned pages, because highlights would otherwise be too thin, or not cover descenders.
 TextQuad2D usualQuad(const fz_stext_char& c, const fz_stext_line& line, const Point2D& width, fz_matrix transform)
 {
     const fz_point way = fz_transform_vector({line.dir.y * c.size, -line.dir.x * c.size}, transform);
@@ -172,8 +174,9 @@ TextQuad2D usualQuad(const fz_stext_char& c, const fz_stext_line& line, const Po
     return {start - up * descent, end - up * descent, end + up * ascent, start + up * ascent};
 }
 
-// Fonts for formulas tell the height of their largest signs, which may reach as far down as up. That is narrowed to
-// what other letters have. The size of a font whose letters are drawings says nothing about these.
+// The quad of a character. Math fonts declare the height of their largest symbols, and may reach as far down as up, so
+// that is reduced to typical values. The height is not compared with the font size for Type 3 fonts, because their
+// glyphs can have any size.
 TextQuad2D toQuad(const fz_stext_char& c, const fz_stext_line& line, fz_matrix transform)
 {
     const fz_quad quad = withHeight(c.quad, line, c.size);
@@ -181,8 +184,8 @@ TextQuad2D toQuad(const fz_stext_char& c, const fz_stext_line& line, fz_matrix t
     const Point2D bottomRight = toPoint(quad.lr, transform);
     const Point2D topRight = toPoint(quad.ur, transform);
     const Point2D topLeft = toPoint(quad.ul, transform);
-    constexpr double deepest = 0.42; // of the height of a font for text
-    constexpr double lowest = 0.6; // sizes of the font
+    constexpr double deepest = 0.42; // maximum descent of text fonts, relative to their height
+    constexpr double lowest = 0.6; // relative to the font size, as the next two
     constexpr double shallowest = 0.02;
     constexpr double highest = 2;
     const double size = double(c.size * fz_matrix_expansion(transform));
@@ -202,7 +205,7 @@ TextQuad2D toQuad(const fz_stext_char& c, const fz_stext_line& line, fz_matrix t
 
 bool isRightToLeft(char32_t letter)
 {
-    return letter >= 0x590 && letter < 0x900; // with its points, which have no direction of their own
+    return letter >= 0x590 && letter < 0x900; // includes vowel points, which have no direction of their own
 }
 
 bool isMark(char32_t letter)
@@ -210,8 +213,9 @@ bool isMark(char32_t letter)
     return QChar::isMark(letter);
 }
 
-// Letters that share one place: the ligature that they are, or each with its part of the width, and marks on theirs.
-// They come as one reads them, and go as they stand from left to right.
+// Divides the quad of a glyph between its characters. Known ligatures become one character. Otherwise each character
+// gets an equal part of the width, and marks that of their base character. `text` is in reading order, the result from
+// left to right.
 std::vector<inner::Letter> share(const TextQuad2D& place, const std::u32string& text)
 {
     static const std::map<std::u32string, char32_t> ligatures = {
@@ -219,7 +223,7 @@ std::vector<inner::Letter> share(const TextQuad2D& place, const std::u32string& 
     if (const auto found = ligatures.find(text); found != ligatures.end())
         return {{found->second, place}};
     const auto isNoMark = [](char32_t letter) { return !QChar::isMark(letter); };
-    constexpr std::ptrdiff_t one = 1; // where marks stand alone
+    constexpr std::ptrdiff_t one = 1; // for marks without a base character
     const double width = 1 / double(std::max(one, std::ranges::count_if(text, isNoMark)));
     const bool isTurned = std::ranges::any_of(text, isRightToLeft);
     std::vector<inner::Letter> letters;
@@ -237,11 +241,11 @@ std::vector<inner::Letter> share(const TextQuad2D& place, const std::u32string& 
     return letters;
 }
 
-// Whether these letters may stand for that text. Where the file says something else than the font, and not only more or
-// less, it is wrong: some programs count the letters of Arabic words from the wrong end. But it knows which blanks are
-// hyphens that the line does not need, or part two letters of a Persian word. And in Hindi, Tamil or Thai only it knows
-// which marks there are: fonts draw these in parts, on either side of their letter. Where the file does not name a
-// vowel point of Hebrew, its code passes for a Latin letter.
+// Whether the text that the file specifies for these characters is plausible. It is usually wrong if it differs from
+// the font's characters in more than additional or missing ones, because some programs assign the text of Arabic words
+// in reverse order. There are exceptions: soft hyphens and zero-width non-joiners, which fonts show as spaces; marks in
+// scripts such as Hindi, Tamil or Thai, which fonts draw in parts on both sides of the letter; and Hebrew vowel points,
+// which may have the code of a Latin letter.
 bool canMean(std::span<const inner::Letter> letters, std::u32string_view text)
 {
     const auto isReadable = [](char32_t letter) {
@@ -260,14 +264,14 @@ bool canMean(std::span<const inner::Letter> letters, std::u32string_view text)
             || text.find_first_not_of(U"\u00AD\u200C") == text.npos);
 }
 
-// The letters from the first one on stand for this text. Those at both ends that it only repeats keep their places:
-// some files tell a whole line.
+// Replaces the characters from `first` on with the text that the file specifies. Characters at both ends that stay the
+// same keep their quads, because some files specify the text of a whole line.
 void setText(std::vector<inner::Letter>& letters, std::size_t first, std::u32string_view text)
 {
     std::span drawn = std::span(letters).subspan(first);
     if (drawn.empty() || !canMean(drawn, text))
         return;
-    // Right-to-left words and the numbers among them are put in order later, but for their marks.
+    // Right-to-left words, and numbers among them, are reordered later, unless they contain marks.
     if (std::ranges::any_of(text, isRightToLeft) && std::ranges::none_of(text, isMark)
         && std::ranges::is_permutation(text, drawn, {}, {}, &inner::Letter::code))
         return;
@@ -287,7 +291,7 @@ void setText(std::vector<inner::Letter>& letters, std::size_t first, std::u32str
     letters.insert(letters.erase(at, at + std::ssize(drawn)), meant.begin(), meant.end());
 }
 
-// The mark that an accent by itself is above or below a letter.
+// Returns the combining mark for a separate accent, or 0.
 char16_t markOf(char32_t accent)
 {
     constexpr std::pair<char32_t, char16_t> marks[] = {{U'`', 0x300}, {0xB4, 0x301}, {U'^', 0x302}, {0x2C6, 0x302},
@@ -297,7 +301,7 @@ char16_t markOf(char32_t accent)
     return found == std::end(marks) ? 0 : found->second;
 }
 
-// Older files draw an accent by itself over its letter, before or after it. The two are one letter.
+// Older files draw an accent and its letter separately, in either order. Combines them into one character.
 void joinAccents(std::vector<inner::Letter>& letters)
 {
     const auto join = [](const inner::Letter& accent, inner::Letter& letter) {
@@ -322,7 +326,7 @@ void joinAccents(std::vector<inner::Letter>& letters)
     letters.erase(letters.begin(), kept);
 }
 
-// Letters that the file does not name: their fonts may.
+// Looks up characters in the font itself, for glyphs that the file does not map to characters.
 class NamesByFont {
 public:
     int of(fz_font* font, int glyph)
@@ -338,7 +342,8 @@ public:
 
 private:
     std::unordered_map<fz_font*, std::unordered_map<int, char32_t>> _fonts;
-    std::ptrdiff_t _room = 500'000; // letters: a small file may have a thousand fonts with 65,000 each
+    // Limits the number of characters in memory, because a small file may have a thousand fonts with 65,000 each.
+    std::ptrdiff_t _room = 500'000;
 };
 
 inner::TextFragment toFragment(const fz_stext_line& line, inner::MeantTexts& meant, NamesByFont& names,
@@ -353,7 +358,7 @@ inner::TextFragment toFragment(const fz_stext_line& line, inner::MeantTexts& mea
     fragment.end = toPoint(line.last_char->origin, toPage);
 
     std::vector<inner::Letter>& letters = fragment.letters;
-    std::u32string glyph; // the letters of the last one
+    std::u32string glyph; // characters of the current glyph
     TextQuad2D place;
     const auto endGlyph = [&] {
         if (glyph.size() == 1)
@@ -367,7 +372,7 @@ inner::TextFragment toFragment(const fz_stext_line& line, inner::MeantTexts& mea
     for (const fz_stext_char* c = line.first_char; c; c = c->next) {
         const int code = c->c & unnamed ? names.of(c->font, c->c & ~unnamed) : c->c & ~sameGlyph;
         const TextQuad2D quad = toQuad(*c, line, toPage);
-        // Without a width, only marks stand for themselves, and the end of "لا" in some fonts.
+        // Characters without a width belong to the previous glyph, except marks, and the end of "لا" in some fonts.
         const bool hasPlace =
             quad.point1 != quad.point2 || QChar::isMark(char32_t(code)) || isRightToLeft(char32_t(code));
         if (hasPlace && !(c->c & sameGlyph))
@@ -393,7 +398,8 @@ inner::TextFragment toFragment(const fz_stext_line& line, inner::MeantTexts& mea
     return fragment;
 }
 
-// Some programs make a text bold by printing it again and again, a hair apart, each time cut into other lines.
+// Removes duplicates of text. Some programs simulate bold text by drawing it several times with a tiny offset, and
+// split it into different lines each time.
 class PrintedTexts {
 public:
     void add(inner::TextFragment fragment)
@@ -401,7 +407,8 @@ public:
         std::vector<Spot*> spots;
         std::erase_if(fragment.letters, [&](const inner::Letter& letter) {
             Spot& spot = spotOf(letter);
-            // All letters of one glyph may lie in one place, and who cannot be read may be any letter.
+            // Within a line, only removes characters with a width, because those of a glyph may have the same position.
+            // Keeps unknown characters, because they may differ.
             if (spot.lastLine == _lines.size())
                 return letter.quad.point1 != letter.quad.point2 && letter.code != QChar::ReplacementCharacter;
             spot.lastLine = _lines.size();
@@ -412,7 +419,7 @@ public:
         _lines.push_back({std::move(fragment), std::move(spots)});
     }
 
-    // Without the lines whose letters all stand in others, too.
+    // Returns the lines, except those whose characters are all in other lines, too.
     std::vector<inner::TextFragment> take()
     {
         std::vector<inner::TextFragment> fragments;
@@ -426,7 +433,7 @@ public:
     }
 
 private:
-    // Where a letter stands, once or more often.
+    // A position where the same character is drawn once or several times.
     struct Spot {
         Point2D place;
         std::size_t lineCount = 0;
@@ -443,7 +450,7 @@ private:
         const Point2D place = quad.point1;
         const double height = (quad.point4 - place).length();
         const double width = (quad.point2 - place).length();
-        // Of narrow letters, the next one stands closer than that.
+        // The limit is smaller for narrow characters, because the next one may be closer.
         const double hair = std::max(width > 0 ? std::min(0.12 * height, 0.5 * width) : 0.12 * height, 0.001);
         const auto cellAt = [&](double x, double y) {
             return qHashMulti(
@@ -458,7 +465,8 @@ private:
     }
 
     std::vector<Line> _lines;
-    // By their letter and a small cell of the page: a map may hold the same one many thousand times.
+    // Hashed by character and grid cell, because a page such as a map may contain the same character many thousand
+    // times.
     std::unordered_multimap<std::size_t, Spot> _spots;
 };
 

@@ -10,14 +10,13 @@ struct TextWord {
 };
 
 struct TextLine {
-    // Lines that follow each other in one column share a flow; within it, those of one paragraph share that.
+    // Consecutive lines of a column have the same `flowId`, and within it, those of a paragraph the same `paragraphId`.
     int flowId = 0;
     int paragraphId = 0;
     std::vector<TextWord> words;
 };
 
-// The text that is to be seen on a page, in the order in which one reads it. Annotations and form fields are not part
-// of it.
+// Extracts the text of a page in reading order. Excludes annotations, form fields, and text outside of the crop box.
 class TextExtractor {
 public:
     explicit TextExtractor(const Page& page);

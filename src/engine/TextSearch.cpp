@@ -10,32 +10,34 @@ namespace rudu {
 
 namespace {
 
-// Stands where a word is divided at the end of a line: it may be the word's own hyphen, or nothing.
+// Replaces the hyphen of a word that is divided at the end of a line. It matches a hyphen, or nothing.
 constexpr char16_t divide = 0xAD;
-// Nothing is found across the end of a column.
+// Separates columns, so that no match extends across them.
 constexpr char16_t barrier = 0xFFFF;
 constexpr int ambientLetters = 40; // on either side
 
-// What keyboards lack, and what looks the same within an Arabic word, so that fonts name the one for the other.
+// Characters that keyboards lack, and Arabic letters that look the same within a word, so that fonts confuse them.
 constexpr std::pair<char16_t, char16_t> alike[] = {{0x2018, u'\''}, {0x2019, u'\''}, {0x201C, u'"'}, {0x201D, u'"'},
     {0x2010, u'-'}, {0x2011, u'-'}, {0x2013, u'-'}, {0x2212, u'-'}, {0x06CC, 0x064A}, {0x0649, 0x064A},
     {0x06A9, 0x0643}, {0x06BE, 0x0647}};
 
-// What Unicode does not take apart. Strokes and a missing dot are accents here, so that who types none finds them, too.
+// Characters without a Unicode decomposition. Strokes and a missing dot count as accents, so that plain letters match,
+// too.
 constexpr std::pair<char16_t, const char16_t*> parts[] = {{0xDF, u"ss\u0335"}, {0x1E9E, u"SS\u0335"},
     {0xD8, u"O\u0335"}, {0xF8, u"o\u0335"}, {0x110, u"D\u0335"}, {0x111, u"d\u0335"}, {0x131, u"i\u0335"},
     {0x141, u"L\u0335"}, {0x142, u"l\u0335"}, {0xC6, u"AE\u0335"}, {0xE6, u"ae\u0335"}, {0x152, u"OE\u0335"},
     {0x153, u"oe\u0335"}};
 
-// What draws nothing but tells letters to part, as in Persian, or makes an Arabic word wider. Pages lack it where
-// people type it, and the other way around.
+// Zero-width joiners and non-joiners, and the Arabic tatweel. Search ignores them, because the text of a page and the
+// search term often differ in them.
 bool isFiller(QChar letter)
 {
     constexpr QChar tatweel(0x640);
     return letter == tatweel || (letter.category() == QChar::Other_Format && letter != QChar(QChar::SoftHyphen));
 }
 
-// The letters by which a letter is found: without its case, its ligature, its typographic form.
+// Normalizes a character for comparison: decomposes ligatures, accents and typographic variants, and ignores case if
+// requested.
 QString fold(QChar letter, Qt::CaseSensitivity sensitivity)
 {
     const char16_t code = letter.unicode();
@@ -52,7 +54,7 @@ QString fold(QChar letter, Qt::CaseSensitivity sensitivity)
     return sensitivity == Qt::CaseInsensitive ? form.toCaseFolded() : form;
 }
 
-// What stands above and below Latin, Hebrew and Arabic letters. Elsewhere such marks make another letter of them.
+// Marks on Latin, Hebrew and Arabic letters, which are optional in a search. In other scripts, marks change the letter.
 bool isAccent(char16_t code)
 {
     const bool isHebrew = code >= 0x591 && code < 0x5C8 && QChar(code).isMark();
@@ -62,11 +64,11 @@ bool isAccent(char16_t code)
 
 struct PageLetter {
     QChar letter;
-    int line = -1; // none for what stands between the words
+    int line = -1; // -1 for spaces between words
     TextQuad2D quad;
 };
 
-// A page as one string to search in, which knows where on the page each of its letters stands.
+// The text of a page as a single string, with the position of each character on the page.
 class SearchablePage {
 public:
     SearchablePage(const Page& page, Qt::CaseSensitivity sensitivity) : _sensitivity(sensitivity)
@@ -125,12 +127,12 @@ private:
             add(' ', {});
     }
 
-    // The end of the match that begins here; the beginning when there is none.
+    // Returns the end of a match that begins at `start`, or `start` if there is none.
     std::size_t matchAt(std::size_t start, const QString& pattern) const
     {
         std::size_t position = start;
         for (const QChar wanted : pattern) {
-            if (position > start && !isAccent(wanted.unicode())) // who types no accents finds those letters, too
+            if (position > start && !isAccent(wanted.unicode())) // plain letters match accented ones
                 position = behindAccents(position);
             if (position < _text.size() && _text[position] == divide && wanted != u'-' && position > start)
                 ++position;
@@ -150,7 +152,7 @@ private:
         return position;
     }
 
-    // Whether a word goes on from the letter before this place to the one behind it.
+    // Whether the characters before and after this position belong to the same word.
     bool isInWord(std::size_t place) const
     {
         const auto isWordLetter = [&](std::size_t i) {
@@ -204,7 +206,7 @@ private:
 
     Qt::CaseSensitivity _sensitivity;
     std::vector<char16_t> _text; // folded
-    std::vector<std::size_t> _origins; // for each of it, the letter that it comes from
+    std::vector<std::size_t> _origins; // index in `_letters` for each character of `_text`
     std::vector<PageLetter> _letters;
 };
 
@@ -216,7 +218,7 @@ struct TextSearch::State {
     Qt::CaseSensitivity sensitivity;
     bool matchWord;
     int pageNumber = 0;
-    std::deque<TextHit> hits; // on this page, not told yet
+    std::deque<TextHit> hits; // remaining matches on the current page
 };
 
 TextSearch::TextSearch(PDFDoc& document, const QString& pattern, bool isCaseSensitive, bool matchWord)

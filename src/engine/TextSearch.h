@@ -6,14 +6,14 @@ namespace rudu {
 
 struct TextHit {
     int pageNumber = 0;
-    QString text; // as it stands on the page
-    QString ambientText; // with what stands around it
-    qsizetype ambientStart = 0; // of the hit in it
-    std::vector<TextQuad2D> quads; // one for each line that it touches, in page space
+    QString text; // as on the page
+    QString ambientText; // the match with surrounding text
+    qsizetype ambientStart = 0; // index of the match in `ambientText`
+    std::vector<TextQuad2D> quads; // one for each line of the match, in page space
 };
 
-// Looks for a text in the whole document, page by page. Spaces and line breaks count alike, a ligature is found by its
-// letters, an accented letter also by the plain one, a word that is divided at the end of a line by its whole.
+// Searches the whole document for a text, page by page. Line breaks match spaces, letters match ligatures, plain
+// letters match accented ones, and whole words match words that are hyphenated at the end of a line.
 class TextSearch {
 public:
     enum class Result { Done, Page, Found };
@@ -23,9 +23,10 @@ public:
     TextSearch(const TextSearch&) = delete;
     TextSearch& operator=(const TextSearch&) = delete;
 
-    // One step: to the next hit, or to the end of a page without a further one. Between the steps the document is free.
+    // Searches up to the next match, or to the end of a page without one. The document's mutex is not held between the
+    // calls.
     Result run();
-    const TextHit& hit() const { return _hit; } // of the step that answered `Found`
+    const TextHit& hit() const { return _hit; } // valid after `run` has returned `Found`
 
 private:
     struct State;

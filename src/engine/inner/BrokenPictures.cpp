@@ -53,7 +53,7 @@ private:
         }
     }
 
-    // MuPDF looks into the store before it reads a picture.
+    // `pdf_load_image` returns the image in the store, if there is one, and does not read the object.
     void cover(const Obj& picture)
     {
         const ImageHold invisible = createInvisible();

@@ -4,8 +4,9 @@
 
 namespace rudu::inner {
 
-// MuPDF leaves out everything that follows a picture which it cannot read. This lets it find an invisible one in the
-// place of each such picture of the page, and answers whether there was any. Nothing of the document changes.
+// MuPDF stops drawing the content of a page at an image that it cannot load. This puts a transparent image into MuPDF's
+// store for each such image of the page, so that the rest is drawn, too. The document does not change. Returns whether
+// there was such an image.
 bool coverBrokenPictures(const Page& page);
 
 } // namespace rudu::inner

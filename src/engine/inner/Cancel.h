@@ -8,14 +8,15 @@
 
 namespace rudu::inner {
 
-// The way to stop MuPDF from another thread. It looks at the cookie between the steps of its work.
+// Cancels MuPDF's work from another thread. MuPDF checks the cookie regularly.
 class Cancel {
 public:
     void set(bool isCanceled) { std::atomic_ref(_cookie.abort).store(isCanceled); }
     bool isSet() const { return std::atomic_ref(_cookie.abort).load() != 0; }
     fz_cookie* cookie() { return &_cookie; }
 
-    // Words and numbers of the content that were read with this cookie. MuPDF counts them anew in each form.
+    // Number of content stream tokens that were read with this cookie. MuPDF resets `progress` in each form XObject, so
+    // it is added up here.
     qint64 wordCount() { return _wordCount += std::exchange(_cookie.progress, 0); }
     void addWords(qint64 count) { _wordCount += count; }
     void forgetWords() { _wordCount = _cookie.progress = 0; }

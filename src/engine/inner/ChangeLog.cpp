@@ -16,7 +16,7 @@ const QByteArray markStart = "\n%changes ";
 constexpr int lengthDigits = 12;
 constexpr int markSize = 10 + lengthDigits + 1 + 40 + 1;
 
-// The comment before a section.
+// Returns the comment that precedes a section.
 QByteArray markOf(const QByteArray& section)
 {
     return markStart + QByteArray::number(section.size()).rightJustified(lengthDigits, '0') + ' '
@@ -31,13 +31,14 @@ bool isSameFile(int handle, const QString& path)
         && one.st_dev == other.st_dev && one.st_ino == other.st_ino;
 }
 
-// Has its numbers and texts in common with the object, which gets others when it is changed.
+// Copies the arrays and dictionaries only. Numbers and strings are shared, because MuPDF replaces them instead of
+// changing them.
 ObjHold copyOf(pdf_obj* object)
 {
     return ObjHold(call([&](fz_context* context) { return pdf_deep_copy_obj(context, object); }));
 }
 
-// MuPDF's own comparison says that no stream equals its copy. But the entries of both do.
+// Compares dictionaries entry by entry, because `pdf_objcmp` never treats a stream's dictionary as equal to its copy.
 bool isSame(fz_context* context, pdf_obj* copy, pdf_obj* object)
 {
     const auto isDict = [&](pdf_obj* one) { return !pdf_is_indirect(context, one) && pdf_is_dict(context, one); };
@@ -55,14 +56,14 @@ bool isSame(fz_context* context, pdf_obj* copy, pdf_obj* object)
 
 bool ChangeLog::isPossibleFor(const PDFDoc& document)
 {
-    const EditLock settled(document); // only then it is known whether the document was repaired
+    const EditLock settled(document); // determines whether the document has to be repaired
     const State& state = Access::state(document);
     return state.source && !state.isLocked && !state.wasRepaired;
 }
 
 bool ChangeLog::endsWithSection(const QByteArray& content)
 {
-    // In a text that is shorter than its pattern, Qt searches outside of it.
+    // QByteArray::lastIndexOf reads out of bounds if the array is shorter than the pattern.
     const qsizetype at = content.size() < markSize ? -1 : content.lastIndexOf(markStart);
     return at >= 0 && markOf(content.mid(at + markSize)) == content.mid(at, markSize);
 }
@@ -73,18 +74,18 @@ qint64 ChangeLog::wholeSize(const QByteArray& content)
         return content.size();
     bool isTorn = !content.endsWith("%%EOF\n");
     qint64 wholeEnd = 0;
-    qint64 toCompare = 4 * content.size(); // a text full of marks would take days
+    qint64 toCompare = 4 * content.size(); // limits the time for malicious files with many marks
     for (qsizetype at = content.lastIndexOf(markStart); at > 0; at = content.lastIndexOf(markStart, at - 1)) {
         const qint64 size = content.mid(at + markStart.size(), lengthDigits).toLongLong();
         const qint64 end = at + markSize + size;
         if (size < 0 || end > content.size() || (toCompare -= size) < 0)
             continue;
-        // A page or a picture from elsewhere may hold marks as well. They end before the section that they stand in.
+        // Attachments and images may also contain marks, but their sections end before the section that contains them.
         if (markOf(QByteArray::fromRawData(content.constData() + at + markSize, size)) == content.mid(at, markSize))
             wholeEnd = std::max(wholeEnd, end);
         if (wholeEnd == content.size())
             return wholeEnd;
-        isTorn |= end == content.size(); // a disk may note the new size before the content
+        isTorn |= end == content.size(); // after a crash, a file may have its new size, but not its new content
     }
     return isTorn && wholeEnd > 0 ? wholeEnd : content.size();
 }
@@ -113,7 +114,8 @@ void ChangeLog::save(const QString& path)
     keep(std::move(next));
 }
 
-// Somebody may have saved the document whole under this name meanwhile. What undo needs may be missing there.
+// Whether the file is still the one to which this object has written. A complete save may have replaced it with a file
+// that lacks objects which undo needs.
 bool ChangeLog::isOurs(const QString& path) const
 {
     return isSameFile(_file.handle(), path) && _file.size() >= _end;
@@ -131,7 +133,7 @@ void ChangeLog::begin(const QString& path)
         return isSameFile(source.handle(), path) && QFileInfo(path).size() == source.size();
     };
 
-    // The mark of an empty section tells where the opened bytes end, even if the first real one is torn.
+    // The mark of an empty section shows where the opened bytes end, even if the first real section is incomplete.
     const QByteArray start = markOf({});
     if (isOpenedFile()) {
         openFile(path);
@@ -150,7 +152,8 @@ void ChangeLog::begin(const QString& path)
     keep(std::move(all));
 }
 
-// Those of earlier runs. The first one of this run also lists their objects, so that the chain stays short.
+// Collects the objects in the sections that were written before the document was opened. The first new section lists
+// them, too, so that the chain of sections stays short.
 void ChangeLog::takeOverSections()
 {
     const EditLock lock(_document);
@@ -173,7 +176,7 @@ void ChangeLog::openFile(const QString& path)
         throw StorageError(QStringLiteral("Cannot write “%1”: %2").arg(path, _file.errorString()));
 }
 
-// What a failed try left behind is written over: the end moves only when the disk has everything.
+// Overwrites the remains of a failed write, because `_end` only moves once all bytes are on disk.
 void ChangeLog::write(const QByteArray& bytes)
 {
     if (!_file.resize(_end) || !_file.seek(_end) || _file.write(bytes) != bytes.size())
@@ -193,25 +196,25 @@ void ChangeLog::keep(Section section)
         _written[number] = std::move(written);
 }
 
-// The document is free again as soon as this is done; writing does not need it.
+// Locks the document only while the section is created, not while it is written to the file.
 ChangeLog::Section ChangeLog::makeSection(qint64 offset)
 {
-    constexpr int longestChain = 50; // MuPDF needs seconds to open a file with some thousands
+    constexpr int longestChain = 50; // MuPDF needs seconds to open a file with thousands of linked sections
     const EditLock lock(_document);
     const WithoutRemoved hidden(_document);
     pdf_document* const pdf = Access::pdf(_document);
     Section next;
     next.revision = _document.revision();
     next.isWhole = _chain == 0 || _chain >= longestChain;
-    if (pdf->num_incremental_sections == 0) // then every object counts as changed
+    if (pdf->num_incremental_sections == 0) // no changes; the check below would be true for all objects
         return next;
 
     const int count = call([&](fz_context* context) { return pdf_xref_len(context, pdf); });
     pdf_obj* const trailer = call([&](fz_context* context) { return pdf_trailer(context, pdf); });
     const int encryption = encryptionNumber(pdf);
     const auto& unreadable = Access::state(_document).unreadable;
-    std::vector<int> changed; // since the document was opened
-    call([&](fz_context* context) { // one call for all: a notebook has 600,000 objects
+    std::vector<int> changed; // objects changed since the document was opened
+    call([&](fz_context* context) { // a single call, because a notebook may have 600,000 objects
         for (int number = 1; number < count; ++number)
             if (pdf_xref_is_incremental(context, pdf, number))
                 changed.push_back(number);
@@ -226,16 +229,17 @@ ChangeLog::Section ChangeLog::makeSection(qint64 offset)
             continue;
         next.written[number] = {ObjectWriter::placeOf(*entry, offset + markSize + body.size()), copyOf(entry->obj),
             BufferHold(fz_keep_buffer(context(), entry->stm_buf))};
-        body += _writer.fullText(*entry, number); // a deleted one is written as null
+        body += _writer.fullText(*entry, number); // deleted objects are written as null
     }
-    // The trailer changes too: a new `Info`, say. It is kept as number 0, the head of the list of free objects.
+    // The trailer may have changed, too, for example its /Info entry. `_written` keeps it as number 0, which is the
+    // head of the free list in the file.
     if (next.written.empty() && isWritten(0, trailer, nullptr))
         return next;
     next.written[0] = {ObjectWriter::freeHead, copyOf(trailer), nullptr};
 
     ObjectWriter::Places listed(next.written.begin(), next.written.end());
     if (next.isWhole)
-        listed.insert(_written.begin(), _written.end()); // the new ones stay
+        listed.insert(_written.begin(), _written.end()); // does not replace the new entries
     next.xref = offset + markSize + body.size();
     body += _writer.closing(
         std::move(listed), count, next.xref, next.isWhole ? _openedXref : _lastXref, {_openedSize, _openedXref});

@@ -7,37 +7,40 @@
 
 namespace rudu::inner {
 
-// Keeps a file up to date with an open document at the cost of what changed: the file begins with the bytes that the
-// document was opened from, and grows by a section for each save, with the objects that changed since the last one.
-// Each section is a common incremental update behind a comment that tells its length and hash.
+// Saves an open document to its working copy by appending only what has changed. The working copy starts with the bytes
+// that the document was opened from. Each save appends a section with the objects that changed since the previous save:
+// a PDF incremental update, preceded by a comment with its length and hash.
 class ChangeLog {
 public:
-    // A repaired document lacks the table of objects that the sections build on.
+    // Returns false for repaired documents, because they have no valid cross-reference table that an incremental update
+    // could continue. Locked documents and those made in memory are not supported either.
     static bool isPossibleFor(const PDFDoc& document);
-    // Whether the last thing in it is a section that was written to its end.
+    // Whether the content ends with a complete section.
     static bool endsWithSection(const QByteArray& content);
-    // The size of this content without a last section that was not written to its end.
+    // Size of the content without an incomplete section at the end.
     static qint64 wholeSize(const QByteArray& content);
-    // Whether nothing but such sections follows from here on.
+    // Whether the source consists only of such sections from this offset on. Does not check their hashes.
     static bool isAllBehind(qint64 offset, Source& source);
 
     explicit ChangeLog(const PDFDoc& document) : _document(document), _writer(document) { }
 
-    // The file of before, also when its folder was renamed, goes on growing. Any other one is replaced.
+    // Appends to the file of the previous save, even if its folder was renamed, or to the file that the document was
+    // opened from. Replaces any other file.
     void save(const QString& path);
 
 private:
-    // An object as it was written last. The stream's buffer is kept, so that no other one can have its address.
+    // An object as it was last written. Streams are compared by the address of their buffer. Holding a reference to the
+    // buffer prevents a new one from getting the same address.
     struct Written : ObjectWriter::Place {
-        std::optional<ObjHold> copy; // none of what an earlier run has written
+        std::optional<ObjHold> copy; // nothing if it was written before the document was opened
         BufferHold stream;
     };
     struct Section {
-        QByteArray bytes; // none when nothing has changed
+        QByteArray bytes; // empty if nothing has changed
         std::map<int, Written> written;
         qint64 xref = 0;
         quint64 revision = 0;
-        bool isWhole = false; // it lists all objects that have changed since the document was opened
+        bool isWhole = false; // lists all objects changed since `_openedXref`, not only the latest
     };
 
     bool isOurs(const QString& path) const;
@@ -53,11 +56,11 @@ private:
     const PDFDoc& _document; // owns this
     ObjectWriter _writer;
     WholeWrites<QFile> _file;
-    qint64 _end = 0; // of what is safe on the disk
-    qint64 _openedSize = 0; // of the user's file, with which this one begins; 0 when nobody knows
-    qint64 _openedXref = 0; // what the first section builds on
+    qint64 _end = 0; // end of the sections that were synced to disk
+    qint64 _openedSize = 0; // size of the user's file, with which this one begins; 0 if unknown
+    qint64 _openedXref = 0; // cross-reference offset that the first section refers to
     qint64 _lastXref = 0;
-    int _chain = 0; // sections that a reader has to follow one by one
+    int _chain = 0; // number of sections that are linked by /Prev
     quint64 _revision = 0;
     std::map<int, Written> _written;
 };

@@ -16,9 +16,9 @@ namespace rudu {
 
 namespace {
 
-// Drawing takes the engine's locks at each letter and line, from all threads, but only to count or to look something
-// up. Whoever finds one taken lets the others run and asks again. With mutexes, which put him to sleep, eight threads
-// draw a map half as fast, and need twice the processor time.
+// A spinlock that yields. While drawing, all threads take MuPDF's locks for each glyph and path, but hold them only
+// briefly, to change a reference count or to look something up. With mutexes, which suspend the thread, eight threads
+// draw a map half as fast and need twice the CPU time.
 class alignas(64) ShortLock {
 public:
     void lock()
@@ -41,8 +41,8 @@ struct Locks {
         [](void* self, int lock) { static_cast<Locks*>(self)->locks.at(std::size_t(lock)).unlock(); }};
 };
 
-// Pages are drawn in cells. Each of them would decode its own part of a picture, and to get there all that is above it.
-// So pictures are decoded whole, but for those that would fill the memory.
+// Pages are drawn in tiles. By default, MuPDF would decode an image again for each tile, from its top to the part that
+// the tile needs. So images are decoded completely, unless that would take too much memory.
 void decodeWhole(void*, int width, int height, int log2OfReduction, fz_irect* part)
 {
     constexpr qint64 mostPixels = 32'000'000;
@@ -50,7 +50,7 @@ void decodeWhole(void*, int width, int height, int log2OfReduction, fz_irect* pa
         *part = {0, 0, width, height};
 }
 
-// A damaged picture may ask for more memory than there is. The system would not refuse it, but end the program later.
+// A damaged image may require more memory than there is. Linux would grant it, and kill the program later.
 bool isTooLarge(std::size_t size)
 {
     constexpr std::size_t largestBlock = 1 << 30;
@@ -64,7 +64,7 @@ constexpr fz_alloc_context allocator = {nullptr,
 
 fz_context* newRootContext()
 {
-    // The decoder of JPEG 2000, by far the slowest, works on one core unless it is told so.
+    // OpenJPEG is by far the slowest image decoder, and uses a single core unless this variable is set.
     if (!qEnvironmentVariableIsSet("OPJ_NUM_THREADS"))
         qputenv("OPJ_NUM_THREADS", "ALL_CPUS");
 
@@ -74,7 +74,8 @@ fz_context* newRootContext()
         throw EngineError(EngineError::Code::Generic, QStringLiteral("context"),
             QStringLiteral(
                 "The PDF engine could not start. Its library has another version, or there is not enough memory."));
-    // Damaged files make it talkative: what matters becomes an error, the rest is for whoever looks for it.
+    // MuPDF prints many messages for damaged files. Relevant errors are thrown anyway, so these are only logged for
+    // debugging.
     const auto log = [](void*, const char* message) { qCDebug(engineLog) << message; };
     fz_set_warning_callback(root, log, nullptr);
     fz_set_error_callback(root, log, nullptr);
@@ -82,7 +83,7 @@ fz_context* newRootContext()
     return root;
 }
 
-// Never destroyed: documents in static objects may outlive everything else.
+// Never destroyed, because documents in static objects may be destroyed later.
 fz_context* rootContext()
 {
     static fz_context* const root = newRootContext();
@@ -113,7 +114,7 @@ EngineError::Code codeOf(int caught)
     }
 }
 
-// The stores of the documents that were drawn lately, the last one at the end.
+// Stores of the most recently drawn documents, the latest one at the end.
 struct KeptStores {
     std::mutex mutex;
     std::vector<inner::Store*> stores;
@@ -121,7 +122,7 @@ struct KeptStores {
 
 KeptStores& keptStores()
 {
-    static auto* const kept = new KeptStores; // documents in static objects may outlive everything else
+    static auto* const kept = new KeptStores; // never destroyed, like the root context
     return *kept;
 }
 
@@ -143,7 +144,7 @@ fz_context* inner::context()
     return threadContext;
 }
 
-// Decoded pictures of 100 MB: some ten scanned pages. With more, nobody reads faster.
+// The limit of 100 MB is enough for the decoded images of about ten scanned pages.
 inner::Store::Store()
     : _store(call([](fz_context* context) {
           fz_store* const present = context->store;
@@ -169,7 +170,7 @@ inner::Store::~Store()
 
 void inner::Store::keep()
 {
-    constexpr std::size_t most = 2; // documents side by side
+    constexpr std::size_t most = 2; // two documents can be shown side by side
     KeptStores& kept = keptStores();
     const std::lock_guard lock(kept.mutex);
     if (!kept.stores.empty() && kept.stores.back() == this)
@@ -193,7 +194,7 @@ void inner::Store::empty()
 void inner::throwCaught(fz_context* context, const std::source_location& place)
 {
     const auto message = QString::fromUtf8(fz_caught_message(context));
-    if (fz_caught(context) == FZ_ERROR_TRYLATER) // the document is not damaged
+    if (fz_caught(context) == FZ_ERROR_TRYLATER) // the file could not be read, but it is not damaged
         throw StorageError(message);
     throw EngineError(codeOf(fz_caught(context)), QStringLiteral("mupdf"), message, place);
 }

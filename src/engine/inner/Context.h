@@ -9,15 +9,14 @@
 #include <type_traits>
 #include <utility>
 
-// How this room speaks to MuPDF. Nobody outside of it includes what stands in this folder.
+// Access to MuPDF. The headers in this folder are private to the engine.
 namespace rudu::inner {
 
-// This thread's own context. All of them share one glyph cache and real locks.
+// Returns the MuPDF context of the current thread. All contexts share one glyph cache and a set of locks.
 fz_context* context();
 
-// What MuPDF keeps of one document: its fonts, colour spaces, decoded pictures, … It finds them by what their objects
-// say. With one store for all documents, it would look up the object numbers of one document in another, and end in a
-// lock that it holds itself.
+// MuPDF's cache for one document: fonts, color spaces, decoded images, … MuPDF finds cached items by comparing PDF
+// objects. In a store for all documents, it would look up object numbers of one document in another, and deadlock.
 class Store {
 public:
     Store();
@@ -25,10 +24,10 @@ public:
     Store(const Store&) = delete;
     Store& operator=(const Store&) = delete;
 
-    // Called for the document that is being drawn. Only the last few keep what can be read again.
+    // Call this when the document is drawn. Empties the stores of all documents except the most recently drawn ones.
     void keep();
-    void leave(); // it is none of them any more
-    std::function<void()> emptied; // to let go of whatever else of the document can be read again
+    void leave(); // removes the store from the most recently drawn ones
+    std::function<void()> emptied; // called before the store is emptied, to release other caches of the document
 
 private:
     friend class UseStore;
@@ -37,7 +36,7 @@ private:
     fz_store* _store;
 };
 
-// As long as it lives, this thread works with that store.
+// Makes the current thread use a store during its lifetime.
 class UseStore {
 public:
     explicit UseStore(fz_store* store) : _previous(std::exchange(context()->store, store)) { }
@@ -52,9 +51,10 @@ private:
 
 [[noreturn]] void throwCaught(fz_context* context, const std::source_location& place);
 
-// Runs a group of MuPDF calls and turns their error into an EngineError. MuPDF leaves the group by a long jump: no
-// object with a destructor may live in it while MuPDF is called. Keep such objects outside, or split the group: calls
-// may nest, and a C++ exception passes through.
+// Runs a function that calls MuPDF, and converts MuPDF's errors to an EngineError, or to a StorageError if the file
+// could not be read. MuPDF reports errors with longjmp, which skips destructors, so no object with a destructor may
+// exist in the function while MuPDF is called. Create such objects outside, or split the function. Calls may be nested,
+// and C++ exceptions pass through.
 template <class F> auto call(F work, std::source_location place = std::source_location::current())
 {
     using Result = std::invoke_result_t<F, fz_context*>;
@@ -83,7 +83,7 @@ template <class F> auto call(F work, std::source_location place = std::source_lo
     }
 }
 
-// Owns one reference to a MuPDF object, and lets go of it with the context of whichever thread comes last.
+// Deleter that releases a reference to a MuPDF object, with the context of the current thread.
 template <auto drop> struct Drop {
     void operator()(auto* object) const { drop(context(), object); }
 };

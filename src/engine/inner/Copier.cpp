@@ -66,7 +66,7 @@ Obj Copier::copy(const Obj& original, Copies& copies)
         _open.pop_back();
         copyContent(task.original, task.copy, *task.copies);
     }
-    // Only now are their lists of filters there, if these are objects of their own.
+    // Must come last, because the filters of a stream may be in an object that is copied after it.
     for (pdf_obj* const stream : std::exchange(_newStreams, {}))
         mendFilters(Access::pdf(_target), stream);
     return Access::adopt(_target, result.release());
@@ -122,9 +122,9 @@ ObjHold Copier::copyReference(pdf_obj* original, Copies& copies)
         pdf_obj* const object = pdf_resolve_indirect(context, original);
         return !object || pdf_is_null(context, object);
     });
-    if (leadsNowhere) // unless other readers can read it
+    if (leadsNowhere) // keeps the reference if other software may be able to read the object
         return _isSameDocument && Access::state(_source).unreadable.contains(number) ? keep(original) : nullptr;
-    // Other pages, and through them the whole document, stay where they are.
+    // Does not copy other pages, because they refer to the whole document.
     const bool isStructure = call([&](fz_context* context) {
         return isNamed(context, original, PDF_NAME(Type), PDF_NAME(Page))
             || isNamed(context, original, PDF_NAME(Type), PDF_NAME(Pages))
@@ -165,7 +165,7 @@ void Copier::copyContent(int original, pdf_obj* copy, Copies& copies)
     _newStreams.push_back(copy);
 }
 
-// Fonts, pictures, colour profiles, attached files, layers: nobody edits them in place.
+// Fonts, images, color profiles, attachments and layers can be shared, because they are never edited in place.
 bool Copier::isHeavy(pdf_obj* object) const
 {
     return call([&](fz_context* context) {

@@ -8,29 +8,30 @@
 
 namespace rudu::inner {
 
-// Copies objects with everything they lead to, into another document or within one. Where a copy leads to a page, it
-// leads to that page's copy, if there is one.
+// Copies objects, and all objects that they refer to, into another document or within one. References to a page become
+// references to its copy, if there is one.
 class Copier {
 public:
     Copier(const PDFDoc& source, PDFDoc& target);
 
     void replacePage(const Page& original, const Page& copy);
-    // These objects have no copy, whoever names them.
+    // Excludes objects from copying. References to them are dropped.
     void leaveOut(std::unordered_set<int> numbers) { _leftOut = std::move(numbers); }
 
-    // Pictures, fonts and other heavy things are shared by all copies; within one document they are the original ones.
+    // Copies an object that all owners share. This always applies to images, fonts and other large objects. Within one
+    // document, the originals of those are used.
     Obj copyShared(const Obj& original) { return copy(original, _shared); }
-    Obj sharedCopy(const Obj& original) const { return find(original, _shared); } // null before it was copied
-    // Everything that may be edited later is a copy for this one owner.
+    Obj sharedCopy(const Obj& original) const { return find(original, _shared); } // null if it was not copied
+    // Copies an object for the current owner only, because it may be edited later.
     Obj copyOwned(const Obj& original) { return copy(original, _owned); }
     void beginNextOwner();
-    // What the copy of this object is, for the present owner; null before it was copied.
+    // Returns the current owner's copy of this object, or null if it was not copied.
     Obj ownedCopy(const Obj& original) const;
-    Obj beginOwnedCopy(const Obj& original); // an empty dictionary, for what the caller takes over
-    void leadToCopy(const Page& original, const Page& copy); // from now on, where a page has several
+    Obj beginOwnedCopy(const Obj& original); // returns an empty dictionary that the caller fills
+    void leadToCopy(const Page& original, const Page& copy); // selects the copy for later references to this page
 
 private:
-    using Copies = std::unordered_map<int, ObjHold>; // by the original's number
+    using Copies = std::unordered_map<int, ObjHold>; // by object number of the original
 
     Obj copy(const Obj& original, Copies& copies);
     Obj find(const Obj& original, const Copies& copies) const;
@@ -47,10 +48,10 @@ private:
     Copies _pages;
     Copies _shared;
     Copies _owned;
-    // Form fields that others name, as buttons do that empty them. They stay empty unless they are copied themselves:
-    // their answers may stand on pages that nobody has chosen.
+    // Form fields to which other objects refer, such as a reset button. Their copies are empty dictionaries unless the
+    // fields are copied themselves, because their values may belong to pages that are not copied.
     std::unordered_set<int> _awaited;
-    // Objects whose content is still to be copied: long chains of references would exhaust the stack.
+    // Objects whose content is not copied yet. A recursive copy would exhaust the stack for long chains of references.
     struct Task {
         int original;
         pdf_obj* copy;

@@ -6,7 +6,7 @@ namespace rudu::inner {
 
 ListHold DenseContent::around(const fz_rect& region)
 {
-    // The same for all cells of one scale, whose rows begin anywhere.
+    // Rounded up to a power of two, so that all tiles of a zoom level use the same rows, wherever the tiles begin.
     const float rowHeight = std::exp2(std::ceil(std::log2(std::max(1.F, region.y1 - region.y0))));
     if (2 * rowHeight >= _pageHeight)
         return _whole;

@@ -9,14 +9,14 @@ namespace rudu::inner {
 
 using ListHold = std::shared_ptr<fz_display_list>;
 
-// What a page with very many elements paints, such as a map. It is drawn in cells, by several threads, and each of them
-// would walk through all elements, and take the engine's locks at each, to find the few that it needs. So the cells of
-// a row share a list of what lies there.
+// Content of a page with very many elements, such as a map. The page is drawn in tiles by several threads. Each thread
+// would process all elements, and take MuPDF's locks for each of them, to find the few on its tile. So all tiles of a
+// row share a display list that contains only the elements there.
 class DenseContent {
 public:
     DenseContent(ListHold whole, double pageHeight) : _whole(std::move(whole)), _pageHeight(float(pageHeight)) { }
 
-    // All that lies in this region of the page, and more.
+    // Returns a display list with all elements in this region of the page, and possibly more.
     ListHold around(const fz_rect& region);
 
 private:
@@ -25,8 +25,8 @@ private:
     const ListHold _whole;
     const float _pageHeight;
     std::mutex _mutex;
-    float _rowHeight = 0; // of those that are kept
-    std::map<int, ListHold> _rows; // each reaches into the next one
+    float _rowHeight = 0; // of the lists in `_rows`
+    std::map<int, ListHold> _rows; // by row number; each list also covers the next row
 };
 
 } // namespace rudu::inner

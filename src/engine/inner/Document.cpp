@@ -27,7 +27,7 @@ State::~State()
 
 namespace {
 
-// Reads a whole document once, and mends what would spoil it when it is changed or saved.
+// Reads all objects of a document, and fixes errors that would corrupt it when it is changed or saved.
 class Mending {
 public:
     explicit Mending(State& state) : _state(state) { }
@@ -37,11 +37,11 @@ public:
         return call([&](fz_context* context) { return pdf_was_repaired(context, _state.pdf) != 0; });
     }
 
-    // Fails while the disk is away. Then nothing has happened yet. Where others may read meanwhile, one of them may
-    // have settled the document: then it ends.
+    // Reads all objects, and finds those that are damaged. Throws without changing anything if the disk is not
+    // available. With `letsOthersRead`, it returns early if another thread has settled the document meanwhile.
     void read(bool letsOthersRead)
     {
-        constexpr int portion = 2000; // read within 50 ms or so
+        constexpr int portion = 2000; // objects that are read in about 50 ms
         _count = call([&](fz_context* context) { return pdf_xref_len(context, _state.pdf); });
         _unreadable.clear();
         for (int number = 1; number < _count && !_state.isSettled; ++number) {
@@ -49,7 +49,7 @@ public:
                 _unreadable.push_back(number);
             if (letsOthersRead && number % portion == 0) {
                 _state.mutex.unlock();
-                std::this_thread::sleep_for(1ms); // whoever waits for the document gets it now
+                std::this_thread::sleep_for(1ms); // lets waiting threads lock the document
                 _state.mutex.lock();
             }
         }
@@ -58,13 +58,13 @@ public:
     void run()
     {
         _state.wasRepaired = isRepaired();
-        _state.pdf->repair_attempted = 1; // from now on MuPDF leaves the document as it is
+        _state.pdf->repair_attempted = 1; // prevents further repairs
 
-        // One lost object is no reason to refuse to save all others.
+        // Deletes objects that cannot be read. Otherwise, the document could not be saved at all.
         for (const int number : _unreadable)
             if (const QString damage = damageOf(number);
                 damage.endsWith(QStringLiteral("was not found in its object stream"))) {
-                // There it is null, for everybody.
+                // MuPDF does not find null objects in object streams. They are null for other software, too.
                 call([&](fz_context* context) { pdf_get_xref_entry_no_null(context, _state.pdf, number)->type = 'f'; });
             } else if (!damage.isEmpty()) {
                 call([&](fz_context* context) { pdf_delete_object(context, _state.pdf, number); });
@@ -92,12 +92,12 @@ public:
     }
 
 private:
-    // Why the object cannot be read; empty when it can.
+    // Returns why the object cannot be read, or an empty string if it can.
     QString damageOf(int number)
     {
         try {
             call([&](fz_context* context) {
-                if (pdf_get_xref_entry_no_null(context, _state.pdf, number)->type != 0) // else the file leaves it out
+                if (pdf_get_xref_entry_no_null(context, _state.pdf, number)->type != 0) // 0: not listed in the file
                     pdf_cache_object(context, _state.pdf, number);
             });
             return {};
@@ -106,7 +106,7 @@ private:
         }
     }
 
-    // References to objects that the document does not have. The next new objects would get their numbers.
+    // Replaces references to missing objects with null, because new objects would get their numbers.
     void cutLooseEnds(fz_context* context, pdf_obj* object, int depth = 0)
     {
         const bool isArray = pdf_is_array(context, object);
@@ -134,8 +134,8 @@ private:
             _expectedGenerations[number] = pdf_to_gen(context, reference);
     }
 
-    // MuPDF finds an object by its number alone; others want its generation to fit as well. Early versions of this
-    // program have written wrong ones, but not for streams: there the generation may be part of the key.
+    // MuPDF ignores generation numbers, but other software needs them to match the references. Early versions of this
+    // program have written wrong ones. Streams are skipped, because their generation may be part of the encryption key.
     void mendGenerations()
     {
         for (const auto& [number, expected] : _expectedGenerations)
@@ -143,20 +143,21 @@ private:
                 call([&](fz_context* context) {
                     if (pdf_obj_num_is_stream(context, _state.pdf, number))
                         return;
-                    pdf_xref_ensure_incremental_object(context, _state.pdf, number); // so that it is written anew
+                    pdf_xref_ensure_incremental_object(context, _state.pdf, number); // so that it is saved
                     pdf_get_xref_entry_no_null(context, _state.pdf, number)->gen =
                         static_cast<unsigned short>(expected);
                 });
     }
 
-    // Forms of authorities often bear their maker's leave for one program to save them. That is nobody's signature.
+    // Usage rights signatures (UR) allow a certain reader to save a form. They are not the signature of a person.
     static bool isMakersLeave(fz_context* context, pdf_obj* signature)
     {
         pdf_obj* const use = pdf_array_get(context, pdf_dict_gets(context, signature, "Reference"), 0);
         return std::string_view(pdf_to_name(context, pdf_dict_gets(context, use, "TransformMethod"))).starts_with("UR");
     }
 
-    // What a signature covers is all but its own digits. Once the file has been written whole, they are elsewhere.
+    // Finds signatures that may be valid. Their /ByteRange covers the whole file except for the signature's hexadecimal
+    // digits, which begin with `<`. After a file was completely rewritten, the digits are at another position.
     void findSignature(fz_context* context, pdf_obj* field, int number)
     {
         pdf_obj* const signature = pdf_dict_get(context, field, PDF_NAME(V));
@@ -168,7 +169,8 @@ private:
             _state.signedFields.insert(number);
     }
 
-    // MuPDF trusts what a damaged stream says to be its length, and leaves that object out of the saved file.
+    // If the /Length of a stream is a reference, MuPDF does not save the object that it refers to, and writes the
+    // length itself instead. In damaged files, that object may be something else, and would be lost.
     void mendLength(fz_context* context, pdf_obj* object, int number)
     {
         if (pdf_is_dict(context, object) && pdf_obj_num_is_stream(context, _state.pdf, number)
@@ -192,7 +194,8 @@ private:
         });
     }
 
-    // A repair has read its description again, and deciphered it.
+    // Restores the /Encrypt dictionary, because a repair has read it again and decrypted its strings, which are not
+    // encrypted.
     void restoreEncryption(fz_context* context)
     {
         if (const int number = encryptionNumber(_state.pdf))
@@ -204,12 +207,12 @@ private:
     State& _state;
     int _count = 0;
     std::vector<int> _unreadable;
-    std::vector<bool> _isFound; // whether a reference to this number names its generation
-    std::unordered_map<int, int> _expectedGenerations; // by the other references
+    std::vector<bool> _isFound; // by object number: whether a reference has the right generation
+    std::unordered_map<int, int> _expectedGenerations; // by object number, from references with another generation
     std::unordered_set<int> _annotationLists;
 };
 
-// Without the first of its filters, which is the one for hexadecimal digits.
+// Removes the first filter of a stream, ASCIIHexDecode, and decodes the data accordingly.
 void decodeDigits(pdf_document* pdf, pdf_obj* stream)
 {
     const BufferHold raw(call(
@@ -217,11 +220,11 @@ void decodeDigits(pdf_document* pdf, pdf_obj* stream)
     const StreamHold digits(call([&](fz_context* context) { return fz_open_buffer(context, raw.get()); }));
     const StreamHold decoder(call([&](fz_context* context) { return fz_open_ahxd(context, digits.get()); }));
     const BufferHold decoded(call([&](fz_context* context) {
-        int isCut = 0; // a damaged one keeps what it has
+        int isCut = 0; // damaged data is decoded as far as possible
         return fz_read_best(context, decoder.get(), 0, &isCut, 0);
     }));
     for (pdf_obj* const key : {PDF_NAME(Filter), PDF_NAME(DecodeParms)}) {
-        // Other streams may have the same list.
+        // Changes a copy, because other streams may refer to the same array.
         const ObjHold rest(call([&](fz_context* context) {
             pdf_obj* const list = pdf_dict_get(context, stream, key);
             return pdf_is_array(context, list) ? pdf_copy_array(context, list) : nullptr;
@@ -256,7 +259,7 @@ void readLayers(pdf_document* pdf)
 
 void mendFilters(pdf_document* pdf, pdf_obj* stream)
 {
-    // A list of parameters that is shorter than that of the filters cannot be saved.
+    // MuPDF cannot save a stream with fewer /DecodeParms than filters.
     call([&](fz_context* context) {
         pdf_obj* const parameters = pdf_dict_get(context, stream, PDF_NAME(DecodeParms));
         const int count = pdf_array_len(context, pdf_dict_get(context, stream, PDF_NAME(Filter)));
@@ -264,8 +267,8 @@ void mendFilters(pdf_document* pdf, pdf_obj* stream)
             for (int i = pdf_array_len(context, parameters); i < count; ++i)
                 pdf_array_push(context, parameters, PDF_NULL);
     });
-    // Saving decodes hexadecimal digits, and takes their filter off the open document's own list. The next time the
-    // stream could not be read any more.
+    // When MuPDF saves a stream with the filter ASCIIHexDecode, it decodes the data, and removes the filter from the
+    // open document, too. After that, the stream in the open document could not be read any more.
     const auto beginsWithDigits = [&] {
         return call([&](fz_context* context) {
             pdf_obj* const filters = pdf_dict_get(context, stream, PDF_NAME(Filter));
@@ -301,16 +304,17 @@ EditLock::EditLock(const PDFDoc& document, bool letsOthersRead) : _lock(document
     const bool wasRepaired = mending.isRepaired();
     mending.read(letsOthersRead);
     if (mending.isRepaired() && !wasRepaired)
-        mending.read(letsOthersRead); // the repair has forgotten what was read before it
+        mending.read(letsOthersRead); // the repair has discarded all objects that were read before it
     if (state.isSettled)
         return;
-    // MuPDF repairs a document once. When the disk failed in the middle of that, most of it is missing for good.
+    // MuPDF repairs a document only once. If the disk failed during the repair, most objects stay missing until the
+    // document is opened again.
     if (mending.isRepaired() && state.source && state.source->hasFailed())
         throw StorageError(QStringLiteral("The document could not be read completely. Close it and open it again."));
     state.isSettled = true;
     mending.run();
     _hasRepaired = state.wasRepaired && !wasRepaired;
-    // The repaired document may have another tree, but the reader sees these pages.
+    // The repair may have changed the page tree. Restores the pages that the user already sees.
     if (state.wasRepaired && state.pages && !state.isPageTreeFlat)
         PageTree(document).straighten();
 }
@@ -326,14 +330,14 @@ LentEntry::~LentEntry()
     try {
         put(raw(_value));
     } catch (const Error&) {
-        // MuPDF has repaired the document meanwhile, and found no dictionary under this number any more.
+        // MuPDF has repaired the document meanwhile, and the dictionary does not exist any more.
     }
 }
 
 void LentEntry::put(pdf_obj* value) const
 {
     pdf_document* const pdf = Access::pdf(*_dictionary.document());
-    const int before = std::exchange(pdf->repair_in_progress, 1); // what MuPDF does then counts as no change
+    const int before = std::exchange(pdf->repair_in_progress, 1); // MuPDF records no changes while this is set
     const auto restore = qScopeGuard([&] { pdf->repair_in_progress = before; });
     call([&](fz_context* context) {
         if (value)

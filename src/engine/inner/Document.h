@@ -11,54 +11,54 @@ namespace rudu::inner {
 
 class ChangeLog;
 
-// An entry of the trailer, in working copies that have grown with the edits: where the user's file ends in them, and
-// its `startxref`.
+// Trailer entry of working copies to which changes were appended. Contains the size of the user's file, with which the
+// working copy begins, and the `startxref` of that file.
 constexpr char changesKey[] = "QuillmarkChanges";
 
-// What the document is inside.
+// Internal state of a PDFDoc.
 struct State {
     State();
     ~State();
 
-    Store store; // the last thing to go
+    Store store; // destroyed last, because the other members use it
     pdf_document* pdf = nullptr;
     mutable std::recursive_timed_mutex mutex;
-    std::mutex saving; // one save at a time; taken before the other
+    std::mutex saving; // serializes saving; locked before `mutex`
     std::shared_ptr<Source> source; // null for a document made in memory
     std::unique_ptr<ChangeLog> changes; // none before the first `saveChanges`; guarded by `saving`
 
     bool isLocked = false;
     qint64 readableLeft = std::numeric_limits<qint64>::max(); // see ReadingLimit
-    ObjHold encryption; // its description, as the file has it
+    ObjHold encryption; // the /Encrypt dictionary as it is in the file
     std::atomic<quint64> revision = 0; // changed under the mutex only
     quint64 savedRevision = 0;
-    bool isSettled = false;
-    bool wasRepaired = false; // while it was settled, or before
-    bool isGrowthBelieved = true; // see `changesKey`
-    std::unordered_set<int> signedFields; // by signatures that hold as long as the file is only added to
-    std::unordered_set<int> unreadable; // they count as null here, but others may read them in the file
+    bool isSettled = false; // all objects were read, see EditLock
+    bool wasRepaired = false; // valid if `isSettled`
+    bool isGrowthBelieved = true; // whether to trust the file's `changesKey`
+    std::unordered_set<int> signedFields; // fields whose signatures stay valid only if saving appends to the file
+    std::unordered_set<int> unreadable; // objects that are null for MuPDF, but that other software may be able to read
     std::unordered_map<int, quint64> contentRevisions; // by the page's object number
     PageRecords records;
-    std::unordered_set<int> commonAnnotations; // lists that several pages have
+    std::unordered_set<int> commonAnnotations; // /Annots arrays that several pages share
 
-    std::unordered_set<int> removed; // pages and annotations that were taken off their places: undo may need them
-    // What the structure of the text says of removed pages alone. Unknown after a page was removed or inserted.
+    std::unordered_set<int> removed; // removed pages and annotations, which undo may need
+    // Structure elements (tagged PDF) that only describe removed pages. Reset when a page is inserted or removed.
     std::optional<std::unordered_set<int>> removedStructure = std::unordered_set<int>();
 
-    // What was typed into password fields, by the field's object number: it never reaches a file.
+    // Text that was entered into password fields, by object number of the field. It is never written to a file.
     std::unordered_map<int, QString> secrets;
-    std::unordered_set<int> enclosedPages; // whose own content leaves no graphics state behind, by object number
+    std::unordered_set<int> enclosedPages; // pages whose original content is enclosed in `q` and `Q`, by object number
 
-    // The pages in order, as references: asking MuPDF for them one by one takes seconds in a long document.
-    // None until somebody asks.
+    // References to the pages in order, because MuPDF needs seconds to look up all pages of a long document one by one.
+    // Filled on first use.
     std::optional<std::vector<ObjHold>> pages;
-    bool isPageTreeFlat = false; // all pages hang on the root of the tree
-    bool hasReadablePages = false; // when they were first asked for
+    bool isPageTreeFlat = false; // all pages are direct children of the root
+    bool hasReadablePages = false; // determined when `pages` is filled
     bool hasLostPages = false;
-    std::unordered_map<int, int> pageNumbers; // by object number; empty after each change
+    std::unordered_map<int, int> pageNumbers; // by object number; cleared by each change and filled on demand
 };
 
-// The way from the public handles to MuPDF and back.
+// Converts public handles to MuPDF's pointers, and back.
 struct Access {
     static State& state(const PDFDoc& document) { return *document._state; }
     static pdf_document* pdf(const PDFDoc& document) { return document._state->pdf; }
@@ -66,7 +66,7 @@ struct Access {
     static pdf_obj* raw(const Obj& obj) { return static_cast<pdf_obj*>(obj._object.get()); }
     // Takes over one reference.
     static Obj adopt(const PDFDoc& document, pdf_obj* kept);
-    // Adds a reference of its own.
+    // Adds a reference. The caller keeps its own.
     static Obj share(const PDFDoc& document, pdf_obj* borrowed);
 };
 
@@ -79,44 +79,48 @@ inline pdf_obj* raw(const Page& page)
     return Access::raw(page.obj());
 }
 
-constexpr int deepestObject = 100; // levels of lists in lists
+constexpr int deepestObject = 100; // maximum nesting of arrays and dictionaries
 
-// Of so many numbers, letters or entries, those that a limit on reading leaves: all or none.
+// Uses up `count` numbers, characters or entries of the current ReadingLimit. Returns 0 if that exceeds the limit,
+// otherwise `count`.
 qsizetype mayRead(const PDFDoc& document, qsizetype count);
 
-// The number of the object in its file; 0 for one that stands inside another.
+// Returns the object number of a reference, and 0 for a direct object.
 int numberOf(pdf_obj* object);
 
-// Where an object is in the file, or in memory as long as it stands inside another one.
+// Identifies an object by its number, or by its address if it is a direct object.
 using Place = std::pair<int, const void*>;
 Place placeOf(const Obj& object);
-// An entry of this dictionary, or of the next one above it that has it.
+// Returns an entry of this dictionary, or of its closest ancestor (/Parent) that has the entry.
 Obj inheritedValue(const Obj& dictionary, const char* key);
 
-// The place of the first such entry in a list; the list's size when there is none. Fast enough for each of thousands.
+// Returns the index of an entry in an array, or the array's size if it is missing. Fast enough to be called for
+// thousands of entries.
 int indexIn(const Obj& list, const Obj& entry);
 
-// The dictionary under this key, made when it is missing.
+// Returns the dictionary under this key. Creates it if it is missing.
 Obj dictAt(Obj dictionary, const char* key);
-// The same for what is about to change: a dictionary with a number may belong to others, too, so it is copied.
+// Like `dictAt`, for a dictionary that is about to change. Copies an indirect one, because other objects may refer to
+// it.
 Obj ownDictAt(Obj dictionary, const char* key);
 
-// Some forms are there twice. Readers that prefer the other description would show the old values.
+// Removes the XFA version of a form. Otherwise, readers that prefer XFA would show the old values.
 void dropOtherForm(const PDFDoc& document);
 
-// A damaged list of annotations may also name pages, their content or fonts, which do not go when annotations go.
+// Whether an entry of an /Annots array is an annotation. In damaged files, the array may also contain pages, content
+// streams or fonts, which must not be removed together with the annotations.
 bool isAnnotation(fz_context* context, pdf_obj* object);
-// "Highlight" for AnnotType::Highlight, as the file has it.
+// Returns the /Subtype in the file, such as "Highlight" for AnnotType::Highlight.
 const char* nameOf(AnnotType type);
 bool isMarkup(AnnotType type);
-// Of an annotation.
+// Annotation flags (/F).
 constexpr int printFlag = 1 << 2;
 constexpr int uprightFlag = 1 << 4;
-// Of a text field.
+// Text field flags (/Ff).
 constexpr int combFlag = 1 << 24;
 
-// Taken for everything that MuPDF does with a document: it guards the document, and leads MuPDF to its store. For a
-// change there is the next one.
+// Locks the document and makes MuPDF use its store. Required for each MuPDF call on a document. Changes need an
+// EditLock instead.
 class ReadLock {
 public:
     explicit ReadLock(const PDFDoc& document) : _lock(document.mutex()), _store(Access::state(document).store) { }
@@ -126,15 +130,17 @@ private:
     UseStore _store;
 };
 
-// Taken for every change, and before saving. MuPDF repairs a damaged file when it stumbles over the damage, and forgets
-// all changes by that. So the first of these locks reads the whole document once, and then no repair can happen any
-// more.
+// Required for each change, and for saving. MuPDF repairs a damaged file when it first reads a damaged object, and
+// discards all unsaved changes by doing so. So the first EditLock of a document reads all objects, and prevents later
+// repairs.
 class EditLock {
 public:
-    // While the first one reads, others may draw pages if it `letsOthersRead`, and if nobody above it has the mutex.
+    // With `letsOthersRead`, the first EditLock releases the mutex now and then while it reads, so that other threads
+    // can draw pages. This has no effect if the calling thread has already locked the mutex.
     explicit EditLock(const PDFDoc& document, bool letsOthersRead = false);
 
-    // Whether this very lock repaired the document. What stands inside a numbered object is another object since then.
+    // Whether the document was repaired when this lock was taken. Direct objects that were obtained before are not part
+    // of the document any more.
     bool hasRepaired() const { return _hasRepaired; }
 
 private:
@@ -142,7 +148,7 @@ private:
     bool _hasRepaired = false;
 };
 
-// As long as it lives, MuPDF reads the streams of an enciphered document as they stand in the file.
+// Turns off decryption during its lifetime, so that MuPDF reads streams as they are in the file.
 class WithoutKey {
 public:
     explicit WithoutKey(pdf_document* pdf) : _pdf(pdf), _key(std::exchange(pdf->crypt, nullptr)) { }
@@ -155,20 +161,21 @@ private:
     pdf_crypt* const _key;
 };
 
-// The number of the description of the encryption, which never changes. 0 when it stands in the trailer.
+// Object number of the /Encrypt dictionary, which never changes. 0 if it is a direct object in the trailer.
 int encryptionNumber(pdf_document* pdf);
 
-// Called before the content of a page or form is read: parts of it may belong to layers. MuPDF would read those in the
-// middle of it, and when the disk fails then, go on with what it has freed.
+// Reads the layer (OCG) configuration. Call this before reading the content of a page or form. Otherwise, MuPDF reads
+// the configuration while it processes the content, and if the disk fails then, it continues with a dangling pointer.
 void readLayers(pdf_document* pdf);
 
-// MuPDF spoils some streams when it saves them. Called with the stream's reference, before it is saved.
+// Changes the filters of a stream if MuPDF would corrupt it when saving. `stream` must be a reference.
 void mendFilters(pdf_document* pdf, pdf_obj* stream);
 
-// Printed in MuPDF's short way, such a name becomes one with what follows it: the font `/ 5 0 R` is lost.
+// Whether the object contains an empty name. MuPDF's compact output has no space after it, so `/ 5 0 R` would become
+// `/5 0 R`, and the font or other object would be lost.
 bool hasEmptyName(fz_context* context, pdf_obj* object);
 
-// A group of MuPDF calls on a document, under its mutex: work(context, pdf). See `call` for what must not live in it.
+// Runs work(context, pdf) while the document is locked. The restrictions of `call` apply.
 template <class F>
 auto read(const PDFDoc& document, F work, std::source_location place = std::source_location::current())
 {
@@ -176,7 +183,7 @@ auto read(const PDFDoc& document, F work, std::source_location place = std::sour
     return call([&](fz_context* context) { return work(context, Access::pdf(document)); }, place);
 }
 
-// The same for a group that changes the document.
+// Like `read`, for work that changes the document.
 template <class F> auto edit(PDFDoc& document, F work, std::source_location place = std::source_location::current())
 {
     const EditLock lock(document);
@@ -184,20 +191,20 @@ template <class F> auto edit(PDFDoc& document, F work, std::source_location plac
     return call([&](fz_context* context) { return work(context, Access::pdf(document)); }, place);
 }
 
-// Whoever changes what stands on the page itself (not its annotations) tells it here, and whoever keeps the recorded
-// content of a page looks here whether it still holds.
+// Call `contentChanged` after changing the content of a page, but not for its annotations. A cached version of the
+// content is valid as long as `contentRevision` is the same.
 void contentChanged(const Page& page);
 quint64 contentRevision(const Page& page);
 
-// A new object with this content, not yet in any place.
+// Creates a direct object, which is not part of the document yet.
 ObjHold makeObject(const PDFDoc& document, const Value& value);
 BufferHold makeBuffer(const QByteArray& data);
-// Makes a stream of a dictionary of the file, or gives it another content. Drawings take half the room when they are
-// packed, pictures a tenth. That is done here, once, and not with each save.
+// Sets the data of a stream, or turns an indirect dictionary into a stream. The data is compressed here, once, and not
+// in each save.
 void setContent(const Obj& stream, const QByteArray& data);
 
-// Gives an entry another value as long as this object lives, or takes it away. MuPDF takes that for no change of the
-// document.
+// Replaces an entry of a dictionary during its lifetime, or removes it if `value` is null. MuPDF does not treat this as
+// a change of the document.
 class LentEntry {
 public:
     LentEntry(const Obj& dictionary, const char* key, pdf_obj* value);
@@ -210,10 +217,10 @@ private:
 
     const Obj _dictionary;
     const char* const _key;
-    const Obj _value; // that it has otherwise
+    const Obj _value; // the original one
 };
 
-// The encodings of texts and dates in PDF files.
+// Conversions between Qt's types and the strings in PDF files.
 QByteArray toPdfText(const QString& text);
 QByteArray toPdfDate(const QDateTime& date);
 std::optional<QDateTime> fromPdfDate(const QByteArray& text);

@@ -11,11 +11,11 @@ namespace rudu::inner {
 
 namespace {
 
-// What the letters of the font reach, in its sizes. A sign may be a picture of any size, or a gradient without an end:
-// what is much higher than most letters counts for nothing.
+// Returns the common bounds of the glyphs at a font size of 1. Ignores glyphs that are much higher than most others,
+// because a glyph may be an image of any size or an unbounded gradient.
 fz_rect boundsOf(fz_font* font)
 {
-    constexpr float hair = 0.001F; // MuPDF gives it to what is empty
+    constexpr float hair = 0.001F; // height that MuPDF reports for empty glyphs
     constexpr float endless = 1'000'000;
     const auto height = [](const fz_rect& letter) { return letter.y1 - letter.y0; };
     std::vector<fz_rect> letters;
@@ -40,14 +40,14 @@ fz_rect boundsOf(fz_font* font)
 
 void measure(fz_stext_char& letter, const fz_stext_line& line, const fz_rect& bounds)
 {
-    constexpr float highest = 5; // sizes; the largest signs for formulas have three
-    constexpr float usual = 1.15F; // from the lower end of "g" to the upper one of "f"
+    constexpr float highest = 5; // font sizes; the largest math symbols have three
+    constexpr float usual = 1.15F; // from the bottom of "g" to the top of "f", in font sizes
     const auto [upperLeft, upperRight, lowerLeft, lowerRight] = letter.quad;
     const fz_point up = {line.dir.y * letter.size, -line.dir.x * letter.size};
     const fz_point told = {upperLeft.x - lowerLeft.x, upperLeft.y - lowerLeft.y};
     const float height = bounds.y1 - bounds.y0;
     const bool isTurned = told.x * up.x + told.y * up.y < 0;
-    const bool isTurnedTwice = isTurned && bounds.y0 + bounds.y1 < 0; // drawn upside down, by a text that is as well
+    const bool isTurnedTwice = isTurned && bounds.y0 + bounds.y1 < 0; // upside-down glyphs in upside-down text
     if (isTurnedTwice || std::hypot(told.x, told.y) < height * letter.size / 4) {
         const fz_point width = {lowerRight.x - lowerLeft.x, lowerRight.y - lowerLeft.y};
         const auto at = [&](float x, float y) {

@@ -4,8 +4,8 @@
 
 namespace rudu::inner {
 
-// Fonts whose letters are drawings or pictures may tell neither how large these are nor how high, as those of older
-// papers that TeX has made. This gives their letters the size and the height that one sees.
+// Corrects the size and the height of characters in Type 3 fonts by the bounds of their glyphs. The metrics of such
+// fonts may be missing or wrong, as in older papers that were made with TeX.
 void measureDrawnFonts(fz_stext_page& text);
 
 } // namespace rudu::inner

@@ -15,7 +15,7 @@ BufferHold makeBuffer(const QByteArray& data)
     }));
 }
 
-// Plain ASCII as it is, which every reader understands, the rest as UTF-16 with its mark.
+// Keeps ASCII text, because all readers support it. Encodes other text as UTF-16 with a byte order mark.
 QByteArray toPdfText(const QString& text)
 {
     const auto isPlain = [](QChar c) { return c.unicode() < 0x7F && (c.unicode() >= 0x20 || c.isSpace()); };
@@ -47,7 +47,7 @@ std::optional<QDateTime> fromPdfDate(const QByteArray& text)
         const QString digits = match.captured(index);
         return digits.isEmpty() ? missing : digits.toInt();
     };
-    // No clock is further from the others than 14 hours, whatever a file says.
+    // Time zones differ from UTC by up to 14 hours. Malformed dates may contain more.
     int offset = part(8, 0) % 24 * 60 + part(9, 0);
     if (offset > 14 * 60)
         offset %= 14 * 60;

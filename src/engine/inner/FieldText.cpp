@@ -18,7 +18,7 @@ namespace {
 
 constexpr double usualFontSize = 12;
 constexpr double lineSpacing = 1.15;
-constexpr double baselineLift = 0.2; // of the font size, above the lower edge of the line
+constexpr double baselineLift = 0.2; // distance from the lower edge of the line, in font sizes
 
 QStringList piecesOf(const QString& text, QTextBoundaryFinder::BoundaryType type)
 {
@@ -31,8 +31,8 @@ QStringList piecesOf(const QString& text, QTextBoundaryFinder::BoundaryType type
     return pieces;
 }
 
-// Each line as wide as it may be: it breaks between words, and between any two letters where a script has no spaces or
-// a word is too long for one line.
+// Wraps the text. `width` is relative to the font size. Lines are broken between words, and between any two characters
+// if a script has no spaces or a word is too long for a line.
 QStringList wrapped(const QString& text, const QString& family, double width)
 {
     static const QRegularExpression lineEnd(QStringLiteral("\r\n?|\n"));
@@ -62,7 +62,7 @@ QStringList wrapped(const QString& text, const QString& family, double width)
 
 bool needsOwnFonts(const PDFDoc& document, const QString& text)
 {
-    constexpr int mostIntents = 100; // files have one or two; each field of a form asks
+    constexpr int mostIntents = 100; // limits the time per form field; normal files have one or two
     const Obj intents = document.catalog().find("OutputIntents");
     for (int i = 0, count = std::min(intents.size(), mostIntents); i < count; ++i)
         if (intents.at(i).find("S").asName() == "GTS_PDFA1")
@@ -78,7 +78,7 @@ QString withBrokenWords(const Annot& widget, const QString& text)
     if (field.type() != FieldType::Text || !field.has(FieldFlag::Multiline))
         return text;
     const DefaultAppearance look = widget.defaultAppearance().value_or(DefaultAppearance());
-    // MuPDF draws in Helvetica all that does not go by exactly these names.
+    // MuPDF uses Helvetica for all fonts except those with exactly these names.
     const bool isHelvetica = look.font != "Cour" && look.font != "TiRo";
     const QString family = isHelvetica ? QStringLiteral("Helvetica") : QString::fromLatin1(look.font);
     const bool isSideways = widget.obj().find("MK").find("R").asInt().value_or(0) % 180 != 0;
@@ -101,11 +101,11 @@ void drawOwnText(Annot annot, const QString& text)
     frame.type = Element::Type::Form;
     frame.form = annot.appearance();
     const Rectangle2D box = frame.form.find("BBox").asRectangle().value_or(Rectangle2D());
-    const Point2D corner(box.minX(), box.minY()); // of a text box, MuPDF 1.25 draws it where it stands on the page
+    const Point2D corner(box.minX(), box.minY()); // MuPDF 1.25 draws free text annotations in page coordinates
     const Matrix2D matrix = frame.form.find("Matrix").asMatrix().value_or(Matrix2D());
-    frame.form.put("Matrix", Matrix2D()); // the whole picture has it
+    frame.form.put("Matrix", Matrix2D()); // applied to the new appearance instead
     if (Obj resources = frame.form.find("Resources"))
-        resources.erase("Font"); // it has no text
+        resources.erase("Font"); // not needed without text
     writer.write(frame);
 
     const DefaultAppearance look = annot.defaultAppearance().value_or(DefaultAppearance());
@@ -115,7 +115,7 @@ void drawOwnText(Annot annot, const QString& text)
     const double height = std::max(1.0, box.height() - 4 * border);
     const bool isMultiline =
         annot.type() == AnnotType::FreeText || (field.type() == FieldType::Text && field.has(FieldFlag::Multiline));
-    // Marks may stand high above the letters, and far below.
+    // Combining marks may extend far above and below the letters.
     const Rectangle2D line = isMultiline ? Rectangle2D() : boundsOfLine(text, family);
     const double above = std::max(1 - baselineLift, line.maxY());
     const double below = std::max(baselineLift, -line.minY());
@@ -139,7 +139,7 @@ void drawOwnText(Annot annot, const QString& text)
     } else if (field.has(FieldFlag::Comb) && field.maxLength() > 0) {
         const double cell = (box.width() - 2 * border) / field.maxLength();
         double middle = border + cell / 2;
-        for (const QString& letter : piecesOf(text, QTextBoundaryFinder::Grapheme)) { // with its marks
+        for (const QString& letter : piecesOf(text, QTextBoundaryFinder::Grapheme)) { // including combining marks
             write(letter, {middle, baseline}, CharacterAlignment::Center);
             middle += cell;
         }

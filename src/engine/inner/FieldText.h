@@ -4,18 +4,20 @@
 
 namespace rudu::inner {
 
-// Whether MuPDF would draw this text with fonts that stand in no file, or leave letters out. Of a document for archives
-// (PDF/A), even Helvetica must stand in the file.
+// Whether the text needs embedded fonts. For characters outside of Windows-1252, MuPDF uses fonts that are not
+// embedded, or omits the characters. In PDF/A documents, all fonts must be embedded, even Helvetica.
 bool needsOwnFonts(const PDFDoc& document, const QString& text);
 
-// The text as MuPDF can draw it in this field: it breaks lines at spaces only, and of a longer word the end is cut off.
+// Adds line breaks if a word is too long for the field. MuPDF wraps lines at spaces only, and would cut off the end of
+// the word.
 QString withBrokenWords(const Annot& widget, const QString& text);
 
-// Writes the text into the picture of an empty text field, combo box or free text, with all fonts that it needs.
+// Adds the text to the appearance of an empty text field, combo box or free text annotation, and embeds all fonts that
+// it needs.
 void drawOwnText(Annot annot, const QString& text);
 
-// The words of a free text whose letters are mere shapes, where these stand: seen by nobody, but found and copied. Null
-// for all others.
+// For a free text annotation whose characters are drawn as paths, returns a form with the same text in invisible
+// characters, so that it can be found and copied. Returns null for all other annotations.
 Obj wordsBehindShapes(const Annot& annot);
 
 } // namespace rudu::inner

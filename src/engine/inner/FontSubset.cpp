@@ -15,8 +15,8 @@ using SubsetInputHold = std::unique_ptr<hb_subset_input_t, Destroy<hb_subset_inp
 
 struct FontFile {
     QByteArray content;
-    bool isPostScript = false; // its outlines alone, or else a whole TrueType file
-    int count = 0; // of glyphs, or of empty places for them
+    bool isPostScript = false; // only the CFF table, instead of a complete TrueType file
+    int count = 0; // number of glyphs, including empty ones
 };
 
 BlobHold postScriptOutlines(hb_face_t* face)
@@ -30,12 +30,12 @@ FontFile cutOut(fz_font* font, const Glyphs& glyphs)
     const SubsetInputHold wanted(hb_subset_input_create_or_fail());
     for (const auto& [number, glyph] : glyphs)
         hb_set_add(hb_subset_input_glyph_set(wanted.get()), hb_codepoint_t(number));
-    // The rules by which letters replace each other would bring all those along that could.
+    // Drops the OpenType layout tables. Otherwise, HarfBuzz would add all glyphs that may replace the wanted ones.
     for (const hb_tag_t table : {HB_TAG('G', 'S', 'U', 'B'), HB_TAG('G', 'P', 'O', 'S'), HB_TAG('G', 'D', 'E', 'F')})
         hb_set_add(hb_subset_input_set(wanted.get(), HB_SUBSET_SETS_DROP_TABLE_TAG), table);
 
-    // PostScript outlines are found by the numbers that they had, wherever they stand. Places kept free for all that
-    // is left out would take 50 kB.
+    // Glyphs in a CFF table are found by their original codes (CIDs), whatever their position. So their indices need
+    // not be retained, which would add 50 kB of empty glyphs.
     FontFile result;
     result.isPostScript = hb_blob_get_length(postScriptOutlines(whole.get()).get()) > 0;
     hb_subset_input_set_flags(
@@ -51,7 +51,7 @@ FontFile cutOut(fz_font* font, const Glyphs& glyphs)
     return result;
 }
 
-// For words that nobody sees: a TrueType font whose letters are as wide as others, but have no shape.
+// Creates a TrueType font for invisible text. Its glyphs have widths, but no outlines.
 FontFile withoutShapes(const Glyphs& glyphs)
 {
     const FaceHold font(hb_face_builder_create());
@@ -66,7 +66,7 @@ FontFile withoutShapes(const Glyphs& glyphs)
     };
     constexpr quint16 unit = 1000;
     const auto count = std::size_t(glyphs.rbegin()->first + 1);
-    std::vector<quint16> widths(2 * count); // each with the free space before the letter
+    std::vector<quint16> widths(2 * count); // advance width and left side bearing of each glyph
     for (const auto& [number, glyph] : glyphs)
         widths[2 * std::size_t(number)] = quint16(std::lround(glyph.width * unit));
     addTable(HB_TAG('h', 'm', 't', 'x'), widths);
@@ -80,14 +80,14 @@ FontFile withoutShapes(const Glyphs& glyphs)
     return {.content = {hb_blob_get_data(file.get(), nullptr), hb_blob_get_length(file.get())}, .count = int(count)};
 }
 
-// By which readers search and copy the text.
+// Creates the /ToUnicode map, which readers need to search and copy the text.
 QByteArray charactersOf(const Glyphs& glyphs)
 {
     QByteArray map = "/CIDInit /ProcSet findresource begin 12 dict begin begincmap\n"
                      "/CIDSystemInfo << /Registry (Adobe) /Ordering (UCS) /Supplement 0 >> def\n"
                      "/CMapName /Adobe-Identity-UCS def /CMapType 2 def\n"
                      "1 begincodespacerange <0000> <FFFF> endcodespacerange\n";
-    constexpr QChar wordJoiner(0x2060); // invisible: for parts of letters, which would else be "�"
+    constexpr QChar wordJoiner(0x2060); // invisible; for glyphs without text, which would otherwise be copied as "�"
     QStringEncoder encode(QStringConverter::Utf16BE);
     for (const auto& [number, glyph] : glyphs) {
         const QByteArray code = encode(glyph.text.isEmpty() ? QString(wordJoiner) : glyph.text);
@@ -97,7 +97,7 @@ QByteArray charactersOf(const Glyphs& glyphs)
     return map + "endcmap CMapName currentdict /CMap defineresource pop end end\n";
 }
 
-// One bit for each number that the file has. Archives ask for them where a font is not whole.
+// Creates the /CIDSet, which has one bit for each glyph in the file. PDF/A-1 requires it for font subsets.
 QByteArray numbersIn(const FontFile& file, const Glyphs& glyphs)
 {
     const int count = file.isPostScript ? glyphs.rbegin()->first + 1 : file.count;
@@ -108,7 +108,7 @@ QByteArray numbersIn(const FontFile& file, const Glyphs& glyphs)
     return bits;
 }
 
-// Six letters of its own tell a subset from the others of its font.
+// The name of a subset begins with a tag of six letters, which must differ from those of other subsets of the font.
 QByteArray nameOfSubset(const fz_font* font, const QByteArray& characters)
 {
     QByteArray name = QCryptographicHash::hash(characters, QCryptographicHash::Md5).left(6);

@@ -7,12 +7,13 @@
 namespace rudu::inner {
 
 struct Glyph {
-    QString text; // what it stands for
+    QString text; // the characters that it represents
     double width = 0; // at a font size of 1
 };
-using Glyphs = std::map<int, Glyph>; // by their number in the font
+using Glyphs = std::map<int, Glyph>; // by glyph index
 
-// Embeds a font with nothing but these glyphs, which keep their numbers. The whole font may have 20 MB.
+// Embeds a subset of the font with only these glyphs, which keep their indices. The complete font may have 20 MB. If
+// the text is invisible (not `isSeen`), the glyphs have no outlines.
 Obj embedSubset(PDFDoc& document, fz_font* font, const Glyphs& glyphs, bool isSeen);
 
 } // namespace rudu::inner

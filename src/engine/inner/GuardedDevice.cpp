@@ -7,11 +7,11 @@ namespace rudu::inner {
 
 namespace {
 
-// Of MuPDF's 256 levels of error handling. Real pages need about thirty.
+// Limits the depth of nested fz_try blocks, of which MuPDF supports 256. Real pages need about 30.
 constexpr int maxDepth = 128;
 
-// Words and numbers in the content of a page and its annotations. Files of some kilobytes show one long drawing ten
-// thousand times: a record would not fit into the memory, and whoever reads the text would take hours.
+// Limits the number of content stream tokens in a page and its annotations. A file of some kilobytes can draw a long
+// form ten thousand times. Its display list would not fit into memory, and extracting its text would take hours.
 constexpr qint64 maxWords = 100'000'000;
 
 struct GuardedDevice {
@@ -35,16 +35,16 @@ void countCall(fz_context* context, GuardedDevice& guard)
         fz_throw(context, FZ_ERROR_ABORT, "drawing was stopped");
 }
 
-// Each letter is kept with its place.
+// Display lists and extracted text store each character with its position.
 void countLetters(const GuardedDevice& guard, const fz_text* text, auto...)
 {
-    constexpr int asLargeAs = 20; // numbers
+    constexpr int asLargeAs = 20; // tokens that need as much memory as a character
     for (const fz_text_span* span = text->head; span; span = span->next)
         guard.cancel->addWords(span->len * asLargeAs);
 }
 void countLetters(const GuardedDevice&, auto...) { }
 
-// Lets the colour that one of the device's functions is given, if any, go on as light.
+// Converts the color arguments of a device function from CMYK to RGB, if it has any.
 class Paint {
 public:
     void take(fz_context* context, fz_colorspace*& space)
@@ -66,7 +66,7 @@ private:
     float _light[3] = {};
 };
 
-// Lets one of the device's functions count its calls and go on to the target's.
+// Implements a device function that counts its calls and forwards them to the target.
 template <auto function> struct Forward;
 template <class Result, class... Arguments, Result (*fz_device::*function)(fz_context*, fz_device*, Arguments...)>
 struct Forward<function> {
@@ -86,7 +86,7 @@ template <auto... functions> void forward(fz_device& device, const fz_device& ta
     (((device.*functions) = target.*functions ? &Forward<functions>::call : nullptr), ...);
 }
 
-// What says that it is a JPEG picture, and is none. MuPDF would paint a black box.
+// Whether an image claims to be a JPEG, but is none. MuPDF would draw a black box.
 bool isNoPicture(fz_context* context, fz_image* image)
 {
     const fz_compressed_buffer* const data = fz_compressed_image_buffer(context, image);
@@ -95,7 +95,7 @@ bool isNoPicture(fz_context* context, fz_image* image)
     uchar* bytes = nullptr;
     const std::size_t size = fz_buffer_storage(context, data->buffer, &bytes);
     std::size_t start = 0;
-    while (start < size && (bytes[start] == '\r' || bytes[start] == '\n')) // MuPDF passes over these, too
+    while (start < size && (bytes[start] == '\r' || bytes[start] == '\n')) // MuPDF skips these, too
         ++start;
     return start + 1 >= size || bytes[start] != 0xFF || bytes[start + 1] != 0xD8;
 }
@@ -103,7 +103,8 @@ bool isNoPicture(fz_context* context, fz_image* image)
 void fillImage(fz_context* context, fz_device* device, fz_image* image, fz_matrix transform, float alpha,
     fz_color_params parameters)
 {
-    // Most stay packed in a record, but MuPDF has less room then for what it decodes: they count twice.
+    // Most images stay compressed in a display list. They count twice, because they also occupy MuPDF's store, which
+    // then has less room for decoded images.
     GuardedDevice& guard = guardOf(device);
     if (image != std::exchange(guard.lastImage, image))
         guard.pictureBytes += qint64(fz_image_size(context, image)) * (image->decoded ? 1 : 2);
@@ -123,7 +124,8 @@ void fillShade(fz_context* context, fz_device* device, fz_shade* shade, fz_matri
     Forward<&fz_device::fill_shade>::call(context, device, shade, transform, alpha, parameters);
 }
 
-// Some programs clip by no path at all (`W n` alone). Others see everything then, but MuPDF nothing.
+// Some software clips to an empty path (`W n` without a path). Other readers ignore that, but MuPDF would hide
+// everything that follows.
 void clipPath(
     fz_context* context, fz_device* device, const fz_path* path, int isEvenOdd, fz_matrix transform, fz_rect scissor)
 {
@@ -146,7 +148,8 @@ void clipPath(
     fz_catch(context) fz_rethrow(context);
 }
 
-// Whoever reads text clips nothing but forms. Each of them takes as long as many lines.
+// Used as `clip_path` for devices without one, which are those that extract text. There, only forms are clipped. Each
+// form counts as many calls, because it takes as long as many lines of text.
 void countForm(fz_context* context, fz_device* device, const fz_path*, int, fz_matrix, fz_rect)
 {
     constexpr int callsOfAForm = 50;
@@ -206,7 +209,7 @@ std::optional<Effort> runGuarded(
     }
     if (cancel.isSet())
         return std::nullopt;
-    if (missing > 0) // what the disk did not give just now; nobody may keep the rest for the whole
+    if (missing > 0) // the disk was not available; an incomplete page must not be cached
         throw StorageError(QString::fromUtf8(Source::awayText));
     const GuardedDevice& guard = guardOf(device.get());
     return Effort{maxCalls - guard.callsLeft, guard.pictureBytes};

@@ -7,20 +7,20 @@
 
 namespace rudu::inner {
 
-// Runs something of a document (a page, an annotation) through the device, as far as it can be read: what a damaged
-// place left open is ended, so that all before it shows. Answers nothing when it was cancelled.
+// Draws a page or an annotation to a device, up to the first error. Then closes all clips and groups that are still
+// open, so that everything before the error is visible. Returns nothing if it was canceled.
 //
-// Files exist whose patterns and glyphs contain each other without end, and inside of those MuPDF asks nobody whether
-// to go on. So every call to the device is counted on its way.
+// Malicious files have patterns and glyphs that contain each other endlessly, and MuPDF does not check the cookie
+// inside of them. So all calls to the device are counted, and their number is limited.
 struct Effort {
-    int calls = 0; // to the device
-    qint64 pictureBytes = 0; // of pictures, which a record keeps
+    int calls = 0; // number of calls to the device
+    qint64 pictureBytes = 0; // size of the images that a display list keeps in memory
 };
 std::optional<Effort> runGuarded(
     fz_device& target, Cancel& cancel, const std::function<void(fz_context*, fz_device*)>& run);
 
-// Of one page. A dense map takes some hundred thousand.
+// Limit for a page. A dense map needs some hundred thousand calls.
 constexpr int maxCalls = 5'000'000;
-constexpr qint64 bytesOfACall = 200; // in a record
+constexpr qint64 bytesOfACall = 200; // estimated size of a call in a display list
 
 } // namespace rudu::inner

@@ -17,7 +17,8 @@ pdf_xref_entry* entryIn(const pdf_xref& section, int64_t number)
     return nullptr;
 }
 
-// What the stream at this place says of the objects that the section's table calls free.
+// Reads the cross-reference stream at this offset. Returns its entries for objects that the section's table marks as
+// free.
 std::vector<pdf_xref_entry> readHidden(pdf_document* pdf, const pdf_xref& section, int64_t place)
 {
     int64_t start = 0;
@@ -41,8 +42,8 @@ std::vector<pdf_xref_entry> readHidden(pdf_document* pdf, const pdf_xref& sectio
             return int64_t(value);
         };
         if (sizeOf(0) + sizeOf(1) + sizeOf(2) == 0)
-            return; // it would never end
-        pdf_obj* const ranges = pdf_dict_get(context, list.get(), PDF_NAME(Index)); // none: all from 0 on
+            return; // would lead to an endless loop
+        pdf_obj* const ranges = pdf_dict_get(context, list.get(), PDF_NAME(Index)); // null: a single range from 0
         for (int range = 0; range == 0 || range < pdf_array_len(context, ranges); range += 2) {
             const int64_t first = pdf_array_get_int(context, ranges, range);
             const int64_t end = ranges ? first + pdf_array_get_int(context, ranges, range + 1) : section.num_objects;
@@ -63,7 +64,8 @@ std::vector<pdf_xref_entry> readHidden(pdf_document* pdf, const pdf_xref& sectio
     return hidden;
 }
 
-// A stream of objects that stood in another one, or in itself, would lead MuPDF in circles.
+// Whether the object is outside of object streams. An object stream inside another one, or inside itself, would lead to
+// an endless recursion in MuPDF.
 bool isInFile(pdf_document* pdf, int64_t number)
 {
     return call([&](fz_context* context) {
@@ -77,8 +79,8 @@ bool isInFile(pdf_document* pdf, int64_t number)
 void findHiddenObjects(pdf_document* pdf)
 {
     if (call([&](fz_context* context) { return pdf_was_repaired(context, pdf) != 0; }))
-        return; // then it has looked for them by itself
-    const WithoutKey plain(pdf); // these streams are never enciphered
+        return; // the repair has found all objects
+    const WithoutKey plain(pdf); // cross-reference streams are never encrypted
     for (int i = 0; i < pdf->num_xref_sections; ++i) {
         const pdf_xref& section = pdf->xref_sections[i];
         const int64_t place = call([&](fz_context* context) {

@@ -4,8 +4,9 @@
 
 namespace rudu::inner {
 
-// A file for readers of every age lists its objects in a table, and more of them in a stream. If the table calls these
-// free, MuPDF stops looking: pages and fonts are missing, and are gone from the next file. So it gets them from here.
+// Finds objects that MuPDF misses in hybrid-reference files. Such files have a cross-reference table for old readers,
+// and list further objects in a stream (/XRefStm). If the table marks these as free, MuPDF ignores the stream: pages
+// and fonts are missing, and would be lost when the document is saved.
 void findHiddenObjects(pdf_document* pdf);
 
 } // namespace rudu::inner

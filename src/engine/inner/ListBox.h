@@ -4,7 +4,7 @@
 
 namespace rudu::inner {
 
-// The picture of a choice that shows several options at once: MuPDF draws only those that open.
+// Generates the appearance of a list box, because MuPDF only supports combo boxes.
 void drawListBox(const Field& field);
 
 } // namespace rudu::inner

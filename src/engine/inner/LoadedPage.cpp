@@ -9,8 +9,9 @@ namespace rudu::inner {
 
 namespace {
 
-// MuPDF refuses a page where the fields above one lead round in a circle, as in some files, or where the state of a box
-// is no name. A name that is an object of its own it does not find. And it draws no field without any name.
+// Temporarily changes entries that MuPDF does not support. It cannot load a page if the /Parent entries of a field form
+// a cycle, or if the state (/AS) of a check box is not a name. It ignores a state that is an indirect object, and does
+// not draw fields without any name (/T).
 std::forward_list<LentEntry> withoutWhatIsRefused(const Page& page)
 {
     std::forward_list<LentEntry> lent;
@@ -27,7 +28,7 @@ std::forward_list<LentEntry> withoutWhatIsRefused(const Page& page)
             }
             way.push_back(above);
         }
-        // It stands at the top: the field's value is looked for no higher than its name.
+        // Added to the topmost ancestor, because MuPDF does not look for a field's value above its name.
         if (annot.type() == AnnotType::Widget && !inheritedValue(node, "T") && way.back().isDict())
             lent.emplace_front(way.back(), "T", makeObject(*node.document(), QString()).get());
     }
@@ -56,7 +57,7 @@ LoadedPage::Hold LoadedPage::load(const Page& page, bool isForDocument)
     try {
         return loadFromTree();
     } catch (const EngineError&) {
-        // MuPDF walks through the tree by itself, and meets damage that we could pass over.
+        // MuPDF reads the page tree itself, and fails at errors that `PageTree` tolerates.
         pages.straighten();
         return loadFromTree();
     }

@@ -12,13 +12,14 @@ inline fz_matrix toMuPdf(const Matrix2D& m)
     return {float(m.m11), float(m.m12), float(m.m21), float(m.m22), float(m.m31), float(m.m32)};
 }
 
-// A page as MuPDF reads it, to be used under its document's mutex.
+// A page that MuPDF has loaded. Use it only while its document is locked.
 class LoadedPage {
 public:
-    explicit LoadedPage(const Page& page, bool isForDocument = false); // as `WithoutEndlessDrawings` has it
+    explicit LoadedPage(const Page& page, bool isForDocument = false); // see `WithoutEndlessDrawings`
 
     pdf_page* get() const { return reinterpret_cast<pdf_page*>(_page.get()); }
-    // MuPDF turns pages upright while it runs them. This takes it back.
+    // Returns the matrix that reverts the rotation that MuPDF applies to a page, so that the page is drawn in page
+    // space.
     fz_matrix toPageSpace() const;
 
 private:

@@ -14,7 +14,7 @@ void draw(const Page& page, const Annot& annot)
 {
     PDFDoc& document = *page.obj().document();
     const EditLock lock(document);
-    // In a document without any change MuPDF draws only for itself, and forgets it again. So this one comes first.
+    // If a document has no changes yet, MuPDF discards the appearances that it generates. So this change comes first.
     annot.obj().put("P", page.obj());
     const LoadedPage loaded(page, true);
     edit(document, [&](fz_context* context, auto) {
@@ -35,7 +35,7 @@ void draw(const Page& page, const Annot& annot)
     });
 }
 
-// The font of ticks has an encoding of its own. With the one that MuPDF names, some readers show nothing.
+// ZapfDingbats has a built-in encoding. With the one that MuPDF specifies, some readers show no check mark.
 void dropEncodingOfTicks(const Obj& form)
 {
     const Obj fonts = form.find("Resources").find("Font");
@@ -51,7 +51,7 @@ int fieldFlagsOf(const Annot& annot)
 
 bool hasEndlessWaves(const Annot& annot)
 {
-    constexpr double longestText = 1000; // heights
+    constexpr double longestText = 1000; // ratio of width to height
     return annot.type() == AnnotType::Squiggly && !annot.appearance()
         && !std::ranges::all_of(annot.quads(), [](const TextQuad2D& quad) {
                const double width =
@@ -67,12 +67,13 @@ bool hasEndlessWaves(const Annot& annot)
 void makeAppearance(const Page& page, const Annot& annot)
 {
     const EditLock lock(*page.obj().document());
-    // MuPDF loads the page for each drawing, and looks at all that stands there: of a thousand fields it sees this one.
+    // Hides all other annotations of the page. MuPDF would process them for each appearance, and a page may have a
+    // thousand fields.
     Obj alone = Access::adopt(*page.obj().document(), makeObject(*page.obj().document(), NewArray()).release());
     alone.append(annot.obj());
     const LentEntry others(page.obj(), "Annots", raw(alone));
     const WithoutEndlessDrawings guard(page, true);
-    // Letters that MuPDF's fonts do not have are written over a text without any.
+    // If the text needs embedded fonts, MuPDF generates the appearance without text, and `drawOwnText` adds it.
     const QString text = annot.type() == AnnotType::FreeText ? annot.contents() : QString();
     if (!text.isEmpty() && needsOwnFonts(*page.obj().document(), text)) {
         Annot(annot).setContents({});
@@ -121,7 +122,7 @@ ObjHold resourcesWithTick(const Obj& form)
     const Obj resources = form.find("Resources");
     const QByteArray content = form.isStream() ? form.streamData() : QByteArray();
     const QByteArray font = DefaultAppearance::parse(content).font;
-    const bool isOfTicks = font.isEmpty() || font == "ZaDb"; // any other one may write an "X"
+    const bool isOfTicks = font.isEmpty() || font == "ZaDb"; // other fonts may be used for a letter such as "X"
     if (!content.contains("Tf") || !isOfTicks || resources.find("Font").find(font.constData()))
         return {};
     pdf_document* const pdf = Access::pdf(*form.document());

@@ -6,16 +6,17 @@
 
 namespace rudu::inner {
 
-// Lets MuPDF draw the appearance of an annotation on this page from its entries, and write it into the document. It
-// knows all kinds but list boxes, lays out text, and finds letters that the field's own font does not have.
+// Lets MuPDF generate the appearance of an annotation on this page, and stores it in the document. MuPDF supports all
+// types except list boxes, lays out text, and finds characters that the field's own font lacks.
 void makeAppearance(const Page& page, const Annot& annot);
 
-// MuPDF draws by itself what has no appearance, whenever it loads a page or draws another annotation there. Each wave
-// under a text is a part of the text's height wide: without a height, waves fill the memory. So do cells for two
-// billion letters. MuPDF sees neither the places of such texts nor such cells as long as this object lives.
+// When MuPDF loads a page, it generates all missing appearances. For some malformed annotations, this would exhaust the
+// memory: squiggly underlines without a height, because the length of a wave is a fraction of the height, and comb
+// fields with billions of cells. This object hides the entries in question from MuPDF during its lifetime.
 //
-// Nor does it see annotations without an appearance, and it takes fields for signed: what it drew for its own use would
-// hide the drawing of a field, and be half forgotten. Unless `isForDocument`: then the drawing is meant to stay.
+// Set `isForDocument` to generate an appearance that is stored in the document. Otherwise, MuPDF's appearances are
+// temporary. They would hide objects of the document, and direct objects would be lost when MuPDF discards them. To
+// prevent this, annotations without an appearance are hidden, too, and signature fields look signed.
 class WithoutEndlessDrawings {
 public:
     explicit WithoutEndlessDrawings(const Page& page, bool isForDocument = false);
@@ -24,9 +25,9 @@ private:
     std::forward_list<LentEntry> _lent;
 };
 
-// The resources of a ticked box whose drawing names a font for the tick, but does not have it: MuPDF and others would
-// take a letter of any other font. Null when nothing is missing.
+// Some check boxes draw their check mark with a font that is missing in the resources of the appearance. MuPDF and
+// other readers would show a letter of another font. Returns the completed resources, or null if nothing is missing.
 ObjHold resourcesWithTick(const Obj& form);
-void mendTick(Obj form); // the same for good
+void mendTick(Obj form); // stores the completed resources in the document
 
 } // namespace rudu::inner

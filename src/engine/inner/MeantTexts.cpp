@@ -28,11 +28,11 @@ void MeantTexts::begin(fz_context* context, pdf_processor* processor, const char
         ++self._depth;
         return;
     }
-    constexpr std::size_t longest = 2000; // bytes; nobody says more of one line
+    constexpr std::size_t longest = 2000; // bytes; more than a line of text needs
     const std::size_t size = strnlen(text, longest);
     if (size == 0 || size == longest || size > self._room)
         return;
-    processor->op_ET(context, processor); // what was read before would come later
+    processor->op_ET(context, processor); // sends pending text to the device
     self._room -= size;
     self._open.assign(text, size);
     self._before = self.lastLetter();

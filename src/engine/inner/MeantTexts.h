@@ -7,13 +7,13 @@
 
 namespace rudu::inner {
 
-// What letters of a page stand for, where the file says so (`ActualText`): in Thai, Hindi and pointed Hebrew they
-// change places and share shapes, and other fonts have ligatures without a name.
+// Collects the text that a file specifies for some characters of a page (/ActualText). It is needed for Thai, Hindi and
+// Hebrew with vowel points, whose characters change places and share glyphs, and for fonts with unnamed ligatures.
 class MeantTexts {
 public:
     struct Text {
-        const fz_stext_char* before = nullptr; // the last letter that does not stand for it yet, if there is any
-        const fz_stext_char* last = nullptr; // that does
+        const fz_stext_char* before = nullptr; // last character before those with this text; may be null
+        const fz_stext_char* last = nullptr; // last character with this text
         std::u32string letters;
     };
 
@@ -22,9 +22,9 @@ public:
     MeantTexts(const MeantTexts&) = delete;
     MeantTexts& operator=(const MeantTexts&) = delete;
 
-    // Whatever the processor reads then comes into this page.
+    // Receives marked content from the processor, which adds its text to this page.
     void listenTo(fz_context* context, pdf_processor& processor, const fz_stext_page& page);
-    // Asked for each letter of the page in turn. Null where no such text begins.
+    // Call this for each character of the page in order. Returns null if no such text begins there.
     const Text* startingWith(const fz_stext_char& letter);
 
 private:
@@ -33,13 +33,13 @@ private:
     const fz_stext_char* lastLetter() const;
 
     const fz_stext_page* _page = nullptr;
-    std::vector<Text> _texts; // as the letters come
-    std::size_t _room = 1'000'000; // bytes: a small file may say a long text of each of its letters
-    std::string _open; // what the letters behind `_before` stand for
+    std::vector<Text> _texts; // in the order of the characters
+    std::size_t _room = 1'000'000; // remaining bytes; malformed files have a long text for each character
+    std::string _open; // text for the characters after `_before`
     const fz_stext_char* _before = nullptr;
-    int _depth = 0; // of the marks in the open one, and itself
-    std::size_t _next = 0; // of the texts to be asked for
-    const fz_stext_char* _asked = nullptr; // the last letter that somebody asked for
+    int _depth = 0; // nesting depth of marked content, including the open one
+    std::size_t _next = 0; // index of the next text that `startingWith` returns
+    const fz_stext_char* _asked = nullptr; // the last character that was passed to `startingWith`
 };
 
 } // namespace rudu::inner

@@ -16,8 +16,8 @@ void completeProcessor(pdf_processor& processor)
 
 void tellAsBefore(fz_text_span& span)
 {
-    span.bidi_level = 0; // or some lines of right-to-left text are parted and turned round
-    fz_font& font = *span.font; // is as high as itself or its drawings are, not as the file says
+    span.bidi_level = 0; // otherwise some lines of right-to-left text are split and reversed
+    fz_font& font = *span.font; // use the metrics of the font or its glyphs, not those in the PDF file
     if (const auto* const face = static_cast<FT_Face>(font.ft_face)) {
         font.ascender = face->ascender ? float(face->ascender) / float(face->units_per_EM) : 0.8F;
         font.descender = face->descender ? float(face->descender) / float(face->units_per_EM) : -0.2F;
@@ -25,7 +25,7 @@ void tellAsBefore(fz_text_span& span)
         font.ascender = font.bbox.y1;
         font.descender = font.bbox.y0;
     }
-    if (span.wmode == 1) // or each letter lies in the place of the next one
+    if (span.wmode == 1) // vertical; otherwise characters get the position of the next one
         for (fz_text_item& item : std::span(span.items, std::size_t(span.len)))
             item.adv = std::abs(item.adv);
 }

@@ -3,7 +3,8 @@
 #include <mupdf/fitz.h>
 #include <mupdf/pdf.h>
 
-// The room speaks to MuPDF 1.25, as in Debian 13. Debian 12 has 1.21, which asks for less in these places.
+// The engine uses the API of MuPDF 1.25 (Debian 13). These definitions make it work with MuPDF 1.21 (Debian 12), where
+// some functions have fewer parameters.
 #if FZ_VERSION_MINOR < 25
 
 constexpr auto FZ_ERROR_SYSTEM = FZ_ERROR_MEMORY;
@@ -42,7 +43,7 @@ inline void tellAsBefore(fz_text_span&) { }
 
 #else
 
-void completeProcessor(pdf_processor& processor); // or one of ours gets no pictures and ends the program
-void tellAsBefore(fz_text_span& span); // who reads text is told what 1.21 would say of it
+void completeProcessor(pdf_processor& processor); // without this, custom processors get no images and crash
+void tellAsBefore(fz_text_span& span); // sets the values that MuPDF 1.21 uses to extract text
 
 #endif

@@ -11,17 +11,18 @@ QByteArray bytesAt(const Obj& array, int index)
     return array.at(index).asBytes().value_or(QByteArray());
 }
 
-// Some programs sort the children in another order: letters without regard to their case, say.
+// Searches the children one by one, because some software sorts them in another order, for example case-insensitively.
 Obj childAround(const Obj& kids, const QByteArray& name)
 {
-    constexpr int mostKids = 100; // each link may ask
+    constexpr int mostKids = 100; // limits the time, because each link may search
     for (int i = 0, count = std::min(kids.size(), mostKids); i < count; ++i)
         if (const Obj limits = kids.at(i).find("Limits"); bytesAt(limits, 0) <= name && name <= bytesAt(limits, 1))
             return kids.at(i);
     return {};
 }
 
-// The child among whose names this one belongs: the first that ends behind it, or the last one.
+// Returns the child that the name belongs to: the first one whose last name is not less than this one, or the last
+// child.
 Obj childFor(const Obj& kids, const QByteArray& name, int depth)
 {
     int low = 0;
@@ -40,7 +41,8 @@ Obj childFor(const Obj& kids, const QByteArray& name, int depth)
     return other ? other : found;
 }
 
-// Names and their values take turns, ordered by name. Answers the first name that is not before this one.
+// Returns the index of the first name that is not less than this one. In the array, each name is followed by its value,
+// and names are sorted.
 int placeOf(const Obj& names, const QByteArray& name)
 {
     int low = 0;
@@ -67,7 +69,7 @@ Obj findDestination(const PDFDoc& document, const QByteArray& name)
     const int index = placeOf(names, name);
     if (bytesAt(names, index) == name)
         return names.at(index + 1);
-    return document.catalog().find("Dests").find(name.constData()); // the older form
+    return document.catalog().find("Dests").find(name.constData()); // used by old PDF versions
 }
 
 void addDestination(PDFDoc& document, const QByteArray& name, const Obj& destination)

@@ -4,7 +4,6 @@
 
 namespace rudu::inner {
 
-// The document's list of named destinations.
 Obj findDestination(const PDFDoc& document, const QByteArray& name);
 void addDestination(PDFDoc& document, const QByteArray& name, const Obj& destination);
 

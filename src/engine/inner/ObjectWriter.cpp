@@ -7,7 +7,7 @@ namespace rudu::inner {
 
 namespace {
 
-// The first of each row of numbers without a gap, and the row's length.
+// Returns the first number and the length of each range of consecutive object numbers.
 std::vector<std::pair<int, int>> runsOf(const ObjectWriter::Places& listed)
 {
     std::vector<std::pair<int, int>> runs;
@@ -19,7 +19,7 @@ std::vector<std::pair<int, int>> runsOf(const ObjectWriter::Places& listed)
     return runs;
 }
 
-// Of these objects, takes out those that the given one names, and adds them to the others.
+// Moves the objects to which the given one refers from `later` to `found`.
 void addNamed(fz_context* context, pdf_obj* object, std::set<int>& later, std::vector<int>& found)
 {
     if (pdf_is_indirect(context, object)) {
@@ -35,7 +35,7 @@ void addNamed(fz_context* context, pdf_obj* object, std::set<int>& later, std::v
 
 QByteArray deflated(const QByteArray& data)
 {
-    constexpr int sizeBefore = 4; // bytes that Qt adds
+    constexpr int sizeBefore = 4; // bytes; qCompress puts the uncompressed size in front
     return qCompress(data).sliced(sizeBefore);
 }
 
@@ -115,7 +115,7 @@ void ObjectWriter::writeObjects(
     }
     put(file, text);
     offset += text.size();
-    constexpr std::size_t mostInOne = 200; // a reader unpacks all of them for each
+    constexpr std::size_t mostInOne = 200; // to read one object, readers decompress the whole stream
     for (std::size_t first = 0; first < packed.size(); first += mostInOne) {
         const auto part = std::span(packed).subspan(first, std::min(mostInOne, packed.size() - first));
         text = packedText(part, objectCount, listed);
@@ -126,7 +126,7 @@ void ObjectWriter::writeObjects(
     put(file, closing(std::move(listed), objectCount, offset, previous));
 }
 
-// A stream of these objects, as an object of its own.
+// Returns an object stream that contains these objects.
 QByteArray ObjectWriter::packedText(std::span<const int> numbers, int ownNumber, Places& listed)
 {
     QByteArray places;
@@ -148,7 +148,8 @@ QByteArray ObjectWriter::closing(
 {
     pdf_document* const pdf = Access::pdf(_document);
     pdf_obj* const trailer = call([&](fz_context* context) { return pdf_trailer(context, pdf); });
-    // Behind a table, some readers no longer find what stands in streams of objects. So a table follows tables only.
+    // If a cross-reference table follows a cross-reference stream, some readers do not find the objects in object
+    // streams. So a table is only written if the previous section is a table, too.
     const bool isStream = std::ranges::any_of(listed, [](const auto& one) { return one.second.isPacked; })
         || call([&](fz_context* context) { return pdf_dict_get(context, trailer, PDF_NAME(W)) != nullptr; });
     const ObjHold ending(call([&](fz_context* context) {
@@ -191,7 +192,7 @@ bool ObjectWriter::isStream(int number) const
         [&](fz_context* context) { return pdf_obj_num_is_stream(context, Access::pdf(_document), number) != 0; });
 }
 
-// Of an object from a stream of objects, the entry tells its place there.
+// For an object in an object stream, `entry.gen` is its index there, and its generation is 0.
 ObjectWriter::Place ObjectWriter::placeOf(const pdf_xref_entry& entry, qint64 offset)
 {
     return {offset, entry.type == 'o' ? 0 : entry.gen};
@@ -206,8 +207,8 @@ QByteArray ObjectWriter::fullText(const pdf_xref_entry& entry, int number)
     if (!isStream(number))
         return head + print(entry.obj, key, number, generation) + "\nendobj\n";
 
-    // A stream of which nothing but the dictionary may have changed stays as it stands in the opened file: enciphered
-    // with this key, another one or none.
+    // If at most the dictionary of a stream has changed, its data is copied from the opened file as it is: encrypted
+    // with this key, with another one or not at all.
     const BufferHold raw = [&] {
         const WithoutKey asItIs(pdf);
         return BufferHold(call([&](fz_context* context) { return pdf_load_raw_stream_number(context, pdf, number); }));
@@ -244,7 +245,7 @@ QByteArray ObjectWriter::tableOf(const Places& listed)
     return table;
 }
 
-// The same as an object of its own, which is also the trailer.
+// Returns a cross-reference stream, which is also the trailer.
 QByteArray ObjectWriter::streamOf(const Places& listed, pdf_obj* trailer, int ownNumber)
 {
     QByteArray index;

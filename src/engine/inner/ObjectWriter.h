@@ -8,40 +8,40 @@
 
 namespace rudu::inner {
 
-// Writes objects of a document as they stand in a file, and the list that leads to them. The caller has the document's
-// lock.
+// Writes objects of a document in PDF syntax, and the cross-reference section for them. The caller locks the document.
 class ObjectWriter {
 public:
-    // Where an object stands in a file.
+    // Position of an object in a file.
     struct Place {
         qint64 offset = 0;
         int generation = 0;
-        bool isPacked = false; // then these are the stream of objects that holds it, and the place there
+        bool isPacked = false; // in an object stream: `offset` is the stream's number, `generation` the index in it
     };
-    using Places = std::map<int, Place>; // by number
-    static constexpr Place freeHead{0, 65535, false}; // number 0 begins the list of free objects
+    using Places = std::map<int, Place>; // by object number
+    static constexpr Place freeHead{0, 65535, false}; // entry of object 0, the head of the free list
 
     explicit ObjectWriter(const PDFDoc& document);
 
-    // For the user's file: what it was when it was opened, and behind that one section with all that has changed since.
-    // New objects that nothing leads to stay out.
+    // Writes the user's file as an incremental update: the bytes of the file when it was opened, and one section with
+    // all changes since then. New objects that nothing refers to are omitted.
     void writeAppended(QIODevice& file);
-    // Without the bytes that it was opened from; the caller hides what was removed. MuPDF does the same for documents
-    // that are not enciphered. Of others it spoils what they have in clear or under another key: metadata, attachments.
-    // It also writes no streams of objects: `isPacked` does.
+    // Writes a complete file instead of an incremental update. The caller hides removed objects. MuPDF can do the same
+    // for unencrypted documents. In encrypted ones, it corrupts streams that are not encrypted or have another key,
+    // such as metadata and attachments. MuPDF 1.21 also cannot write object streams, which `isPacked` enables.
     void writeWhole(QIODevice& file, bool isPacked = false);
 
     // Not a copy: valid until the next call.
     QByteArray print(pdf_obj* object, pdf_crypt* crypt = nullptr, int number = 0, int generation = 0);
     QByteArray fullText(const pdf_xref_entry& entry, int number);
     static Place placeOf(const pdf_xref_entry& entry, qint64 offset);
-    // The references to these objects, which stand right behind them, and the trailer. `previous` is the place of the
-    // list that this one adds to; 0 when there is none. `changes` is the trailer's entry for `changesKey`.
+    // Returns the cross-reference section, which begins at `offset`, and the trailer. `previous` is the offset of the
+    // previous cross-reference section, or 0 if there is none. `changes` is the value of the trailer entry
+    // `changesKey`.
     QByteArray closing(
         Places listed, int objectCount, qint64 offset, qint64 previous, const std::vector<qint64>& changes = {});
 
 private:
-    // Adds those of the other objects that the trailer or the needed ones lead to.
+    // Adds those of `others` to `needed` that are reachable from the trailer or from the objects in `needed`.
     void follow(std::set<int> others, std::vector<int>& needed) const;
     void writeObjects(QIODevice& file, const std::vector<int>& numbers, int objectCount, qint64 offset, qint64 previous,
         bool isPacked = false);

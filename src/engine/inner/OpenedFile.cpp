@@ -9,7 +9,7 @@ namespace rudu::inner {
 
 namespace {
 
-// As long as it lives, MuPDF reads the document as it was in this section.
+// Makes MuPDF read objects as of this cross-reference section during its lifetime.
 class Earlier {
 public:
     Earlier(pdf_document* pdf, int section) : _pdf(pdf) { _pdf->xref_base = section; }
@@ -22,10 +22,10 @@ private:
 bool isText(fz_context* context, pdf_obj* object)
 {
     const std::string_view text(pdf_to_str_buf(context, object), pdf_to_str_len(context, object));
-    return !text.empty() && text != "\xFE\xFF"; // the mark of an encoding, with nothing behind it
+    return !text.empty() && text != "\xFE\xFF"; // a byte order mark without text
 }
 
-// Most blank fields have a drawing, too: of their frame, and of an empty text.
+// Whether an appearance may contain text. Most empty fields have an appearance, too, with a border and an empty string.
 bool mayHaveWords(fz_context* context, pdf_obj* drawing)
 {
     static const QRegularExpression textOrDrawing(QStringLiteral("\\(\\s*[^)\\s]|<\\s*[0-9A-Fa-f]|\\b(BI|Do)\\b"));
@@ -36,7 +36,7 @@ bool mayHaveWords(fz_context* context, pdf_obj* drawing)
         .contains(textOrDrawing);
 }
 
-// Some programs write the text of a box or field into its drawing only.
+// Whether the text of an annotation is only in its appearance, because some software does not store it elsewhere.
 bool isTextInDrawing(fz_context* context, pdf_obj* annotation)
 {
     pdf_obj* const kind = pdf_dict_get(context, annotation, PDF_NAME(Subtype));
@@ -48,26 +48,27 @@ bool isTextInDrawing(fz_context* context, pdf_obj* annotation)
 
 bool isTold(fz_context* context, pdf_obj* before, pdf_obj* now);
 
-// Also of a stream, once its content is known to be the same.
+// Compares the entries of dictionaries. For streams, the caller compares the data.
 bool areEntriesTold(fz_context* context, pdf_obj* before, pdf_obj* now)
 {
     for (int i = 0; i < pdf_dict_len(context, before); ++i) {
         pdf_obj* const key = pdf_dict_get_key(context, before, i);
         bool isDerived = pdf_name_eq(context, key, PDF_NAME(AP)) && !isTextInDrawing(context, before);
         for (pdf_obj* const name : {PDF_NAME(AS), PDF_NAME(M), PDF_NAME(ModDate), PDF_NAME(Length), PDF_NAME(Filter),
-                 PDF_NAME(DecodeParms), PDF_NAME(XFA)}) // the last one describes the same form once more
+                 PDF_NAME(DecodeParms), PDF_NAME(XFA)}) // XFA is another version of the form
             isDerived |= pdf_name_eq(context, key, name) != 0;
-        isDerived |= std::string_view(pdf_to_name(context, key)) == "NeedAppearances"; // only until they are drawn
+        isDerived |= std::string_view(pdf_to_name(context, key)) == "NeedAppearances"; // set until they are generated
         if (!isDerived && !isTold(context, pdf_dict_get_val(context, before, i), pdf_dict_get(context, now, key)))
             return false;
     }
     return true;
 }
 
-// Entries may have been added, and lists may have grown at their end.
+// Whether `now` contains all information of `before`. Dictionaries may have additional entries, and arrays may have
+// grown at the end.
 bool isTold(fz_context* context, pdf_obj* before, pdf_obj* now)
 {
-    constexpr float rounding = 0.002F; // of what a working copy has, and of colors in bytes
+    constexpr float rounding = 0.002F; // of numbers in working copies, and of colors with 8 bits per channel
     if (pdf_objcmp(context, before, now) == 0)
         return true;
     pdf_obj* const meant = pdf_resolve_indirect(context, before);
@@ -75,7 +76,7 @@ bool isTold(fz_context* context, pdf_obj* before, pdf_obj* now)
         return true;
     if (!now || pdf_is_indirect(context, now))
         return false;
-    if (pdf_is_indirect(context, before)) // a page may have got its own list of annotations
+    if (pdf_is_indirect(context, before)) // a page may have its own copy of an annotation array now
         return pdf_is_array(context, meant) && isTold(context, meant, now);
     if (pdf_is_number(context, before) && pdf_is_number(context, now))
         return std::abs(pdf_to_real(context, before) - pdf_to_real(context, now)) < rounding;
@@ -106,7 +107,8 @@ bool haveSameContent(const BufferHold& one, const BufferHold& other)
     return one && other ? one->len == other->len && std::memcmp(one->data, other->data, one->len) == 0 : one == other;
 }
 
-// Each page by its number, how it is turned, and the streams that paint it. Nobody else changes what is in these.
+// Describes each page by its object number, its rotation and the numbers of its content streams. Their data is not
+// compared, because the program never changes existing content streams.
 std::vector<std::vector<int>> describePages(const PDFDoc& document)
 {
     std::vector<std::vector<int>> pages;
@@ -146,7 +148,8 @@ OpenedFile::OpenedFile(const PDFDoc& document)
         && ChangeLog::isAllBehind(_size, *_state.source);
 }
 
-// The file itself may name fewer, then what is added takes the number of another one, or more than readers take.
+// Derived from the cross-reference sections, because the /Size in the file is not reliable. If it was too small, new
+// objects would get the numbers of existing ones. Some readers do not accept it if it is too large.
 int OpenedFile::objectCount() const
 {
     int count = 0;
@@ -164,8 +167,8 @@ std::set<int> OpenedFile::laterObjects() const
             for (int i = 0; i < part->len; ++i)
                 if (part->table[i].type != 0)
                     numbers.insert(part->start + i);
-    numbers.erase(0); // the head of the list of free ones
-    numbers.erase(encryptionNumber(_state.pdf)); // stays as it is, and is never deciphered
+    numbers.erase(0); // the head of the free list
+    numbers.erase(encryptionNumber(_state.pdf)); // never changes
     for (const int number : _state.unreadable)
         numbers.erase(number);
     return numbers;

@@ -6,29 +6,30 @@
 
 namespace rudu::inner {
 
-// The user's file as it was opened, also when that was before a restart: then the document was opened from a working
-// copy, which begins with that file. Its owner holds the document's lock.
+// The user's file as it was when it was opened, even if the program was restarted since then. In that case, the
+// document was opened from a working copy, which begins with the bytes of the user's file. The caller locks the
+// document.
 class OpenedFile {
 public:
     explicit OpenedFile(const PDFDoc& document);
 
-    // A working copy of an early version does not tell where the file ends, nor does one that another program has
-    // written into.
+    // Whether the end of the user's file is known. Working copies of early versions do not contain it, and it is not
+    // reliable if other software has written to the working copy.
     bool isKnown() const { return _isKnown; }
     qint64 size() const { return _size; }
     qint64 xref() const { return _xref; } // its `startxref`
     int objectCount() const;
 
-    std::set<int> laterObjects() const; // that were written or edited since, by number
-    std::set<int> objectsBehind(qint64 offset) const; // that the file has there, without packed ones
+    std::set<int> laterObjects() const; // numbers of objects that were added or changed since
+    std::set<int> objectsBehind(qint64 offset) const; // numbers of objects after this offset, except in object streams
     bool hasObject(int number) const;
-    bool isStillTold(int number) const; // whether the document tells all that this object of the file said
-    bool hasSamePages() const; // but for their annotations
+    bool isStillTold(int number) const; // whether the document still contains all information of this object
+    bool hasSamePages() const; // ignores annotations
 
 private:
     const PDFDoc& _document;
     const State& _state;
-    int _section = 0; // its latest one; those of the document begin with the latest
+    int _section = 0; // latest cross-reference section of the file; 0 is the latest of the document
     bool _isKnown = true;
     qint64 _size;
     qint64 _xref;

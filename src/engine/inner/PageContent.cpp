@@ -6,13 +6,14 @@ namespace rudu::inner {
 
 namespace {
 
-// The dictionary under this key as one that belongs to nobody else, with the entries of `model`.
+// Returns the dictionary under this key if it is a direct object, which no other object can refer to. Otherwise,
+// replaces it with a new dictionary that has the entries of `model`.
 Obj ownDict(Obj dictionary, const char* key, const Obj& model)
 {
     const Obj present = dictionary.find(key);
     if (present.isDict() && numberOf(raw(present)) == 0)
         return present;
-    // Filled before it stands there: a damaged dictionary may be its own model.
+    // Fills the new dictionary before adding it, because in a damaged file, `dictionary` may be the model itself.
     PDFDoc& document = *dictionary.document();
     Obj own = Access::adopt(document, makeObject(document, NewDict()).release());
     for (const QByteArray& name : model.keys())
@@ -20,13 +21,13 @@ Obj ownDict(Obj dictionary, const char* key, const Obj& model)
     return dictionary.put(key, own);
 }
 
-// What the content does to the stack of graphics states.
+// Unbalanced `q` and `Q` operators in the content of a page.
 struct Balance {
-    int missing = 0; // how many it takes that it did not put there
-    int open = 0; // how many it leaves behind
+    int missing = 0; // `Q` operators without a `q` before them
+    int open = 0; // `q` operators without a `Q` after them
 };
 
-// The bytes of a picture that stands in the content, up to and with their end mark.
+// Skips the data of an inline image, including its end marker.
 void skipPicture(fz_context* context, fz_stream* content)
 {
     int last = 0;
@@ -42,7 +43,8 @@ void skipPicture(fz_context* context, fz_stream* content)
     }
 }
 
-// MuPDF's own interpreter hides this: it passes over what is missing, and closes what is open.
+// Counts the operators with MuPDF's lexer, because its interpreter ignores a `Q` without a `q`, and closes each open
+// `q` by itself.
 Balance balanceOf(const Page& page)
 {
     PDFDoc& document = *page.obj().document();
@@ -70,7 +72,7 @@ Balance balanceOf(const Page& page)
             pdf_lexbuf_fin(context, &word);
         });
     } catch (const EngineError&) {
-        // Nobody reads further than this.
+        // Readers do not process the content after this error either.
     }
     return balance;
 }
@@ -100,7 +102,8 @@ void addContent(const Page& page, const QByteArray& content, Layer layer)
     for (int i = 0, count = old.size(); i < count; ++i)
         parts.push_back(old.at(i));
 
-    // Whatever the page's own content does to the graphics state stays between these two.
+    // Encloses the original content in `q` and `Q`, so that its changes to the graphics state do not affect added
+    // content.
     if (Access::state(document).enclosedPages.insert(numberOf(raw(page))).second && !parts.empty()) {
         const auto [missing, open] = balanceOf(page);
         parts.insert(parts.begin(), document.createStream(QByteArray("q\n").repeated(1 + missing)));

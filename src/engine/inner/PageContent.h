@@ -4,14 +4,14 @@
 
 namespace rudu::inner {
 
-// Makes the object usable in the page's content and answers the name for it. `kind` is "XObject", "Font", "ExtGState",
-// … Pages often share their resources: this page gets its own first.
+// Adds an object to the page's resources, and returns its name for use in the page's content. `kind` is "XObject",
+// "Font", "ExtGState", … Pages often share their resources, so the page gets its own copy first.
 QByteArray addResource(const Page& page, const char* kind, const Obj& object);
 
 enum class Layer { Below, Above };
 
-// Adds a piece of content to what the page paints. It begins in page space with the usual state, whatever the rest of
-// the page does, and leaves nothing behind.
+// Adds content below or above that of the page. It begins in page space with the default graphics state, whatever the
+// page's own content does, and does not affect the rest of the page.
 void addContent(const Page& page, const QByteArray& content, Layer layer);
 
 } // namespace rudu::inner

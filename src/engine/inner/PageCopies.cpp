@@ -9,8 +9,8 @@
 
 namespace rudu {
 
-// Copies pages with everything on them. A form field comes along with those of its widgets that stand on the copied
-// pages, and gets another name where the form has one like it. Callers hold both documents.
+// Copies pages with their content and annotations. A form field is copied with those of its widgets that are on the
+// copied pages, and is renamed if the target's form has a field of the same name. The caller locks both documents.
 class PageCopies {
 public:
     PageCopies(const PDFDoc& source, PDFDoc& target, std::vector<Page> originals)
@@ -42,7 +42,7 @@ public:
                 continue;
             if (!signsSource(annot))
                 copy.appendAnnot(copyAnnot(annot));
-            else if (annot.appearance() && annot.bounds().hasDimensions()) // many are not meant to be seen
+            else if (annot.appearance() && annot.bounds().hasDimensions()) // many are invisible
                 copy.appendAnnot(copyLook(annot));
         }
         if (_copied == _turnEnd)
@@ -50,8 +50,8 @@ public:
         return copy;
     }
 
-    // Layers of the copied pages are shown or hidden as before. Each gets a name of its own: MuPDF mistakes one for
-    // another that says the same.
+    // Copies the visibility of the copied pages' layers. Each layer gets a unique name, because MuPDF confuses layers
+    // with equal dictionaries.
     void copyLayerStates()
     {
         const Obj model = _source.catalog().find("OCProperties");
@@ -83,15 +83,16 @@ public:
     void copyBookmarks()
     {
         for (std::size_t i = _originals.size(); i-- > 0;)
-            _copier.leadToCopy(_originals[i], _copies[i]); // the first one of each page
+            _copier.leadToCopy(_originals[i], _copies[i]); // if a page has several copies, the first one remains
         copyBookmarks({}, {}, 0);
     }
 
 private:
-    using Names = std::map<QString, int>; // with the last number behind each: thousands may want the same one
+    using Names = std::map<QString, int>; // last suffix in use per name; avoids quadratic time for equal names
 
-    // The second copy of a page is as independent of the first as of the original. But with the pages up to the next
-    // one that comes again it belongs together: links lead to them, and a field may stand on several.
+    // Begins a new group of copies. It contains all following pages up to the first one that it would contain twice.
+    // Copies in the same group belong together: links refer to pages of the group, and a field may have widgets on
+    // several of them. Copies in different groups are independent.
     void beginNextTurn()
     {
         _copier.beginNextOwner();
@@ -103,8 +104,8 @@ private:
         _isWhole = known.size() == std::size_t(_source.pageCount());
     }
 
-    // Which fields other programs calculate, and in which order. But they find what they reckon with by its name: with
-    // new names, they would take it from another form.
+    // Copies the calculation order of the form (/CO), unless pages are missing or fields were renamed. Calculations
+    // refer to fields by name, and could use the values of another form.
     void copyCalculations()
     {
         const Obj order = _source.catalog().find("AcroForm").find("CO");
@@ -125,7 +126,7 @@ private:
         if (depth > deepest)
             return;
         for (const Bookmark& original : _source.bookmarks(from)) {
-            if (!_knownBookmarks.insert(original.number()).second) // a damaged outline may lead back into itself
+            if (!_knownBookmarks.insert(original.number()).second) // the outline of a damaged file may contain cycles
                 continue;
             const Action action = original.action();
             const Obj place = copyDestination(action.destination());
@@ -182,14 +183,15 @@ private:
         copyEntries(original, copy, {"UserUnit", "Group", "BleedBox", "TrimBox", "ArtBox", "VP", "Tabs"});
     }
 
-    // Not the target.
+    // Whether the annotation is a signature of another document, which is not valid in the target.
     bool signsSource(const Annot& annot) const
     {
         return &_source != &_target && annot.type() == AnnotType::Widget && annot.field().type() == FieldType::Signature
             && inner::inheritedValue(annot.obj(), "V");
     }
 
-    // As a stamp: in the field of a missing signature, some readers show a flag in place of what it has.
+    // Copies the appearance of a signature as a stamp. In a signature field without a signature, some readers show a
+    // flag instead of the appearance.
     Annot copyLook(const Annot& signature)
     {
         Annot stamp = _target.createAnnot(AnnotType::Stamp, signature.bounds());
@@ -202,7 +204,7 @@ private:
         const bool isWidget = original.type() == AnnotType::Widget;
         const Obj field = isWidget ? original.obj().find("Parent") : Obj();
         if (field.isDict())
-            copyField(field); // before the widget leads to it
+            copyField(field); // must be copied before the widget, which refers to it
         Annot copy(_copier.copyOwned(original.obj()));
         copy.obj().erase("StructParent");
         if (&_source == &_target && copy.obj().find("NM"))
@@ -211,10 +213,11 @@ private:
             enterIntoForm(copy.obj(), field);
             renameFont(copy.obj());
         }
-        // The other form need not say that its fields are to be drawn.
+        // Stores an appearance if the source leaves it to readers to generate one, because the target's form may not
+        // request that (/NeedAppearances).
         if (isWidget && &_source != &_target && inner::showsValue(original.field()) && inner::isLeftToReader(original))
             copy.setAppearance(_target.copyObject(_scratch.drawCopy(original).appearance()));
-        // The name of a destination means nothing, or something else, in another document.
+        // Replaces named destinations, which are missing or different in another document.
         const Action action = original.action();
         if (&_source != &_target && action.type() == Action::Type::GoTo) {
             copy.obj().erase("A");
@@ -223,7 +226,7 @@ private:
         return copy;
     }
 
-    // The field without its widgets: they enter themselves.
+    // Copies a field without its widgets. `enterIntoForm` adds each of them when it is copied.
     Obj copyField(const Obj& original, int depth = 0)
     {
         if (const Obj known = _copier.ownedCopy(original))
@@ -243,7 +246,7 @@ private:
         if (originalParent.isDict() && depth < inner::deepestObject) {
             Obj parent = copyField(originalParent, depth);
             copy.put("Parent", parent);
-            if (!parent.find("Kids").isArray()) // a widget that has fields below it
+            if (!parent.find("Kids").isArray()) // the parent is a widget itself
                 parent.put("Kids", NewArray());
             parent.find("Kids").append(copy);
             return;
@@ -258,7 +261,7 @@ private:
             name = addUnique(_names, wanted.isEmpty() ? QStringLiteral("Field") : wanted);
         _hasNewNames |= name != wanted;
         copy.put("T", name);
-        if (&_source != &_target) // the other form may write in another way, or not say how
+        if (&_source != &_target) // the target's form may have other defaults, or none
             for (const char* key : {"DA", "Q"})
                 if (const Obj value = _source.catalog().find("AcroForm").find(key); value && !copy.find(key))
                     copy.put(key, _copier.copyShared(value));
@@ -280,7 +283,7 @@ private:
         return name;
     }
 
-    // The target's form, with the fonts that the source's fields are written in.
+    // Returns the form of the target, and adds the fonts of the source's form to it.
     Obj form()
     {
         Obj form = _target.catalog().find("AcroForm");
@@ -301,8 +304,8 @@ private:
         return form;
     }
 
-    // Under a new name where the target's form has another font of that name: office programs call theirs F1, F2 and
-    // so on, and each has only the letters of its document.
+    // Adds a font to the target's form and returns its name there. The font is renamed if the form has another one of
+    // that name: office software names fonts F1, F2 and so on, and embeds only the characters of the document.
     QByteArray addFont(const Obj& form, const QByteArray& wanted, const Obj& original)
     {
         Obj fonts = inner::dictAt(inner::dictAt(form, "DR"), "Font");
@@ -340,7 +343,7 @@ private:
         return copy;
     }
 
-    // Layers that neither list names.
+    // Whether layers are hidden that are neither in /ON nor in /OFF.
     static bool areHiddenAtFirst(const Obj& properties)
     {
         return properties.find("D").find("BaseState").asName() == "OFF";
@@ -377,15 +380,15 @@ private:
     const std::vector<Page> _originals;
     std::vector<Page> _copies;
     std::size_t _copied = 0;
-    std::size_t _turnEnd = 0; // no page comes twice before it
-    bool _isWhole = false; // all pages of the source are among them
-    bool _hasNewNames = false; // fields of this turn
+    std::size_t _turnEnd = 0; // end of the current group, see `beginNextTurn`
+    bool _isWhole = false; // the current group contains all pages of the source
+    bool _hasNewNames = false; // a field of the current group was renamed
     bool _hasAllPages = false; // of the source, in all turns together
     std::set<int> _knownBookmarks;
-    Names _names; // of the form's highest fields
-    std::map<QByteArray, QByteArray> _fontNames; // in the target's form, by those in the source's
-    std::map<QString, QString> _groups; // the new names of radio buttons: those of one name stay together
-    std::map<int, Bookmark> _lastBookmarks; // that were copied, by the object number of what is above them
+    Names _names; // names of the top-level fields in the target's form
+    std::map<QByteArray, QByteArray> _fontNames; // names in the target's form, by name in the source's form
+    std::map<QString, QString> _groups; // new names of radio button fields, by original name; equal names stay equal
+    std::map<int, Bookmark> _lastBookmarks; // last copied bookmark at each level, by object number of the parent
     inner::ScratchPage _scratch;
 };
 

@@ -12,7 +12,7 @@ namespace {
 using Pages = std::vector<Page>;
 using Numbers = std::unordered_set<int>;
 
-// What pages paint by name, also from within other parts, patterns, masks, letters and annotations.
+// Finds all XObjects that pages draw, including those in other forms, patterns, masks, Type 3 glyphs and annotations.
 class PaintedParts {
 public:
     Numbers numbers;
@@ -39,14 +39,14 @@ private:
 
     void addNamed(const QByteArray& name, const Obj& resources, int depth)
     {
-        constexpr qint64 asLong = 256; // takes as much time as so many letters
+        constexpr qint64 asLong = 256; // takes as much time as reading this many characters
         countReading(asLong);
         const auto meant = [&](const char* kind) {
             const Obj own = resources.find(kind).find(name.constData());
             return own ? own : _pageResources.find(kind).find(name.constData()); // many readers look there, too
         };
         const Obj part = meant("XObject");
-        for (const Obj& one : {part, part.find("SMask"), part.find("Mask")}) // masks may be in the list, too
+        for (const Obj& one : {part, part.find("SMask"), part.find("Mask")}) // masks may be in the resources, too
             numbers.insert(one.number());
         const Obj font = meant("Font");
         const Obj letters = font.find("CharProcs");
@@ -63,7 +63,7 @@ private:
             addContent(drawing, own ? own : resourcesAround, depth + 1);
     }
 
-    // Those of an annotation: for each state, pressed or not.
+    // Adds the appearances of an annotation, which may have several states.
     void addDrawings(const Obj& drawings, int depth = 0)
     {
         constexpr int deepest = 2;
@@ -72,12 +72,13 @@ private:
             const Obj own = drawing.find("Resources");
             if (!drawing.isStream())
                 addDrawings(drawing, depth + 1);
-            else if (!own || own.find("XObject") || own.find("Pattern")) // most are mere lines
+            else if (!own || own.find("XObject") || own.find("Pattern")) // most appearances only draw lines
                 addDrawing(drawing, _pageResources, depth);
         }
     }
 
-    // With what only looks like one in texts and pictures: none may be missed. Thousands of pages may have one content.
+    // Returns all names in a content stream. The result may also contain parts of strings and images that look like
+    // names, because no name may be missed. It is cached, because thousands of pages may share one stream.
     const std::set<QByteArray>& namesIn(const Obj& content)
     {
         const auto [known, isNew] = _names.try_emplace(inner::placeOf(content));
@@ -115,18 +116,19 @@ private:
 
     void countReading(qint64 letters)
     {
-        constexpr qint64 most = qint64(1) << 30; // a trap has a thousand times as much
+        constexpr qint64 most = qint64(1) << 30; // malicious files have a thousand times as much
         if ((_readSize += letters) > most)
             throw FormatError(QStringLiteral("These pages have too much content."));
     }
 
     Obj _pageResources;
     qint64 _readSize = 0;
-    std::map<inner::Place, std::set<QByteArray>> _names; // in each stream
-    std::set<std::tuple<inner::Place, inner::Place, inner::Place>> _seen; // content, and what its names stand for
+    std::map<inner::Place, std::set<QByteArray>> _names; // names in each content stream
+    std::set<std::tuple<inner::Place, inner::Place, inner::Place>> _seen; // processed streams and their resources
 };
 
-// Also those within parts: who stamps or numbers pages often wraps the content of each in one, with the whole list.
+// Calls `work` for each XObject dictionary in the resources of the pages, including those of nested forms. Software
+// that adds stamps or page numbers often moves the content of a page to a form with all of its resources.
 void forEachList(const Pages& pages, const std::function<void(Obj)>& work)
 {
     std::set<inner::Place> seen;
@@ -163,7 +165,7 @@ Numbers listedByBoth(const Pages& some, const Pages& others)
     return numbers;
 }
 
-// Of these, what the pages do not paint.
+// Returns those of the objects that the pages do not draw.
 Numbers unpaintedOf(Numbers numbers, const Pages& pages)
 {
     PaintedParts painted;
@@ -173,7 +175,7 @@ Numbers unpaintedOf(Numbers numbers, const Pages& pages)
             std::erase_if(numbers, [&](int number) { return painted.numbers.contains(number); });
         }
     } catch (const Error&) {
-        return {}; // what cannot be read may paint all of them
+        return {}; // unreadable content may draw any of them
     }
     return numbers;
 }
@@ -188,7 +190,7 @@ Split split(const PDFDoc& document, const std::set<int>& pageNumbers)
         for (int number = 1; number <= document.pageCount(); ++number)
             (pageNumbers.contains(number) ? pages.these : pages.others).push_back(document.page(number));
     } catch (const Error&) {
-        return {}; // a damaged file may have fewer than it says
+        return {}; // a damaged file may have fewer pages than its page count
     }
     return pages;
 }
@@ -208,7 +210,7 @@ void PDFDoc::removePartsOf(const std::set<int>& pageNumbers)
     const auto [these, others] = split(*this, pageNumbers);
     Numbers gone = listedByBoth(these, others);
     std::erase_if(gone, [foreign = unpaintedOf(gone, these)](int number) { return foreign.contains(number); });
-    gone = unpaintedOf(std::move(gone), others); // reads all of them, but only where a picture goes
+    gone = unpaintedOf(std::move(gone), others); // reads all other pages, but only if there is something to remove
     forEachList(gone.empty() ? Pages() : others, [&](Obj parts) {
         for (const QByteArray& name : parts.keys())
             if (gone.contains(parts.find(name.constData()).number()))

@@ -6,8 +6,8 @@
 
 namespace rudu::inner {
 
-// Many programs write one list of pictures, and of whatever else is painted by name, for all pages. Answers those that
-// these pages have in it only because others do, by object number.
+// Returns the object numbers of images and other XObjects that are in the resources of these pages and of other pages,
+// but are not drawn on these pages. Much software writes a single resource dictionary for all pages.
 std::unordered_set<int> partsOfOthers(const PDFDoc& document, const std::set<int>& pageNumbers);
 
 } // namespace rudu::inner

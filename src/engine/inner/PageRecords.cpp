@@ -17,10 +17,11 @@ namespace rudu::inner {
 
 namespace {
 
-// About what is near the view: pages side by side, those before and after them, and some in the thumbnails.
+// Enough for the pages in the view, the pages before and after them, and some thumbnails.
 constexpr std::size_t maxRecords = 24;
 constexpr qint64 maxBytes = 1'000'000'000;
-// Beyond this only what may be on the screen: pages that take each other's place would be read again for each cell.
+// Above this size, only `minRecords` pages are kept. They may all be visible at the same time. If they replaced each
+// other in the cache, they would be recorded again for each tile.
 constexpr qint64 maxKeptBytes = 100'000'000;
 constexpr std::size_t minRecords = 4;
 
@@ -45,7 +46,7 @@ private:
     DeviceHold _device;
 };
 
-// Answers nothing when it was cancelled. `isCut` tells whether the rest could not be read.
+// Returns nothing if it was canceled. Sets `isCut` if the rest of the content could not be read.
 std::optional<Effort> runContent(const LoadedPage& page, fz_device& device, Cancel& cancel, bool& isCut)
 {
     const fz_matrix transform = page.toPageSpace();
@@ -77,7 +78,7 @@ bool recordContent(PageRecord& record, const Page& page, const LoadedPage& loade
     constexpr int denseCalls = 10'000;
     if (effort->calls >= denseCalls) {
         record.denseContent = std::make_shared<DenseContent>(record.content, page.cropBox().height());
-        record.contentBytes *= 3; // the lists of its rows hold all of it twice more
+        record.contentBytes *= 3; // the lists of the rows contain each element twice
     }
     return true;
 }
@@ -90,7 +91,7 @@ bool paint(pdf_annot* annot, fz_matrix transform, fz_device& device, Cancel& can
     return calls.has_value();
 }
 
-// The frame around a link, which stands in no appearance.
+// Draws the border of a link, which has no appearance stream.
 void paintFrame(const Annot& link, fz_device& device)
 {
     const Obj entries = link.obj();
@@ -132,8 +133,8 @@ bool isFillable(const Annot& annot)
     return field.type() > FieldType::PushButton && !field.has(FieldFlag::ReadOnly) && !annot.isHidden();
 }
 
-// Records what lies on the page's content. MuPDF keeps fields apart from other annotations, and links from both: each
-// is met here in the page's order, so that ink over a field stays over it.
+// Records the annotations of a page in z-order, so that ink over a form field stays over it. MuPDF has separate lists
+// for form fields, links and other annotations.
 class LayerRecorder {
 public:
     LayerRecorder(const Page& page, const LoadedPage& loaded, bool isForPaper, Cancel& cancel)
@@ -141,7 +142,7 @@ public:
     {
     }
 
-    // False when it was cancelled.
+    // Returns false if it was canceled.
     bool run(pdf_annot* annotation, pdf_annot* field)
     {
         const auto isAt = [](pdf_annot* next, const Annot& annot) {
@@ -159,7 +160,7 @@ public:
             } else if (annot.type() == AnnotType::Link && (!_isForPaper || annot.isPrinted())) {
                 paintFrame(annot, deviceFor(false));
             } else if (annot.isValid() && annot.type() != AnnotType::Popup && !annot.appearance()) {
-                if (!add(nullptr, annot, annot.type() == AnnotType::Widget)) // MuPDF does not see it
+                if (!add(nullptr, annot, annot.type() == AnnotType::Widget)) // not in MuPDF's lists of annotations
                     return false;
             }
         }
@@ -173,18 +174,19 @@ public:
     }
 
 private:
-    // MuPDF puts up a flag where a signature is missing.
+    // MuPDF draws a flag in signature fields without a signature.
     static bool isFlag(const Annot& annot)
     {
         return annot.type() == AnnotType::Widget && annot.field().type() == FieldType::Signature;
     }
 
-    // It is of no use on paper, nor where somebody has signed by hand.
+    // Whether to omit the flag: on paper, and if there is another annotation in the field, such as a handwritten
+    // signature.
     bool isIdleFlag(const Annot& annot)
     {
         if (!isFlag(annot))
             return false;
-        constexpr int mostFlags = 500; // nobody signs in more places, and each flag brings its font
+        constexpr int mostFlags = 500; // limits the memory, because each flag has its own font
         if (_isForPaper || ++_flagCount > mostFlags)
             return true;
         if (!_marks) {
@@ -218,13 +220,14 @@ private:
         if (_isForPaper && !annot.isPrinted())
             return true;
         fz_matrix turn = toMuPdf(annot.uprightTurn(_page.rotation()));
-        // MuPDF draws as for a screen, and keeps notes upright only when they ask for it.
+        // Adapts the flags for MuPDF, which always draws annotations as for the screen, and keeps notes upright only if
+        // their flags require it. `turn` keeps them upright instead.
         const int flags = annot.obj().find("F").asInt().value_or(0);
         const int lentFlags = (_isForPaper && annot.isHidden() ? printFlag : flags) & ~uprightFlag;
         std::optional<LentEntry> lent;
         if (lentFlags != flags)
             lent.emplace(annot.obj(), "F", makeObject(*_page.obj().document(), lentFlags).get());
-        std::optional<LentEntry> place; // MuPDF takes all of the page for a missing one
+        std::optional<LentEntry> place; // MuPDF uses the whole page if /Rect is missing
         if (!annot.obj().find("Rect").isArray())
             place.emplace(annot.obj(), "Rect", makeObject(*_page.obj().document(), Rectangle2D()).get());
         std::optional<LentEntry> tick;
@@ -239,7 +242,7 @@ private:
             return paint(shown, fz_concat(_loaded.toPageSpace(), turn), device, _cancel);
         if (isIdleFlag(annot))
             return true;
-        if (isFlag(annot)) { // MuPDF draws it as if each field were upright
+        if (isFlag(annot)) { // MuPDF ignores the rotation of the field
             const int quarters = annot.obj().find("MK").find("R").asInt().value_or(0) / 90 % 4;
             const Rectangle2D box = annot.bounds();
             const Matrix2D rotation = Matrix2D::createRotation(Angle::fromDegrees(90.0 * quarters), box.center());
@@ -259,7 +262,7 @@ private:
                 return annotation ? annotation : pdf_first_widget(context, loaded.get());
             });
             return !drawn || paint(drawn, fz_concat(loaded.toPageSpace(), turn), device, _cancel);
-        } catch (const EngineError&) { // a damaged one must not keep the page from being shown
+        } catch (const EngineError&) { // a damaged annotation must not prevent the page from being shown
             return true;
         }
     }
@@ -268,16 +271,16 @@ private:
     const LoadedPage& _loaded;
     const bool _isForPaper;
     Cancel& _cancel;
-    std::optional<std::vector<Point2D>> _marks; // the middles of what may lie on a field; none until somebody asks
+    std::optional<std::vector<Point2D>> _marks; // centers of annotations that may be in a field; filled on first use
     std::vector<PageRecord::Layer> _layers;
     std::unique_ptr<Recorder> _open;
     bool _isOpenForFields = false;
     int _flagCount = 0;
-    std::vector<fz_rect> _fillable; // of the open layer
+    std::vector<fz_rect> _fillable; // fields in the open layer
     ScratchPage _scratch;
 };
 
-// Looks up from the wait now and then.
+// Waits for the document's mutex, but gives up if `cancel` is set.
 std::unique_lock<std::recursive_timed_mutex> lockUnlessCanceled(const PDFDoc& document, const Cancel& cancel)
 {
     std::unique_lock lock(document.mutex(), std::defer_lock);
@@ -285,12 +288,12 @@ std::unique_lock<std::recursive_timed_mutex> lockUnlessCanceled(const PDFDoc& do
     return lock;
 }
 
-// Takes over from the older record what still holds.
+// Reuses the content of the older record if it has not changed since.
 RecordHold record(const Page& page, const PageRecord* older, bool isForPaper, Cancel& cancel)
 {
     const PDFDoc& document = *page.obj().document();
     const LoadedPage loaded(page);
-    cancel.forgetWords(); // those of another page
+    cancel.forgetWords(); // counted for another page
     auto record = std::make_shared<PageRecord>();
     record->pageNumber = numberOf(raw(page));
     record->revision = Access::state(document).revision;
@@ -322,7 +325,7 @@ RecordHold PageRecords::recordOf(const Page& page, bool keep, Cancel& cancel)
     const PDFDoc& document = *page.obj().document();
     const State& state = Access::state(document);
     const int number = numberOf(raw(page));
-    // Without the mutex: while the document is being saved, nothing changes and all that is known can be drawn.
+    // Looks for the record without locking the document, so that known pages can be drawn while it is being saved.
     RecordHold known = find(number);
     if (known && known->revision == state.revision)
         return known;

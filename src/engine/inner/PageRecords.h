@@ -8,33 +8,35 @@
 
 namespace rudu::inner {
 
-// What a page paints, in page space. Any number of threads draw it at once, without the document's mutex.
+// Display lists of a page, in page space. Any number of threads can draw them at the same time, without locking the
+// document.
 struct PageRecord {
     ListHold content;
-    std::shared_ptr<DenseContent> denseContent; // the same, when it is a lot
-    // What lies on it, in the page's order: lists of form fields and of other annotations take turns.
+    std::shared_ptr<DenseContent> denseContent; // the same content for tiles, if it has very many elements
+    // Annotations in z-order. Consecutive form fields share a layer, and so do consecutive other annotations.
     struct Layer {
         ListHold list;
         bool isFields = false;
-        std::vector<fz_rect> fillable; // where a reader can enter something
+        std::vector<fz_rect> fillable; // rectangles of the fields that can be filled in
     };
     std::vector<Layer> layers;
-    qint64 contentBytes = 0; // about
+    qint64 contentBytes = 0; // estimated size of the content
 
-    int pageNumber = 0; // of its object, which keeps it wherever the page moves
+    int pageNumber = 0; // object number of the page, which does not change when the page is moved
     quint64 contentRevision = 0;
-    quint64 revision = 0; // of the document, when annotations and fields were recorded
+    quint64 revision = 0; // revision of the document when annotations and fields were recorded
 };
 using RecordHold = std::shared_ptr<const PageRecord>;
 
-// The records of the pages that one document showed last.
+// Cache with the display lists of a document's most recently shown pages.
 class PageRecords {
 public:
-    // Records anew what has changed since the last time. None when it was cancelled.
+    // Returns the record of a page, and updates what has changed since it was made. Returns null if it was canceled.
     RecordHold recordOf(const Page& page, bool keep, Cancel& cancel);
-    // The page as it is printed. Some annotations are for the screen only, others for paper.
+    // Records a page for printing. Some annotations are only visible on the screen, others only on paper.
     RecordHold recordForPaper(const Page& page, Cancel& cancel);
-    // Before the mutex is held for long: makes sure that the pages which are shown can still be drawn then.
+    // Updates all cached records. Call this before locking the document for a long time, so that the visible pages can
+    // still be drawn meanwhile.
     void refresh(const PDFDoc& document);
     void clear();
 
@@ -43,7 +45,7 @@ private:
     void store(const RecordHold& record);
 
     std::mutex _mutex;
-    std::vector<RecordHold> _records; // the last used one at the end
+    std::vector<RecordHold> _records; // the most recently used one at the end
 };
 
 } // namespace rudu::inner

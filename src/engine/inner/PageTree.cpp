@@ -10,7 +10,7 @@ namespace {
 
 using Pages = std::vector<ObjHold>;
 
-constexpr int deepest = 200; // levels of a tree; more is a trap
+constexpr int deepest = 200; // levels of a tree; only malicious files have more
 
 bool isDict(pdf_obj* object)
 {
@@ -30,8 +30,8 @@ bool isPage(pdf_obj* object)
     return numberOf(object) > 0 && isDict(object) && !isNode(object);
 }
 
-// In damaged files there are pages that stand right in the list, and lost ones. A blank page keeps the numbers of the
-// others.
+// Turns an entry of the page tree into a valid page. In damaged files, pages may be direct objects or missing. A
+// missing page becomes a blank one, so that the others keep their page numbers.
 ObjHold asPage(pdf_document* pdf, pdf_obj* object)
 {
     const bool isLost = !isDict(object);
@@ -43,7 +43,7 @@ ObjHold asPage(pdf_document* pdf, pdf_obj* object)
     }));
 }
 
-// Neither it nor what stood on it is there any more.
+// Whether the page is missing, or refers to missing content.
 bool isLost(pdf_obj* page)
 {
     return call([&](fz_context* context) {
@@ -60,8 +60,8 @@ bool isLost(pdf_obj* page)
 // Collects the references to all pages below a node.
 class Walk {
 public:
-    // A trusting walk believes a node whose count equals the number of its children that all of them are pages. So it
-    // reads none of them, which is most of the work in a long document.
+    // With `isTrusting`, all children of a node count as pages if their number equals the page count of the node. They
+    // are not read, which saves most of the time in a long document.
     explicit Walk(bool isTrusting) : _isTrusting(isTrusting) { }
 
     void visit(pdf_obj* node, int depth = 0)
@@ -70,8 +70,8 @@ public:
             return;
         pdf_obj* const kids = call([&](fz_context* context) { return pdf_dict_get(context, node, PDF_NAME(Kids)); });
         if (const int list = numberOf(kids); list > 0 && !_seen.insert(list).second)
-            return; // ten thousand nodes with one list would be more pages than the memory has room for
-        constexpr std::size_t mostPages = 1'000'000; // a trap names the same one ten million times
+            return; // if thousands of nodes shared one array, the pages would exhaust the memory
+        constexpr std::size_t mostPages = 1'000'000; // malicious files refer to the same page ten million times
         const int room = int(mostPages - pages.size());
         const int count = std::min(room, call([&](fz_context* context) { return pdf_array_len(context, kids); }));
         const int pageCount =
@@ -108,7 +108,7 @@ private:
     std::unordered_set<int> _seen;
 };
 
-// What the page had from the nodes between it and the root, it gets for itself.
+// Copies attributes to the page that it inherits from the nodes between it and the root.
 void takeOverInherited(Obj& page, const Obj& root)
 {
     Obj node = page.find("Parent");
@@ -118,13 +118,13 @@ void takeOverInherited(Obj& page, const Obj& root)
             if (!value || page.find(key))
                 continue;
             const bool isLarge = value.isDict() || value.size() > Obj::usualNumbers;
-            if (isLarge && numberOf(raw(value)) == 0) // one object for all of them, not a copy for each
+            if (isLarge && numberOf(raw(value)) == 0) // one object for all pages, instead of a copy for each
                 value = node.put(key, page.document()->createObject(value));
             page.put(key, value);
         }
 }
 
-// The kinds of page labels, by the index of the first page that has each.
+// Collects the page label dictionaries, by index of the first page to which each applies.
 void collectLabels(const Obj& node, std::map<int, Obj>& labels, std::unordered_set<int>& seen, int depth = 0)
 {
     if (const int number = numberOf(raw(node)); number > 0 && !seen.insert(number).second)
@@ -215,7 +215,7 @@ PageTree::PageTree(const PDFDoc& document) : _lock(document), _document(document
     _state.hasReadablePages = (isDamaged ? lostPages() : 0) < _state.pages->size();
     if (isDamaged && _state.hasReadablePages) {
         straighten();
-        _state.hasReadablePages = count() > 0; // what was believed to be a page may be a branch without any
+        _state.hasReadablePages = count() > 0; // an assumed page may be a node without pages
     }
 }
 
@@ -233,7 +233,8 @@ std::size_t PageTree::lostPages() const
 
 void PageTree::straighten()
 {
-    // A page that turns out to be a branch was believed too early. Otherwise the pages stay those that everyone knows.
+    // Reads the tree again if an assumed page is a node. Otherwise keeps the known page objects, because they are in
+    // use.
     if (std::ranges::any_of(*_state.pages, [](const ObjHold& page) { return isNode(page.get()); }))
         _state.pages = read(_document);
     const int promised = _document.catalog().find("Pages").find("Count").asInt().value_or(0);
@@ -266,7 +267,7 @@ int PageTree::numberOf(const Page& page)
     return found == _state.pageNumbers.end() ? 0 : found->second;
 }
 
-// The root of the tree with every page as its own child.
+// Makes all pages direct children of the root, and returns the root.
 Obj PageTree::flatRoot()
 {
     Obj root = _document.catalog().find("Pages");
@@ -274,10 +275,10 @@ Obj PageTree::flatRoot()
         return root;
     auto& document = const_cast<PDFDoc&>(_document);
     if (!_document.catalog().isDict()) {
-        const Obj created = document.createObject(NewDict()); // the first new object brings a new trailer
+        const Obj created = document.createObject(NewDict()); // the first new object replaces the trailer
         _document.trailer().put("Root", created).put("Type", Name{"Catalog"});
     }
-    if (!isNode(raw(root))) // also the only page
+    if (!isNode(raw(root))) // it may be the only page
         root = _document.catalog().put("Pages", document.createObject(NewDict()));
 
     Obj kids = document.createObject(NewArray());
@@ -296,7 +297,7 @@ Obj PageTree::flatRoot()
     return root;
 }
 
-// Each kind of labels goes on beginning at its own page.
+// Moves the ranges of page labels, so that each range still begins at the same page.
 void PageTree::moveLabels(int firstIndex, int shift)
 {
     const Obj tree = labelTree(_document);

@@ -4,20 +4,21 @@
 
 namespace rudu::inner {
 
-// The order of the pages. Reading walks the file's tree once. The first change hangs all pages on its root; from then
-// on a change is one step in one list. The pages themselves stay the objects that they are.
+// The order of the pages. The page tree of the file is read once. The first change makes all pages direct children of
+// the root, so that each change affects only one array. The page objects stay the same.
 class PageTree {
 public:
     explicit PageTree(const PDFDoc& document);
 
-    // As they are in the file's tree.
+    // Returns the pages in the file's tree. `isTrusting` is faster, but may return inner nodes as pages.
     static std::vector<ObjHold> read(const PDFDoc& document, bool isTrusting = false);
 
     int count() const { return int(_state.pages->size()); }
     Page page(int number);
     int numberOf(const Page& page); // 0 when it is not in the tree
 
-    // Leaves a tree that means the same to everyone, MuPDF included. That is no change that anybody made.
+    // Rewrites the page tree, so that MuPDF and other software read the same pages as this program. This does not count
+    // as a change of the document.
     void straighten();
     void insert(int before, const Page& page);
     void remove(int number);

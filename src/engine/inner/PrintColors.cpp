@@ -8,7 +8,8 @@ namespace {
 
 using Light = std::array<float, 3>;
 
-// Offset print on coated paper. Cyan counts 1, magenta 2, yellow 4, and those over each other their sum.
+// RGB colors of offset print on coated paper. The index is the sum of the inks that are printed over each other: cyan
+// is 1, magenta 2 and yellow 4.
 constexpr std::array<Light, 8> paper = {{{1, 1, 1}, {0, 0.678F, 0.937F}, {0.925F, 0, 0.549F}, {0.18F, 0.192F, 0.573F},
     {1, 0.949F, 0}, {0, 0.651F, 0.314F}, {0.929F, 0.11F, 0.141F}, {0.212F, 0.212F, 0.224F}}};
 
@@ -17,8 +18,8 @@ void showInLight(fz_context* context, fz_colorspace*& space)
     fz_drop_colorspace(context, std::exchange(space, fz_keep_colorspace(context, fz_device_rgb(context))));
 }
 
-// Takes the pixels over. Light lies where the inks lay: side by side, and in each thread that draws the picture, they
-// would need twice the memory.
+// Converts pixels to RGB and takes ownership of them. Works in place, because each thread that draws the image would
+// otherwise need twice the memory.
 fz_pixmap* paintLight(fz_context* context, fz_pixmap* pixels)
 {
     if (!fz_colorspace_is_cmyk(context, pixels->colorspace)) {
@@ -35,7 +36,7 @@ fz_pixmap* paintLight(fz_context* context, fz_pixmap* pixels)
             const float opacity = pixels->alpha ? from[4] : 255;
             const float full = std::max(1.F, opacity);
             for (const float part : lightOf({from[0] / full, from[1] / full, from[2] / full, from[3] / full}))
-                *to++ = uchar(part * opacity); // cut off, as where MuPDF fills an area
+                *to++ = uchar(part * opacity); // truncated, as MuPDF does when it fills an area
             if (pixels->alpha)
                 *to++ = uchar(opacity);
         }
@@ -63,7 +64,8 @@ fz_pixmap* decode(fz_context* context, fz_image* image, fz_irect* area, int widt
     return paintLight(context, inks->get_pixmap(context, inks, area, width, height, reduction));
 }
 
-// What comes decoded, as JPEG 2000 does, is large and stays so in a record. Nobody needs it in inks as well.
+// Converts an image that MuPDF has already decoded, such as a JPEG 2000 image. Replaces the CMYK pixels, which are
+// large and not needed any more.
 void showAsLight(fz_context* context, fz_image& image)
 {
     auto* const decoded = reinterpret_cast<fz_pixmap_image*>(&image);
@@ -74,17 +76,18 @@ void showAsLight(fz_context* context, fz_image& image)
     image.n = 3;
 }
 
-// MuPDF's store finds the pictures in light by those in inks: what all pages show is decoded once.
+// Makes MuPDF's store find the RGB version of an image by the CMYK version, so that an image on several pages is
+// decoded only once.
 constexpr fz_store_type inLight = {"picture in light",
     [](fz_context*, fz_store_hash* hash, void* image) {
         hash->u.pi.ptr = inksOf(image);
         return 1;
     },
-    [](fz_context*, void* image) { return image; }, // the store has it anyway
+    [](fz_context*, void* image) { return image; }, // no reference needed, because the key is the image itself
     [](fz_context*, void*) {}, [](fz_context*, void* a, void* b) { return int(inksOf(a) != inksOf(b)); },
     [](fz_context*, char* text, std::size_t size, void* image) { fz_snprintf(text, size, "(%p)", image); }, nullptr};
 
-// Most gradients have a table of 256 colours, each with its opacity. MuPDF 1.25 keeps it elsewhere than 1.21.
+// Most gradients have a table of 256 colors with opacity. MuPDF 1.21 and 1.25 store it in different ways.
 constexpr int tableSize = 256;
 
 float* colorIn(auto& gradient, int index)
@@ -95,7 +98,8 @@ float* colorIn(auto& gradient, int index)
         return gradient.use_function ? gradient.function[index] : nullptr;
 }
 
-// The table then tells places in a palette: it may have no room for three parts.
+// Moves the colors of a gradient's table to a palette, and replaces them with indices, because the table may have no
+// room for three components.
 fz_colorspace* newPalette(fz_context* context, fz_shade& gradient)
 {
     auto* const colors = static_cast<uchar*>(fz_malloc(context, 3 * tableSize));
@@ -113,7 +117,7 @@ fz_colorspace* newPalette(fz_context* context, fz_shade& gradient)
     return palette;
 }
 
-// Converts each colour when it is asked for.
+// Creates a color space that converts each color when it is used.
 fz_colorspace* newLight(fz_context* context, fz_colorspace* inks)
 {
     fz_colorspace* const space = fz_new_colorspace(context, FZ_COLORSPACE_SEPARATION, 0, inks->n, "Print");
@@ -139,7 +143,7 @@ Light lightOf(const std::array<float, 4>& inks)
                 mixed[i][part] = mixed[2 * i][part] * (1 - amount) + mixed[2 * i + 1][part] * amount;
     }
     for (float& part : mixed[0])
-        part *= 1 - std::clamp(inks[3], 0.F, 1.F); // black stays black: most text is printed in it
+        part *= 1 - std::clamp(inks[3], 0.F, 1.F); // black stays black, because most text is printed in it
     return mixed[0];
 }
 
@@ -187,7 +191,7 @@ fz_image* findLight(fz_context* context, fz_image* inks)
 void forgetUnusedLight(fz_context* context)
 {
     const auto isUnused = [](fz_context*, void*, void* image) {
-        const fz_key_storable& users = static_cast<fz_image*>(image)->key_storable; // some only look for their pixels
+        const fz_key_storable& users = static_cast<fz_image*>(image)->key_storable; // cached pixels also refer to it
         return int(users.storable.refs == users.store_key_refs + 1);
     };
     fz_filter_store(context, isUnused, nullptr, &inLight);

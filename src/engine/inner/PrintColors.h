@@ -4,20 +4,21 @@
 
 #include <array>
 
-// What is meant for print tells the amounts of four inks. Without colour profiles, MuPDF takes them for pure light, and
-// photos and brochures would shine like neon. Here they look as on paper.
+// Conversion of CMYK colors to RGB as they look in print. Without color profiles, MuPDF uses a simple formula, which
+// shows photos and brochures in neon colors.
 namespace rudu::inner {
 
-// Red, green and blue, of cyan, magenta, yellow and black; all from 0 to 1.
+// Converts cyan, magenta, yellow and black to red, green and blue. All values are from 0 to 1.
 std::array<float, 3> lightOf(const std::array<float, 4>& inks);
 
-// Whether its colours are mixed of inks in the end, and MuPDF knows no better way to show them.
+// Whether the color space is based on CMYK, and has no ICC profile that MuPDF can use.
 bool isOfInks(const fz_colorspace* space);
 
-// To be called as MuPDF's own functions. The first takes colours of any space.
+// These functions throw MuPDF's errors, so call them like functions of MuPDF. `toLight` accepts colors of any color
+// space.
 void toLight(fz_context* context, fz_colorspace* space, const float* color, float* light);
-fz_image* findLight(fz_context* context, fz_image* inks); // the same picture, for all pages that show it
-void forgetUnusedLight(fz_context* context); // what no page shows any more, or its inks would fill the memory
+fz_image* findLight(fz_context* context, fz_image* inks); // returns the RGB version, which all pages share
+void forgetUnusedLight(fz_context* context); // frees RGB versions that no page uses, together with their CMYK images
 void showAsLight(fz_context* context, fz_shade& gradient);
 
 } // namespace rudu::inner

@@ -9,7 +9,8 @@ namespace rudu::inner {
 
 namespace {
 
-// The annotation with all that its kind inherits, but without what leads back to its page and so to the whole document.
+// Copies an annotation, including inherited entries of form fields, but without references that lead to its page, and
+// so to the whole document.
 ObjHold standaloneCopy(pdf_document* pdf, pdf_obj* annot)
 {
     ObjHold copy(call([&](fz_context* context) { return pdf_copy_dict(context, annot); }));
@@ -25,7 +26,7 @@ ObjHold standaloneCopy(pdf_document* pdf, pdf_obj* annot)
         }
         for (const char* const key : {"P", "Parent", "Popup", "IRT", "AP"})
             pdf_dict_dels(context, copy.get(), key);
-        // What names an object that the file does not have counts as null, but cannot be copied.
+        // Drops references to missing objects. They count as null, but cannot be copied.
         for (int i = pdf_dict_len(context, copy.get()) - 1; i >= 0; --i)
             if (pdf_is_null(context, pdf_dict_get_val(context, copy.get(), i)))
                 pdf_dict_del(context, copy.get(), pdf_dict_get_key(context, copy.get(), i));
@@ -33,7 +34,7 @@ ObjHold standaloneCopy(pdf_document* pdf, pdf_obj* annot)
     return copy;
 }
 
-// Some programs name the states of a check box, but draw none of them, or give them no area.
+// Whether a check box has named states without a visible appearance, as some software writes it.
 bool hasStatesOnly(const Annot& annot)
 {
     const Obj states = annot.obj().find("AP").find("N");
@@ -68,7 +69,7 @@ bool isLeftToReader(const Annot& annot)
 void drawForReader(const Page& page, const Annot& annot)
 {
     if (annot.type() == AnnotType::Widget && showsValue(annot.field()))
-        annot.field().refreshAppearance(); // with letters of every script
+        annot.field().refreshAppearance(); // supports characters of all scripts
     else
         makeAppearance(page, annot);
 }
@@ -87,7 +88,7 @@ Annot ScratchPage::drawCopy(const Annot& original)
         return pdf_add_object_drop(context, Access::pdf(*_document), grafted);
     })));
     if (original.type() == AnnotType::Widget && isSwitch(original.field().type()) && original.field().isOn())
-        twin.obj().put("AS", Name{"On"}); // MuPDF does not ask for the value
+        twin.obj().put("AS", Name{"On"}); // MuPDF ignores the value of the field
     _page.obj().put("Annots", NewArray()).append(twin.obj());
     drawForReader(_page, twin);
     return twin;

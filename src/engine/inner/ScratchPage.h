@@ -5,22 +5,24 @@
 
 namespace rudu::inner {
 
-bool showsValue(const Field& field); // as a text; check boxes have pictures for their states
+bool showsValue(const Field& field); // as text, while check boxes have an appearance for each state
 
-// Other programs leave it to the reader to draw some annotations: they give them no appearance, or say that the form's
-// are out of date. And nobody is to take a password field for filled in that has no value.
+// Whether this program has to generate the appearance of an annotation. Some files have no appearances, or mark those
+// of the form as outdated (/NeedAppearances). Those of password fields are never used, because they may show characters
+// although the file contains no password.
 bool isLeftToReader(const Annot& annot);
 void drawForReader(const Page& page, const Annot& annot);
 
-// Draws copies of such annotations, in a document of its own: the one that they are from stays as it is.
+// Generates the appearance of such annotations on copies in a temporary document, so that the original document does
+// not change.
 class ScratchPage {
 public:
-    // The only annotation on the page until the next one comes.
+    // Returns the copy. It is the only annotation on the page, and is replaced by the next call.
     Annot drawCopy(const Annot& original);
     const Page& page() const { return _page; }
 
 private:
-    std::shared_ptr<PDFDoc> _document; // none until there is something to draw
+    std::shared_ptr<PDFDoc> _document; // created on first use
     Page _page;
 };
 

@@ -10,11 +10,12 @@ namespace {
 
 constexpr qint64 endSize = 4096;
 
-// The place of one reader in the source.
+// State of a stream.
 struct Reader {
     std::shared_ptr<Source> source;
     qint64 offset = 0;
-    // MuPDF puts a byte back also when there was none to read, and then reads it: so one stands before the others.
+    // At the end of the file, MuPDF puts back a byte that it has not read, and then reads it. So there is an extra byte
+    // before the buffer.
     std::array<unsigned char, 1 + 16384> buffer = {' '};
 
     unsigned char* begin() { return buffer.data() + 1; }
@@ -25,7 +26,7 @@ int readOn(fz_context* context, fz_stream* stream, size_t)
     auto* const reader = static_cast<Reader*>(stream->state);
     const qint64 count = reader->source->read(
         reader->offset, reinterpret_cast<char*>(reader->begin()), qint64(reader->buffer.size()) - 1);
-    if (count < 0) // of any other error MuPDF makes the end of the file, and repairs the document to what is left
+    if (count < 0) // MuPDF treats other errors as the end of the file, and drops the rest in a repair
         fz_throw(context, FZ_ERROR_TRYLATER, Source::awayText);
     if (count == 0)
         return EOF;
@@ -65,7 +66,7 @@ StreamHold Source::openStream(std::shared_ptr<Source> source)
     reader->source = std::move(source);
     unsigned char* const begin = reader->begin();
     const auto drop = [](fz_context*, void* state) { delete static_cast<Reader*>(state); };
-    // MuPDF drops the reader by itself when it cannot make the stream.
+    // MuPDF deletes the reader if it cannot create the stream.
     void* const state = reader.release();
     StreamHold stream(call([&](fz_context* context) { return fz_new_stream(context, state, readOn, drop); }));
     stream->seek = seekTo;
@@ -91,14 +92,14 @@ qint64 Source::read(qint64 offset, char* target, qint64 count)
         return isThere ? _device->read(target, qMin(count, _size - offset)) : -1;
     };
     qint64 done = readOnce();
-    if (done <= 0 && findAgain()) // a server that crashed may also come back with less of the file
+    if (done <= 0 && findAgain()) // after a server has crashed, the file may also be shorter
         done = readOnce();
     _hasFailed |= done <= 0;
     return done > 0 ? done : -1;
 }
 
-// What was open on a disk that goes away stays dead, also when the disk is back. A PDF ends with the places of its
-// objects: by that it is known again.
+// Opens the file again, because open files stay unusable after their disk was disconnected, even if it is connected
+// again. The end of the file identifies it, because a PDF ends with the offsets of its objects.
 bool Source::findAgain()
 {
     const QString path = [&] {

@@ -9,7 +9,7 @@
 
 namespace rudu::inner {
 
-// The bytes that a document was opened from. They stay as they are for as long as the document is open.
+// The bytes that a document was opened from. They do not change while the document is open.
 class Source {
 public:
     static constexpr char awayText[] =
@@ -17,18 +17,18 @@ public:
 
     explicit Source(std::shared_ptr<QIODevice> device);
 
-    // A reader of its own: several may stand at different places, as long as one thread reads at a time.
+    // Creates a stream with its own position. Several streams can exist, but only one thread may read at a time.
     static StreamHold openStream(std::shared_ptr<Source> source);
 
     qint64 size() const { return _size; } // the file itself may grow
     qint64 read(qint64 offset, char* target, qint64 count);
     void copyTo(QIODevice& target) { copyTo(target, _size); }
-    void copyTo(QIODevice& target, qint64 size); // the first so many bytes
-    bool hasFailed() const { return _hasFailed; } // at any time
-    int handle() const; // of the file; -1 when there is none
-    // Keeps the bytes in memory, because the device is about to be overwritten.
+    void copyTo(QIODevice& target, qint64 size); // the first `size` bytes
+    bool hasFailed() const { return _hasFailed; } // whether any read has failed so far
+    int handle() const; // file descriptor; -1 if the source is not a file
+    // Call this before `device` is overwritten. Copies the bytes to memory if they are in the same file.
     void detachFrom(const QIODevice& device);
-    void setPath(const QString& path); // of a file that begins with these bytes; or none. From any thread
+    void setPath(const QString& path); // a file that begins with these bytes, or empty; thread-safe
 
 private:
     bool findAgain();

@@ -13,7 +13,7 @@ namespace {
 constexpr int deepest = 100;
 
 struct Placed {
-    Rectangle2D box; // y down, turned so that what is read first comes first in both directions
+    Rectangle2D box; // transformed so that the first field in tab order has the smallest coordinates
     Annot field;
 };
 
@@ -34,14 +34,15 @@ void sortByRows(std::vector<Placed>& fields)
     }
 }
 
-// Finds fields in the structure of the text. Thousands may stand in one list: each list is read once for all.
+// Finds fields in the structure tree. Reads each array only once, because it may contain thousands of fields.
 class Structure {
 public:
     explicit Structure(const PDFDoc& document) : _numbers(document.catalog().find("StructTreeRoot").find("ParentTree"))
     {
     }
 
-    // Which part of the structure it belongs to, from the root down. What belongs to none comes last.
+    // Returns the position of the field's structure element: its index at each level from the root down. Fields without
+    // one come last.
     std::vector<int> placeOf(const Annot& field)
     {
         constexpr int nowhere = 1 << 30;
@@ -90,8 +91,8 @@ private:
     }
 
     const Obj _numbers;
-    std::map<Place, std::map<int, Obj>> _elements; // by the lists of numbers
-    std::map<Place, std::map<Place, int>> _places; // by the parts above them
+    std::map<Place, std::map<int, Obj>> _elements; // by leaf of the parent tree, then by /StructParent
+    std::map<Place, std::map<Place, int>> _places; // index of each element, by parent element
 };
 
 } // namespace

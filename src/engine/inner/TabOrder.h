@@ -4,8 +4,8 @@
 
 namespace rudu::inner {
 
-// Puts the page's form fields, which come as the file has them, into the order that the page asks for: by rows, by
-// columns, or as the structure of its text has them.
+// Sorts form fields in the tab order that the page specifies (/Tabs): by rows, by columns or by the structure tree.
+// They must be in the order of the file.
 void sortByTabs(const Page& page, std::vector<Annot>& fields);
 
 } // namespace rudu::inner

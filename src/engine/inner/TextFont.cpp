@@ -11,7 +11,7 @@ namespace rudu::inner {
 
 namespace {
 
-// By how the family calls itself; the first that fits.
+// Chooses a font by parts of the family's name. The first match counts.
 const char* standInFor(const QString& family)
 {
     constexpr std::pair<const char*, const char*> fonts[] = {
@@ -20,7 +20,7 @@ const char* standInFor(const QString& family)
         {"cour", "Courier"},
         {"consolas", "Courier"},
         {"times", "Times-Roman"},
-        {"tiro", "Times-Roman"}, // forms have names of their own
+        {"tiro", "Times-Roman"}, // used in forms
         {"serif", "Times-Roman"},
         {"georgia", "Times-Roman"},
     };
@@ -37,14 +37,15 @@ FontHold fontOf(const QString& family)
     return FontHold(call([&](fz_context* context) { return fz_new_base14_font(context, standInFor(family)); }));
 }
 
-// For the family's own font, which is small and serves all texts of the document, and the one of symbols, which is
-// small, too, and no file that letters could be taken from. The others have up to 20 MB.
+// Embeds a complete font. Used for the family's substitute, which is small and serves all texts of the document, and
+// for the symbol font, which is small, too, and of which no subset can be made, because it is not an OpenType file.
+// Other fonts are too large, with up to 20 MB.
 Obj embedWhole(PDFDoc& document, fz_font* font)
 {
     const Obj result = Access::adopt(document,
         edit(document, [&](fz_context* context, pdf_document* pdf) { return pdf_add_cid_font(context, pdf, font); }));
     Obj descriptor = result.find("DescendantFonts").at(0).find("FontDescriptor");
-    if (descriptor && !descriptor.find("CapHeight")) // those who check files for archives ask for it
+    if (descriptor && !descriptor.find("CapHeight")) // PDF/A validators require it
         descriptor.put("CapHeight", fz_font_ascender(context(), font) * 1000.0);
     return result;
 }
@@ -67,7 +68,7 @@ std::vector<EncodedLine> encodeText(PDFDoc& document, const QString& text, const
         for (DrawnLetter& letter : lines.emplace_back(lettersOf(line, font.get(), isSeen))) {
             const double width = call(
                 [&](fz_context* context) { return double(fz_advance_glyph(context, letter.font, letter.glyph, 0)); });
-            if (!isSeen) { // all in one font, or browsers would mix up words that run to the left
+            if (!isSeen) { // use a single font, otherwise browsers reorder right-to-left words
                 letter.font = font.get();
                 letter.glyph = unseen.try_emplace(letter.text, int(unseen.size()) + 1).first->second;
             }
@@ -88,7 +89,7 @@ std::vector<EncodedLine> encodeText(PDFDoc& document, const QString& text, const
         EncodedLine& line = result.emplace_back();
         QString inOrder;
         const fz_font* present = nullptr;
-        double end = 0; // of the run, which goes by the widths in the font
+        double end = 0; // end of the current run, by the glyph widths in the font
         for (const DrawnLetter& letter : lines[i]) {
             constexpr double hair = 0.001;
             Point2D shift(line.width + letter.shift.x - end, letter.shift.y);
@@ -97,7 +98,7 @@ std::vector<EncodedLine> encodeText(PDFDoc& document, const QString& text, const
             if (letter.font != present || shift.x != 0 || line.runs.back().shift.y != shift.y)
                 line.runs.push_back({embedded[letter.font], {}, shift});
             present = letter.font;
-            // Letters go by their number in the font, in two bytes.
+            // The code of a character is its glyph index in two bytes.
             line.runs.back().codes.append(char(letter.glyph >> 8)).append(char(letter.glyph));
             const Glyph& glyph = glyphs[letter.font][letter.glyph];
             end = line.width + letter.shift.x + glyph.width;
@@ -106,7 +107,7 @@ std::vector<EncodedLine> encodeText(PDFDoc& document, const QString& text, const
         }
         const QString& whole = texts[qsizetype(i)];
         const bool isMoved = std::ranges::any_of(line.runs, [](const TextRun& run) { return run.shift != Point2D(); });
-        if ((isMoved || inOrder != whole) && std::ranges::none_of(whole, runsToTheLeft)) // that, readers turn around
+        if ((isMoved || inOrder != whole) && std::ranges::none_of(whole, runsToTheLeft)) // readers would reverse it
             line.text = whole;
     }
     return result;
@@ -128,7 +129,7 @@ Rectangle2D boundsOfLine(const QString& line, const QString& family)
     double width = 0;
     for (const DrawnLetter& letter : lettersOf(line, font.get())) {
         width += letter.width;
-        // Of most fonts MuPDF gives each glyph the bounds of the largest one.
+        // Uses the outline, because for most fonts, MuPDF returns the bounds of the largest glyph for each of them.
         const std::unique_ptr<fz_path, Drop<fz_drop_path>> shape(call(
             [&](fz_context* context) { return fz_outline_glyph(context, letter.font, letter.glyph, fz_identity); }));
         const fz_rect ink = shape ? fz_bound_path(context(), shape.get(), nullptr, fz_identity) : fz_empty_rect;

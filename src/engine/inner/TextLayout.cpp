@@ -24,13 +24,14 @@ struct Columns {
     double middle() const { return (strip.from + strip.to) / 2; }
 };
 
-constexpr std::size_t fewestLines = 3; // on either side; fewer are a table, or chance
-constexpr double narrowestColumn = 8; // in letters' heights; what is narrower are the cells of a table
-constexpr double shortestLine = 20; // of a text, in letters' heights; what is shorter are lists, verses and the like
-constexpr double longestWord = 5; // in letters' heights; as much may be missing at the end of a line
+constexpr std::size_t fewestLines = 3; // in each column; fewer are probably a table or a coincidence
+constexpr double narrowestColumn = 8; // in font sizes; narrower columns are table cells
+constexpr double shortestLine = 20; // of running text, in font sizes; lists, verses and the like have shorter ones
+constexpr double longestWord = 5; // in font sizes; a full line may end this much before the margin
 constexpr std::size_t mostPieces = 2000; // a page with more of them is a map or a drawing
 
-// Cuts the box out of the free spans, which stand from left to right; answers those of which nothing usable remains.
+// Removes the box from the free spans, which are sorted from left to right. Returns the spans of which no part with the
+// minimum width remains.
 std::vector<Span> cut(std::vector<Span>& free, const Rectangle2D& box, double narrowest)
 {
     const auto next = std::ranges::upper_bound(free, box.minX(), {}, &Span::to);
@@ -51,15 +52,15 @@ std::vector<Span> cut(std::vector<Span>& free, const Rectangle2D& box, double na
     return lost;
 }
 
-// What stands on one height in a column.
+// Pieces at the same height in a column.
 struct Row {
     double y = 0;
     double fontSize = 0;
-    double width = 0; // of its longest piece, in letters' heights: not of a line's number, or other cells of a table
+    double width = 0; // of the longest piece, in font sizes; ignores line numbers and other table cells
 };
 using Rows = std::vector<Row>;
 
-// Of the pieces at the left of the middle, or at its right. They come from the top to the bottom.
+// Returns the rows to the left or to the right of the middle. The pieces are sorted from top to bottom.
 Rows rowsOf(Pieces pieces, double middle, bool isLeft)
 {
     Rows rows;
@@ -82,7 +83,7 @@ bool isColumn(const Rows& rows, double narrowest = narrowestColumn)
     return rows.size() >= fewestLines && width >= narrowest * double(rows.size());
 }
 
-// How many lines follow closely upon the one before, the first among them.
+// Counts the rows that follow the previous one at a normal line spacing, including the first row.
 std::size_t countClose(std::span<const Row> rows)
 {
     constexpr double widestLeading = 1.8;
@@ -92,13 +93,13 @@ std::size_t countClose(std::span<const Row> rows)
     return close;
 }
 
-// Whether most do.
+// Whether at least two thirds of the rows have a normal line spacing.
 bool areClose(std::span<const Row> rows)
 {
     return 3 * countClose(rows) >= 2 * rows.size();
 }
 
-// Whether most lines are as long as the longest, as far as their last words allow.
+// Whether at least half of the rows are as long as the longest, except for the length of a word.
 bool areFull(std::span<const Row> rows, double narrowest)
 {
     const double shortest = std::max(narrowest, std::ranges::max(rows, {}, &Row::width).width - longestWord);
@@ -110,14 +111,14 @@ bool isText(std::span<const Row> rows)
     return rows.size() >= fewestLines && areClose(rows) && areFull(rows, shortestLine);
 }
 
-// The rows stand from the top to the bottom.
+// Returns the rows between two heights. The rows are sorted from top to bottom.
 std::span<const Row> between(const Rows& rows, double top, double bottom)
 {
     const auto first = std::ranges::lower_bound(rows, top, std::greater(), &Row::y);
     return {first, std::ranges::upper_bound(first, rows.end(), bottom, std::greater(), &Row::y)};
 }
 
-// How many of the rows have one of the others at their height.
+// Counts the rows that have one of the others at the same height.
 std::ptrdiff_t countBeside(const Rows& rows, const Rows& others)
 {
     return std::ranges::count_if(rows, [&](const Row& row) {
@@ -126,7 +127,8 @@ std::ptrdiff_t countBeside(const Rows& rows, const Rows& others)
     });
 }
 
-// Notes in the margin, or a box with facts: beside a text. In tables and lists each line has one beside it.
+// Whether `notes` are notes in the margin, or a box with facts, next to running text. In tables and lists, each row
+// would have another one at the same height.
 bool areNotes(const Rows& notes, const Rows& text)
 {
     constexpr double narrowestNote = 3;
@@ -135,10 +137,11 @@ bool areNotes(const Rows& notes, const Rows& text)
         && (text.size() >= 2 * notes.size() || 2 * countBeside(notes, text) <= std::ssize(notes));
 }
 
-// Names and their values, with air between the lines. Columns of a text may have as much, but longer lines.
+// Whether the columns are a list of names and values, with a wide line spacing. Text columns may have the same spacing,
+// but their lines are longer.
 bool isList(const Rows& left, const Rows& right)
 {
-    constexpr double narrowestText = 15; // in letters' heights
+    constexpr double narrowestText = 15; // in font sizes
     const auto areApart = [](const Rows& rows) { return 3 * countClose(rows) <= rows.size(); };
     if (!areApart(left) || !areApart(right) || (areFull(left, narrowestText) && areFull(right, narrowestText)))
         return false;
@@ -165,7 +168,8 @@ double usualSize(Pieces pieces)
     return middle(std::move(sizes));
 }
 
-// The longest stretch of the page that has a strip which no text crosses. The pieces come from the top to the bottom.
+// Finds the longest sequence of pieces with an empty vertical strip that divides them into columns. The pieces are
+// sorted from top to bottom.
 std::optional<Columns> findColumns(Pieces pieces)
 {
     if (pieces.size() < 2 * fewestLines || pieces.size() > mostPieces)
@@ -174,13 +178,13 @@ std::optional<Columns> findColumns(Pieces pieces)
     for (const Piece& piece : pieces)
         extent = {std::min(extent.from, piece.box.minX()), std::max(extent.to, piece.box.maxX())};
 
-    const double narrowest = cellGap * usualSize(pieces); // a heading may be larger than the strip beside it
+    const double narrowest = cellGap * usualSize(pieces); // the median; a heading may be larger than the strip
     std::vector<std::size_t> wide;
     for (std::size_t i = 0; i < pieces.size(); ++i)
         if (pieces[i].box.width() >= narrowestColumn * pieces[i].fontSize)
             wide.push_back(i);
 
-    constexpr double muchWider = 2; // as the strip between two tables beside that between the cells of one
+    constexpr double muchWider = 2; // like the gap between two tables, compared to the gaps between cells
     Columns best;
     const auto consider = [&](const Span& strip, std::size_t first, std::size_t end) {
         const std::size_t count = end - first;
@@ -193,7 +197,8 @@ std::optional<Columns> findColumns(Pieces pieces)
         };
         const std::size_t left = countWide(true);
         const std::size_t right = countWide(false);
-        // Long tables of numbers offer thousands of strips; the wide pieces tell at once that these part no columns.
+        // Long tables of numbers have thousands of strips. They are rejected quickly, because columns of text have wide
+        // pieces on both sides.
         if ((left == 0 || right == 0) && 4 * (left + right) < end - first)
             return;
         const Beside beside = whatStandsBeside(pieces.subspan(first, end - first), middle);
@@ -212,7 +217,7 @@ std::optional<Columns> findColumns(Pieces pieces)
     return best.count() > 0 ? std::optional(best) : std::nullopt;
 }
 
-// Whether a gap of the one line goes on in the other, as between the cells of a table.
+// Whether both lines have a gap at the same position, like the rows of a table.
 bool areRows(const Line& line, const Line& next)
 {
     const double narrowest = cellGap * std::min(line.fontSize, next.fontSize);
@@ -222,7 +227,7 @@ bool areRows(const Line& line, const Line& next)
     });
 }
 
-// Dots lead from an entry of a list to its page number.
+// Whether the line has leader dots, as in a table of contents.
 bool hasLeader(const Line& line)
 {
     constexpr int fewestDots = 5;
@@ -241,8 +246,9 @@ bool standsApart(const Line& line, const Line& next, double usualDistance)
     return line.box.center().y - next.box.center().y > 1.4 * std::max(usualDistance, 1.1 * next.fontSize);
 }
 
-// A paragraph ends where the lines stand further apart. It also does where the size of the letters changes, behind
-// the rows of a table or a list, and where the next word would still have fitted into the line, but not within a word.
+// Whether a paragraph ends between these lines. It does at a larger line spacing. Unless a word is divided between the
+// lines, it also ends where the font size changes, after rows of a table or entries of a list, and if the next word
+// would have fitted into the line.
 bool endsParagraph(const Line& line, const Line& next, double usualDistance, double end)
 {
     if (standsApart(line, next, usualDistance))
@@ -255,7 +261,7 @@ bool endsParagraph(const Line& line, const Line& next, double usualDistance, dou
         || line.reach.to + needed < end || hasLeader(line);
 }
 
-// Further in than the line before it and the one after it, which begin at the same margin.
+// Whether the line is indented, while the lines before and after it begin at the same margin.
 bool isIndented(const std::vector<Line>& lines, std::size_t i)
 {
     if (i == 0 || i + 1 == lines.size())
@@ -273,8 +279,8 @@ double usualDistance(const std::vector<Line>& lines)
     return middle(std::move(distances));
 }
 
-// Whether most lines reach the end of their block, as far as their last words allow. Rows of a table are no text,
-// however wide it is.
+// Whether the block is running text, in which at least half of the lines reach the end of the block, except for the
+// length of a word. Rows of a table do not count.
 bool isText(std::span<const Line> block, double end)
 {
     const auto isFull = [&](const Line& line) {
@@ -284,8 +290,8 @@ bool isText(std::span<const Line> block, double end)
     return block.size() > 2 && 2 * std::ranges::count_if(block, isFull) >= std::ssize(block);
 }
 
-// Where the text ends of which each line is a part: an abstract or a quotation is narrower than what stands around it,
-// a running head wider.
+// Returns for each line where the text around it ends. Abstracts and quotations are narrower than the rest of the page,
+// and running heads are wider.
 std::vector<double> endsOf(const std::vector<Line>& lines, double usualDistance)
 {
     const auto endOf = [](std::span<const Line> block) {
@@ -356,16 +362,17 @@ private:
     int _paragraphId = 0;
 };
 
-// At which most of the page's text lies.
+// Returns the median angle of the text.
 double usualAngle(const std::vector<TextFragment>& fragments)
 {
-    constexpr double steps = 10; // of a degree: text that lies straight stays exactly so
+    constexpr double steps = 10; // per degree; rounding keeps straight text exactly straight
     std::vector<double> angles;
     std::ranges::transform(fragments, std::back_inserter(angles), &TextFragment::angle);
     return std::round(steps * middle(std::move(angles))) / steps;
 }
 
-// The lines of a scanned page lie askew, each a little more or less, and short ones may be recognised as straight.
+// Returns the usual angle for text that is only slightly askew. The angles of lines on a scanned page differ a little,
+// and OCR may treat short lines as straight.
 double angleToRead(const TextFragment& fragment, double usual)
 {
     constexpr double mostAskew = 3;
@@ -379,7 +386,8 @@ double angleToRead(const TextFragment& fragment, double usual)
 
 std::vector<TextLine> arrange(const std::vector<TextFragment>& fragments)
 {
-    // Text that is turned another way (along the margin, in a drawing) is read on its own, after the most of it.
+    // Text at other angles, such as in the margin or in a drawing, is arranged separately. The angle with the most text
+    // comes first.
     const double usual = usualAngle(fragments);
     std::map<double, std::vector<Piece>> byAngle;
     for (const TextFragment& fragment : fragments) {

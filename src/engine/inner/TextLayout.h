@@ -9,17 +9,17 @@ struct Letter {
     TextQuad2D quad; // in page space
 };
 
-// Letters that were drawn one after the other on one baseline.
+// Characters that were drawn one after the other on one baseline.
 struct TextFragment {
     double angle = 0; // of the baseline, in degrees
     double fontSize = 0;
-    Point2D start; // of the first letter, on its baseline
-    Point2D end; // and of the last
-    std::vector<Letter> letters; // spaces among them
+    Point2D start; // origin of the first character, on the baseline
+    Point2D end; // origin of the last character
+    std::vector<Letter> letters; // including spaces
 };
 
-// Files draw text in any order. This finds the one in which it is read: columns one after the other, a headline above
-// its columns, the cells of a table row by row.
+// Arranges text in reading order, because files may draw it in any order: column by column, headlines before their
+// columns, and tables row by row.
 std::vector<TextLine> arrange(const std::vector<TextFragment>& fragments);
 
 } // namespace rudu::inner

@@ -13,7 +13,7 @@ namespace {
 using HarfBuzzFont = std::unique_ptr<hb_font_t, Destroy<hb_font_destroy>>;
 using HarfBuzzBuffer = std::unique_ptr<hb_buffer_t, Destroy<hb_buffer_destroy>>;
 
-// A piece of a line that runs in one direction: an odd level means to the left.
+// Part of a line that runs in one direction. Odd levels are right-to-left, as in the Unicode bidirectional algorithm.
 struct Stretch {
     std::u32string text;
     int level = 0;
@@ -27,18 +27,18 @@ std::vector<Stretch> stretchesOf(const QString& line)
     };
     std::vector<uint> text;
     for (const uint letter : line.toUcs4())
-        // Some programs write "ü" in two parts, and Korean in three.
+        // Some software decomposes "ü" into two characters, and Korean syllables into three.
         if (uint whole = 0;
             !text.empty() && hb_unicode_compose(hb_unicode_funcs_get_default(), text.back(), letter, &whole))
             text.back() = whole;
         else
             text.push_back(letter);
-    fz_bidi_direction direction = FZ_BIDI_NEUTRAL; // that of the first letter which has one
+    fz_bidi_direction direction = FZ_BIDI_NEUTRAL; // determined by the first character that has one
     if (!text.empty())
         call([&](fz_context* context) {
             fz_bidi_fragment_text(context, text.data(), text.size(), &direction, collect, &stretches, 0);
         });
-    // What is deeper inside is turned around once more.
+    // Puts the parts into visual order: each level reverses all sequences at this level or above.
     const int deepest = stretches.empty() ? 0 : std::ranges::max(stretches, {}, &Stretch::level).level;
     for (int level = deepest; level > 0; --level)
         for (auto first = stretches.begin(); first != stretches.end();) {
@@ -50,7 +50,7 @@ std::vector<Stretch> stretchesOf(const QString& line)
     return stretches;
 }
 
-// What only tells the letters beside it how to look, or where a line may end.
+// Whether the character is invisible, and only affects the shape of its neighbors or the position of line breaks.
 bool isInvisible(char32_t character)
 {
     const bool isSelector =
@@ -64,15 +64,16 @@ char32_t characterOf(const DrawnLetter& letter)
     return letter.text.toUcs4().front();
 }
 
-// Whether it depends on the letters beside this one what they look like, or where they stand.
+// Whether the character may affect the shape or the position of its neighbors.
 bool changesOthers(const DrawnLetter& letter)
 {
-    constexpr char32_t tatweel = 0x640; // makes an Arabic word wider
+    constexpr char32_t tatweel = 0x640; // extends an Arabic word
     const char32_t character = characterOf(letter);
     return QChar::isMark(character) || isInvisible(character) || character == tatweel;
 }
 
-// The letter before it, if any, lends its font to a mark: only there the two know of each other.
+// Finds the glyph of a character. A combining mark uses the font of the character before it if possible, because
+// HarfBuzz can only position it within one font.
 DrawnLetter letterOf(char32_t character, fz_font* font, fz_font* before)
 {
     DrawnLetter letter;
@@ -90,7 +91,8 @@ DrawnLetter letterOf(char32_t character, fz_font* font, fz_font* before)
     return letter;
 }
 
-// Tells what each glyph of a group stands for: the letter that it shows by itself, or those that are left.
+// Assigns the characters of a cluster to its glyphs. A glyph that represents one of the characters by itself gets that
+// one. The first of the other glyphs gets all remaining characters.
 void nameGlyphs(std::span<DrawnLetter> glyphs, std::span<const DrawnLetter> letters)
 {
     std::multimap<int, DrawnLetter*> nameless;
@@ -111,7 +113,7 @@ void nameGlyphs(std::span<DrawnLetter> glyphs, std::span<const DrawnLetter> lett
     (first == glyphs.end() ? glyphs.back() : *first).text += left;
 }
 
-// The letters of one font from left to right, in the forms and at the places that they have beside each other.
+// Shapes characters of a single font with HarfBuzz, if necessary. Returns their glyphs from left to right.
 std::vector<DrawnLetter> joined(std::vector<DrawnLetter> letters, bool isToTheLeft, bool isSeen)
 {
     const bool isPlain = !isSeen || (!isToTheLeft && std::ranges::none_of(letters, changesOthers));
@@ -142,10 +144,10 @@ std::vector<DrawnLetter> joined(std::vector<DrawnLetter> letters, bool isToTheLe
     for (std::size_t i = 0; i < count; ++i)
         result.push_back({letters.front().font, int(glyphs[i].codepoint), {}, places[i].x_advance * unit,
             {places[i].x_offset * unit, places[i].y_offset * unit}});
-    for (std::size_t first = 0, last = 0; first < count; first = last) { // letters may share glyphs
+    for (std::size_t first = 0, last = 0; first < count; first = last) { // characters may share glyphs
         while (last < count && glyphs[last].cluster == glyphs[first].cluster)
             ++last;
-        const std::size_t next = isToTheLeft ? first - 1 : last; // beyond either end for the last letters
+        const std::size_t next = isToTheLeft ? first - 1 : last; // out of range for the last characters
         const std::size_t end = next < count ? glyphs[next].cluster : letters.size();
         nameGlyphs(std::span(result).subspan(first, last - first),
             std::span(letters).subspan(glyphs[first].cluster, end - glyphs[first].cluster));
@@ -171,7 +173,7 @@ std::unordered_map<int, char32_t> lettersIn(fz_font* font)
         const HarfBuzzFont glyphs(hb_font_create(face.get()));
         const std::unique_ptr<hb_set_t, Destroy<hb_set_destroy>> codes(hb_set_create());
         hb_face_collect_unicodes(face.get(), codes.get());
-        constexpr hb_codepoint_t end = 0x20000; // of all but rare Chinese letters; a font may claim to have a million
+        constexpr hb_codepoint_t end = 0x20000; // excludes rare Chinese characters; a font may claim a million
         hb_codepoint_t glyph = 0;
         for (hb_codepoint_t code = HB_SET_VALUE_INVALID; hb_set_next(codes.get(), &code) && code < end;)
             if (QChar::isPrint(code) && hb_font_get_nominal_glyph(glyphs.get(), code, &glyph))
@@ -186,7 +188,7 @@ std::vector<DrawnLetter> lettersOf(const QString& line, fz_font* font, bool isSe
     std::vector<DrawnLetter> letters;
     for (const Stretch& stretch : stretchesOf(line)) {
         const bool isToTheLeft = stretch.level % 2 != 0;
-        std::vector<std::vector<DrawnLetter>> pieces; // of one font each
+        std::vector<std::vector<DrawnLetter>> pieces; // each with a single font
         fz_font* before = nullptr;
         for (const char32_t character : stretch.text) {
             DrawnLetter letter = letterOf(isToTheLeft ? QChar::mirroredChar(character) : character, font, before);

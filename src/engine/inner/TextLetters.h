@@ -16,22 +16,23 @@ template <auto destroy> struct Destroy {
 using BlobHold = std::unique_ptr<hb_blob_t, Destroy<hb_blob_destroy>>;
 using FaceHold = std::unique_ptr<hb_face_t, Destroy<hb_face_destroy>>;
 
-// One letter as it is drawn. Fonts that help out belong to MuPDF, which keeps them.
+// A glyph of a line of text. Fallback fonts are owned by MuPDF.
 struct DrawnLetter {
     fz_font* font = nullptr;
     int glyph = 0;
-    QString text; // what it stands for; empty for a part of the letter beside it
-    double width = 0; // at a font size of 1, up to the next one
-    Point2D shift; // from where it would stand by itself: marks lie above and below other letters
+    QString text; // characters that it represents; empty if the glyph next to it represents them
+    double width = 0; // advance width at a font size of 1
+    Point2D shift; // offset from the normal position, for example of combining marks
 };
 
-// The letters of a line from left to right, each from the font or from one that has it, in the forms and at the places
-// that they have beside each other. Those that nobody sees stay as they are, for readers find them best so.
+// Returns the glyphs of a line from left to right, with contextual forms and positions. Characters that the font lacks
+// come from fallback fonts. Invisible text (not `isSeen`) keeps its default glyphs, because readers can search it best
+// that way.
 std::vector<DrawnLetter> lettersOf(const QString& line, fz_font* font, bool isSeen = true);
 
-// Null for fonts that are no OpenType files.
+// Returns null if the font is not an OpenType file.
 FaceHold openFace(fz_font* font);
-// The letters that the font has, by their glyphs. Empty for fonts that are no OpenType files.
+// Returns the characters of the font by glyph index. Empty if the font is not an OpenType file.
 std::unordered_map<int, char32_t> lettersIn(fz_font* font);
 
 } // namespace rudu::inner

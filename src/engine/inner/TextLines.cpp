@@ -11,11 +11,11 @@ namespace rudu::inner {
 
 namespace {
 
-constexpr double wordGap = 0.1; // in letters' heights; what is wider parts two words
+constexpr double wordGap = 0.1; // in font sizes; wider gaps separate words
 
-constexpr char32_t blank = U' '; // parts two words
+constexpr char32_t blank = U' '; // separates words
 
-constexpr std::size_t mostPieces = 1000; // of a line; a damaged file may have a million in one place
+constexpr std::size_t mostPieces = 1000; // in a line; a damaged file may have a million in one place
 
 using Glyph = Piece::Glyph;
 using Row = std::vector<const Piece*>;
@@ -35,7 +35,8 @@ bool isLeftToRightLetter(char32_t code)
     return direction == QChar::DirL || direction == QChar::DirEN || direction == QChar::DirAN;
 }
 
-// On the same height as the tallest of the row (an exponent may be the first of it), and in nobody's place.
+// Whether the piece is at the height of the row, and does not overlap its other pieces. The height is that of the
+// tallest piece, because the first one may be an exponent.
 bool belongsTo(const Row& row, const Piece& piece)
 {
     const Rectangle2D& tallest =
@@ -64,8 +65,8 @@ std::ptrdiff_t countPairs(const std::vector<Letter>& letters, char32_t opening, 
     return pairs;
 }
 
-// A bracket goes by what it looks like. In a right-to-left text some programs tell what it means instead: then, seen
-// from left to right, those of its kind match only when they are turned.
+// The characters are in visual order here, so the code of a bracket must match its shape. In right-to-left text, some
+// software uses the code for the opposite shape. In that case, the brackets only form pairs after they are mirrored.
 void nameBrackets(std::vector<Letter>& letters)
 {
     for (const char32_t opening : {U'(', U'[', U'{', U'\u00AB', U'\u2039'}) {
@@ -77,8 +78,8 @@ void nameBrackets(std::vector<Letter>& letters)
     }
 }
 
-// Letters of a right-to-left script come from left to right, as they stand on the page. Each run of them is turned, and
-// if they are the most, the order of the runs as well.
+// Converts characters from visual order (left to right) to reading order. Reverses each sequence of right-to-left
+// characters. If most characters are right-to-left, also reverses the order of the sequences.
 void putInReadingOrder(std::vector<Letter>& letters)
 {
     const auto count = std::ranges::count_if(letters, isRightToLeftLetter, &Letter::code);
@@ -92,7 +93,7 @@ void putInReadingOrder(std::vector<Letter>& letters)
     };
     if (isMostly)
         turn(letters.begin(), letters.end());
-    // What remains to be turned: the foreign runs, from their first strong letter to their last.
+    // Reverses the sequences in the less frequent direction, from their first strong character to their last.
     const auto isForeign = isMostly ? isLeftToRightLetter : isRightToLeftLetter;
     const auto isOwn = isMostly ? isRightToLeftLetter : isLeftToRightLetter;
     for (auto begin = letters.begin(); begin != letters.end();) {
@@ -109,7 +110,7 @@ void putInReadingOrder(std::vector<Letter>& letters)
 void append(TextWord& word, const Letter& letter)
 {
     const TextQuad2D& q = letter.quad;
-    // The first side of a quad runs the way one reads.
+    // The first side of a quad is in reading direction.
     const TextQuad2D quad = isRightToLeftLetter(letter.code) ? TextQuad2D{q.point2, q.point1, q.point4, q.point3} : q;
     for (const char16_t unit : QChar::fromUcs4(letter.code)) {
         word.text += QChar(unit);
@@ -128,7 +129,8 @@ std::vector<TextWord> splitWords(const std::vector<Letter>& letters)
     return words;
 }
 
-// How far apart the letters of a spaced out heading stand; nothing in other text. The gaps are those between them.
+// Returns the letter spacing of a spaced-out heading in font sizes, and 0 for other text. `gaps` are the gaps between
+// the glyphs.
 double letterSpacing(const std::vector<Glyph>& glyphs, const std::vector<double>& gaps)
 {
     constexpr std::ptrdiff_t fewestGaps = 3;
@@ -141,8 +143,9 @@ double letterSpacing(const std::vector<Glyph>& glyphs, const std::vector<double>
     return 4 * letters >= 3 * std::ssize(glyphs) && usual < cellGap ? usual : 0;
 }
 
-// Or what only tells letters to part, as in Persian: some programs print a blank for it, and the next letter over that.
-// Or the end of "لا", which some fonts draw as a letter without a width, over the other.
+// Whether the glyph belongs to the position of another one. This is the case for combining marks. It also applies to
+// invisible characters that separate letters, as in Persian, because some software draws a space for them, and the next
+// letter over it. Some fonts draw the end of "لا" as a zero-width letter over the first one.
 bool isPoint(const Glyph& glyph)
 {
     const auto& [code, quad] = *glyph.letter;
@@ -150,16 +153,16 @@ bool isPoint(const Glyph& glyph)
         || (isRightToLeftLetter(code) && quad.point1 == quad.point2);
 }
 
-// A mark without a width is drawn over the last letter, though it may begin a little behind that.
+// Whether a zero-width mark belongs to the previous letter, although it may begin slightly after it.
 bool isOverLast(const Letter& mark, double start, const Piece& piece)
 {
     return QChar::isMark(mark.code) && mark.quad.point1 == mark.quad.point2 && !piece.glyphs.empty()
         && start < piece.glyphs.back().place.to + 2 * wordGap * piece.fontSize;
 }
 
-// Fonts draw the vowel points of a right-to-left script anywhere near their letter. They follow it in a text that is
-// written as one reads it, and come before it in one that is written as it stands on the page. Those that lie in the
-// very place of the next one are at their letter already.
+// Moves the vowel points of right-to-left scripts to the position of their letter, because fonts draw them anywhere
+// near it. In text that is drawn in reading order, they follow their letter. In text that is drawn from left to right,
+// they come before it. Points at exactly the position of the next glyph already belong to their letter.
 void placePoints(std::vector<Glyph>& glyphs)
 {
     std::ptrdiff_t balance = 0;
@@ -191,14 +194,14 @@ double startOf(const Glyph& glyph)
     return glyph.place.from;
 }
 
-// As they stand on the page, however they were written. In a right-to-left script, vowel points come before their
-// letter.
+// Sorts the glyphs from left to right, in whatever order they were drawn. The vowel points of right-to-left scripts
+// come before their letter.
 void putFromLeftToRight(std::vector<Glyph>& glyphs)
 {
     std::ranges::sort(
         glyphs, {}, [](const Glyph& glyph) { return std::tuple(glyph.place.from, isPoint(glyph), glyph.letter); });
     for (Glyph& glyph : glyphs)
-        glyph.isBeforeBlank = false; // the gaps tell, whichever way the letters came
+        glyph.isBeforeBlank = false; // gaps separate words in any drawing order
     for (auto letter = glyphs.begin(); letter != glyphs.end();) {
         const auto next = std::find_if_not(std::next(letter), glyphs.end(), isPoint);
         if (isRightToLeft(*letter))
@@ -207,7 +210,7 @@ void putFromLeftToRight(std::vector<Glyph>& glyphs)
     }
 }
 
-// Whether some were drawn into gaps that others had left.
+// Whether some glyphs were drawn into gaps between others.
 bool areMixed(std::vector<Glyph> glyphs)
 {
     std::erase_if(glyphs, isPoint);
@@ -234,11 +237,11 @@ Line joinRow(Row row)
     if ((std::ranges::any_of(row, &Piece::isMixed) || std::ranges::any_of(glyphs, isRightToLeft))
         && !std::ranges::is_sorted(glyphs, {}, startOf))
         putFromLeftToRight(glyphs);
-    std::vector<double> gaps; // behind each glyph but the last, in letters' heights
+    std::vector<double> gaps; // after each glyph except the last, in font sizes
     for (std::size_t i = 1; i < glyphs.size(); ++i)
         gaps.push_back((glyphs[i].place.from - glyphs[i - 1].place.to) / glyphs[i].fontSize);
 
-    // Headings are spaced out by blanks, too: these part no words.
+    // Some headings are spaced out with space characters, which do not separate words.
     const double spacing = letterSpacing(glyphs, gaps);
     const bool doBlanksPart =
         spacing == 0 || 2 * std::ranges::count_if(glyphs, &Glyph::isBeforeBlank) < std::ssize(glyphs);
@@ -293,7 +296,7 @@ std::optional<Piece> makePiece(const TextFragment& fragment, double angle)
 
 void addPiece(std::vector<Piece>& pieces, Piece piece)
 {
-    constexpr std::size_t longestLine = 300; // letters
+    constexpr std::size_t longestLine = 300; // characters
     const double hair = 0.01 * piece.fontSize;
     const auto isOnLine = [&](const Piece& other) {
         return std::abs(other.lastBaseline - piece.firstBaseline) < hair

@@ -6,7 +6,7 @@
 
 namespace rudu::inner {
 
-// A stretch along the baseline.
+// A range along the baseline.
 struct Span {
     double from = 0;
     double to = 0;
@@ -14,12 +14,12 @@ struct Span {
     bool operator==(const Span&) const = default;
 };
 
-constexpr double cellGap = 0.8; // in letters' heights; what is narrower parts no columns and no cells of a table
+constexpr double cellGap = 0.8; // in font sizes; columns and table cells have at least this distance
 
-// A fragment seen upright: its baseline runs to the right.
+// A fragment that is rotated to a horizontal baseline.
 struct Piece {
     struct Glyph {
-        const Letter* letter; // of the fragment
+        const Letter* letter; // in the fragment
         Span place;
         double fontSize = 0;
         bool isBeforeBlank = false;
@@ -27,34 +27,34 @@ struct Piece {
 
     Rectangle2D box;
     double fontSize = 0;
-    double firstBaseline = 0; // of the first letter that was drawn
+    double firstBaseline = 0; // baseline of the character that was drawn first
     double lastBaseline = 0;
-    std::vector<Glyph> glyphs; // all but the blanks
-    bool isMixed = false; // some lie in the gaps of others
+    std::vector<Glyph> glyphs; // without spaces
+    bool isMixed = false; // some glyphs were drawn into gaps between others
 };
 using Pieces = std::span<Piece>;
 
 struct Line {
     Rectangle2D box;
-    Span reach; // from where one begins to read it to its end
+    Span reach; // from start to end in reading direction; negative for right-to-left text
     double fontSize = 0;
     std::vector<TextWord> words;
-    std::vector<Span> gaps; // as wide as between the cells of a table
+    std::vector<Span> gaps; // wide enough to separate table cells
 };
 
-// Of the values by their size; 0 without any.
+// Returns the median; 0 if there are no values.
 double middle(std::vector<double> values);
 
-// Nothing for a fragment without visible letters.
+// Returns nothing if the fragment has no visible characters.
 std::optional<Piece> makePiece(const TextFragment& fragment, double angle);
 
-// Some programs draw all letters of a line that one font has, and then those of another into the gaps. These pieces
-// become one.
+// Adds a piece, and merges it with others on the same line if necessary. Some software first draws all characters in
+// one font, and then those in another font into the gaps.
 void addPiece(std::vector<Piece>& pieces, Piece piece);
 
 bool isRightToLeft(Pieces pieces);
 
-// The lines of one column. Its pieces come from the top to the bottom.
+// Returns the lines of a column. The pieces must be sorted from top to bottom.
 std::vector<Line> joinLines(Pieces pieces);
 
 } // namespace rudu::inner

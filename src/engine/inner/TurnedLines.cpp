@@ -9,7 +9,7 @@ namespace rudu::inner {
 
 namespace {
 
-// Whether one would see its letters from behind. Rows count from the upper edge of the page.
+// Whether the characters of the line are mirrored. The y axis points down.
 bool isTurnedOver(const fz_stext_line& line)
 {
     const fz_quad& quad = line.first_char->quad;
@@ -33,7 +33,7 @@ bool hasRightToLeft(const fz_stext_line* line)
 
 void turnBack(fz_stext_line& line)
 {
-    // A number or a foreign word runs to the right: there, each letter lies in the place of another one.
+    // Numbers and words in other scripts run from left to right. The positions of their characters must be swapped.
     std::vector<fz_stext_char*> foreign;
     const auto isLetter = [](const fz_stext_char* letter) { return QChar::isLetterOrNumber(char32_t(letter->c)); };
     const auto endForeign = [&] {
@@ -70,7 +70,7 @@ void turnBackLines(fz_stext_page& text)
             for (fz_stext_line* line = block->u.t.first_line; line; line = line->next)
                 if (isTurnedOver(*line))
                     lines.push_back(line);
-    if (std::ranges::any_of(lines, hasRightToLeft)) // not a drawing that is seen from behind
+    if (std::ranges::any_of(lines, hasRightToLeft)) // otherwise, it may be a mirrored drawing
         for (fz_stext_line* line : lines)
             turnBack(*line);
 }

@@ -4,8 +4,8 @@
 
 namespace rudu::inner {
 
-// Tesseract turns the lines of a page in Hebrew or Arabic over, so that they run the way one reads them. This puts them
-// upright again: their letters then lie where one sees them on the scan.
+// The OCR software Tesseract mirrors lines in Hebrew and Arabic, so that they run from right to left. This reverts
+// that, so that the characters are at their positions on the scan.
 void turnBackLines(fz_stext_page& text);
 
 } // namespace rudu::inner

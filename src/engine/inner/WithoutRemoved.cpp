@@ -11,7 +11,7 @@ pdf_obj* objectOf(pdf_document* pdf, int number)
     return call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, pdf, number)->obj; });
 }
 
-// Passes by lists that were seen before: thousands of pages may have one in common.
+// Skips arrays in `seenLists`, because thousands of pages may share one.
 template <class F> void forEachAnnotation(pdf_obj* page, std::unordered_set<int>& seenLists, F work)
 {
     call([&](fz_context* context) {
@@ -23,7 +23,7 @@ template <class F> void forEachAnnotation(pdf_obj* page, std::unordered_set<int>
     });
 }
 
-// What was taken off its place, with all that lay on such pages.
+// Returns the removed pages and annotations, including all annotations on removed pages.
 std::unordered_set<int> findRemoved(const State& state)
 {
     std::unordered_set<int> removed = state.removed;
@@ -33,8 +33,8 @@ std::unordered_set<int> findRemoved(const State& state)
             if (isAnnotation(context, annotation))
                 removed.insert(pdf_to_num(context, annotation));
         });
-    // Some files have one annotation on several pages, or fields below the widget of another one. Without a removed
-    // widget, no annotation is looked into: a notebook has 200,000 strokes.
+    // Keeps annotations that are also on another page, and widgets with remaining child fields. Parents are only
+    // searched if a widget was removed, because a notebook may have 200,000 strokes.
     const bool hasFields = std::ranges::any_of(removed, [&](int number) {
         return call([&](fz_context* context) {
             pdf_obj* const kind = pdf_dict_get(context, objectOf(state.pdf, number), PDF_NAME(Subtype));
@@ -68,7 +68,7 @@ void addFieldsAbove(
     do {
         field = pdf_dict_get(context, field, PDF_NAME(Parent));
         if (std::exchange(known[pdf_to_num(context, field)], removed.size()) == removed.size())
-            return; // another of its widgets was first, and nothing has changed since
+            return; // checked for another widget, and nothing was removed since
         pdf_obj* const widgets = pdf_dict_get(context, field, PDF_NAME(Kids));
         count = pdf_array_len(context, widgets);
         for (int i = 0; i < count; ++i)
@@ -77,10 +77,10 @@ void addFieldsAbove(
     } while (count > 0 && removed.insert(pdf_to_num(context, field)).second);
 }
 
-// Adds the fields of which no widget is left.
+// Adds the fields whose widgets were all removed.
 void addLostFields(pdf_document* pdf, std::unordered_set<int>& removed)
 {
-    std::unordered_map<int, std::size_t> known; // how many were removed when a field was looked at
+    std::unordered_map<int, std::size_t> known; // size of `removed` when a field was last checked
     for (const int number : std::vector(removed.begin(), removed.end()))
         call([&](fz_context* context) {
             pdf_obj* const object = pdf_get_xref_entry_no_null(context, pdf, number)->obj;
@@ -89,14 +89,14 @@ void addLostFields(pdf_document* pdf, std::unordered_set<int>& removed)
         });
 }
 
-// The structure of the text quotes what it describes: headings, say, and what a picture shows. Finds its elements that
-// describe nothing but removed pages.
+// Finds structure elements that only describe removed pages. Elements may contain text from these pages, such as
+// headings and descriptions of images.
 class StructureWalk {
 public:
     explicit StructureWalk(const std::unordered_set<int>& removed) : _removed(removed) { }
 
     struct Content {
-        bool isLeft = false, isRemoved = false; // neither: it has none
+        bool isLeft = false, isRemoved = false; // both false: no content
     };
     Content visit(fz_context* context, pdf_obj* element, int depth = 0)
     {
@@ -156,9 +156,9 @@ WithoutRemoved::WithoutRemoved(const PDFDoc& document) : _pdf(Access::pdf(docume
     removed.insert(state.removedStructure->begin(), state.removedStructure->end());
     for (const int number : removed)
         _hidden[number] = call([&](fz_context* context) {
-            pdf_xref_ensure_incremental_object(context, _pdf, number); // a working copy has to say so, too
+            pdf_xref_ensure_incremental_object(context, _pdf, number); // so that a working copy contains the change
             pdf_xref_entry* const entry = pdf_get_xref_entry_no_null(context, _pdf, number);
-            const unsigned short generation = entry->type == 'o' ? 0 : entry->gen; // there it is a place in a stream
+            const unsigned short generation = entry->type == 'o' ? 0 : entry->gen; // index in an object stream
             return Hidden{std::exchange(entry->type, 'f'), std::exchange(entry->gen, generation),
                 std::exchange(entry->obj, nullptr), std::exchange(entry->stm_buf, nullptr),
                 std::exchange(entry->stm_ofs, 0)};
@@ -196,7 +196,7 @@ void WithoutRemoved::dropReferences()
 
 void WithoutRemoved::dropReferencesIn(pdf_obj* object, int depth)
 {
-    fz_context* const mupdf = context(); // none of these calls fails on a document that was read whole
+    fz_context* const mupdf = context(); // these calls do not throw, because all objects were read before
     const auto isLost = [&](pdf_obj* entry) {
         return pdf_is_indirect(mupdf, entry) && !pdf_resolve_indirect(mupdf, entry);
     };
@@ -206,7 +206,8 @@ void WithoutRemoved::dropReferencesIn(pdf_obj* object, int depth)
             {ObjHold(pdf_keep_obj(mupdf, list)), nullptr, index, ObjHold(pdf_keep_obj(mupdf, entry)), true});
         call([&](fz_context* context) { pdf_array_delete(context, list, index); });
     };
-    // A part of the structure may describe more than one page. What it numbers on a lost one would be sought on others.
+    // A structure element may describe several pages. Removes the numbers of its content on missing pages, because
+    // readers would look for them on other pages.
     pdf_obj* const kids = pdf_dict_get(mupdf, object, PDF_NAME(K));
     for (int i = pdf_array_len(mupdf, kids); i-- > 0;) {
         pdf_obj* const kid = pdf_array_get(mupdf, kids, i);

@@ -4,15 +4,16 @@
 
 namespace rudu::inner {
 
-// As long as this lives, what was taken off its place counts as null, with the caller's lock. Bookmarks, links and the
-// structure of the text go on naming it, but no file may have it, nor what that structure says of removed pages alone.
+// Makes references to removed pages and annotations resolve to null during its lifetime. Bookmarks, links and the
+// structure tree still refer to these objects, but they must not be written to a file. The same applies to structure
+// elements that only describe removed pages. The caller locks the document.
 class WithoutRemoved {
 public:
     explicit WithoutRemoved(const PDFDoc& document);
     ~WithoutRemoved();
-    // For a file that is written whole: no reference leads to what is not there, because a new object could get its
-    // number. In a plain list of objects there is not even null: not every reader expects it. All of them come back,
-    // also those that an earlier run has left.
+    // Replaces references to missing objects with null, until this object is destroyed. This is necessary for a
+    // complete file, because a new object could get the number of a missing one. If an array contains only references,
+    // they are removed from it instead, because some readers do not expect null there.
     void dropReferences();
 
 private:
@@ -23,13 +24,13 @@ private:
         char type;
         unsigned short generation;
         pdf_obj* object;
-        fz_buffer* stream; // odd files have form fields that are streams
+        fz_buffer* stream; // some files have form fields that are streams
         int64_t streamOffset;
     };
     std::unordered_map<int, Hidden> _hidden;
     struct Reference {
         ObjHold holder;
-        ObjHold key; // none in a list
+        ObjHold key; // null if the holder is an array
         int index;
         ObjHold reference;
         bool isTakenOut;

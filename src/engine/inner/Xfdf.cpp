@@ -14,7 +14,7 @@ namespace {
 
 enum class Form { Text, Name, Number, Numbers, Corners, Points, Color, Flags, Style };
 
-// Where a part of an annotation stands in its dictionary, and how XFDF writes it.
+// Maps an entry of the annotation dictionary to its XFDF attribute or element.
 struct Part {
     const char* name;
     const char* key;
@@ -88,7 +88,7 @@ Point2D toPoint(const QString& text)
     return numbers.size() < 2 ? Point2D() : Point2D(numbers[0], numbers[1]);
 }
 
-// Null when there is nothing to say.
+// Returns an empty string if there is no value.
 QString toText(const Obj& value, Form form)
 {
     switch (form) {
@@ -104,7 +104,7 @@ QString toText(const Obj& value, Form form)
         return toText(value.asNumbers(Obj::allNumbers).value_or(std::vector<double>()));
     case Form::Points: {
         QString text = toText(value, Form::Corners);
-        // Every second comma parts two points.
+        // Every second comma separates two points.
         bool isBetweenPoints = true;
         for (QChar& character : text)
             if (character == ',' && (isBetweenPoints = !isBetweenPoints))
@@ -183,11 +183,11 @@ void setText(Annot& annot, const Part& part, const QString& text)
     home.put(part.innerKey ? part.innerKey : part.key, toValue(text, part.form));
 }
 
-// The words of a rich text, which is XHTML.
+// Returns the plain text of rich text, which is XHTML.
 QString readRichText(QXmlStreamReader& xml)
 {
     QString text;
-    bool isInParagraph = false; // between them stands white space only to part the elements
+    bool isInParagraph = false; // white space between paragraphs only separates the elements
     for (int depth = 1; depth > 0 && !xml.hasError();) {
         xml.readNext();
         const bool isParagraph = xml.name() == u"p";

@@ -7,19 +7,20 @@ class QXmlStreamWriter;
 
 namespace rudu::inner {
 
-// One annotation as an XFDF element, all but the page that it is on. XFDF has no words for everything, least of all for
-// an appearance.
+// Writes an annotation as an XFDF element. XFDF does not support all properties of annotations, and no appearances at
+// all.
 void writeXfdf(QXmlStreamWriter& xml, const Annot& annot, int pageNumber);
 
-// "highlight" for AnnotType::Highlight, and back; Unknown for what is not made by readers.
+// Converts an annotation type to the name of its XFDF element, such as "highlight" for AnnotType::Highlight, and back.
+// Returns Unknown if the name is not a type of markup annotation.
 QString xfdfName(AnnotType type);
 AnnotType typeOfXfdf(QStringView name);
 
-// Takes over what the element says, where it differs from what the annotation has, and reads up to the element's end.
-// Answers the id of the annotation that it is a reply to.
+// Reads an XFDF element up to its end, and changes the properties of the annotation that differ. Returns the ID of the
+// annotation to which this one is a reply.
 QString readXfdf(QXmlStreamReader& xml, Annot& annot);
 
-// The text as it can stand in XML: with plain line ends and without control characters.
+// Converts line ends and removes characters that are not allowed in XML.
 QString toXmlText(const QString& text);
 
 } // namespace rudu::inner
