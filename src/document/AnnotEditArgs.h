@@ -4,13 +4,13 @@
 
 #include <QUuid>
 
-// New looks for one annotation: the one that is named, or else the one at that place. A value that is absent stays as
-// it is.
+// New style values for an annotation, which is identified by `annotation` or, if that is null, by page number and
+// index. Values that are not set stay unchanged.
 struct IAnnotEditArgs {
     QUuid changeId = QUuid::createUuid();
     quint32 pageNumber;
     int index;
-    std::shared_ptr<IPdfAnnotation> annotation; // its place may change before it is its turn
+    std::shared_ptr<IPdfAnnotation> annotation; // preferred, because `index` may be outdated when the edit runs
 
     IAnnotEditArgs(quint32 pageNumber, int index) : pageNumber(pageNumber), index(index) { }
     virtual ~IAnnotEditArgs() = default;
@@ -57,7 +57,7 @@ struct PdfFreeTextEditArgs : IAnnotEditArgs {
     bool hasChanges() const override { return foreground || fontSize; }
 };
 
-// Arguments for that annotation, without changes yet.
+// Returns arguments for this annotation, without any changes yet.
 std::shared_ptr<PdfRectangleEditArgs> createEditArgs(const IPdfRectangle& annotation);
 std::shared_ptr<PdfEllipseEditArgs> createEditArgs(const IPdfEllipse& annotation);
 std::shared_ptr<PdfLineEditArgs> createEditArgs(const IPdfLine& annotation);

@@ -9,11 +9,11 @@
 class IPdfDocument;
 
 struct BuildPageData {
-    quint32 pageNumber; // in the source
-    PageRotation rotation = PageRotation::None; // that the copy gets
+    quint32 pageNumber; // in the source document
+    PageRotation rotation = PageRotation::None; // added to the page's own rotation
 };
 
-// Pages of one document that stand together in the new one.
+// Consecutive pages of the new document that come from the same source document.
 struct BuildRun {
     std::shared_ptr<IPdfDocument> pdfDocument;
     std::vector<BuildPageData> pages;
@@ -21,7 +21,7 @@ struct BuildRun {
     quint32 pageCount() const { return static_cast<quint32>(pages.size()); }
 };
 
-// A document to be built from pages of others.
+// Describes a new document that is assembled from pages of other documents.
 struct BuildDocumentsData {
     std::vector<BuildRun> runs;
 

@@ -2,11 +2,12 @@
 
 #include <document/DataAppearance.h>
 
-// The record of an annotation.
+// Base class of the records of annotations. See DataPageElementBase.
 class DataAnnotationBase : public DataPageElementBase, public virtual IPdfAnnotation {
 public:
-    // The record of the annotation's kind, with its present values; links and form fields are refused. It describes the
-    // same annotation, unless it is made `asCopy`, with an id of its own. `populateElements` takes the drawing along.
+    // Creates a record of the matching class, with the current values of the annotation. Throws for links, form fields
+    // and unknown types. The record has the same id as the annotation, or a new one if `asCopy` is set.
+    // `populateElements` also copies the content of the appearance.
     static std::shared_ptr<DataAnnotationBase> createFrom(
         const std::shared_ptr<IPdfAnnotation>& annotation, bool populateElements = false, bool asCopy = false);
 
@@ -20,9 +21,9 @@ public:
     bool isHidden() const final { return false; }
     bool isAnswerTo(const IPdfAnnotation&) const final { return false; }
 
-    // The same object as `appearance`, to be changed.
+    // Returns the same object as `appearance`, but allows changes.
     const std::shared_ptr<DataAppearance>& dataAppearance() const { return _appearance; }
-    // What the record was copied from.
+    // The annotation from which this record was created, or null.
     const std::shared_ptr<IPdfAnnotation>& associatedAnnotation() const { return _associatedAnnotation; }
 
     void setId(QString id) { _id = std::move(id); }
@@ -41,7 +42,8 @@ protected:
     DataAnnotationBase();
     DataAnnotationBase(const std::shared_ptr<IPdfAnnotation>& source, bool populateElements);
 
-    // What kinds with a geometry of their own add to a transformation.
+    // For types with a geometry of their own, such as ink. The first function transforms it, the second returns its
+    // bounds.
     virtual void transformContent(const Matrix2D&) { }
     virtual Rectangle2D computeContentBounds() const { return {}; }
 

@@ -23,7 +23,8 @@ Path2D createPath(PathFigure2D figure, UFloat strokeThickness, ColorComponents s
     return path;
 }
 
-// Of the page, and of a drawing that lies on its side or on its head there: what is written in it turns with both.
+// Returns the rotation of a shape as displayed: that of the page, plus that of the annotation in steps of 90 degrees.
+// Labels are rotated back by this angle, so that they are upright.
 Angle uprightAngle(const IPdfAnnotation& annotation)
 {
     const auto page = annotation.page();
@@ -31,7 +32,7 @@ Angle uprightAngle(const IPdfAnnotation& annotation)
     return page ? Angle(page->rotation()) + quarters : quarters;
 }
 
-// The largest label that fits: a long number in a small shape is written smaller, never larger than usual.
+// Reduces the size of a label that is too large for the shape.
 void fitLabel(Text2D& label, Dimensions room)
 {
     const Rectangle2D text = label.computeBounds();
@@ -62,10 +63,10 @@ void addAreaLabel(DataAppearance& appearance, const Rectangle2D& shapeBounds, do
     const Point2D center = label.computeBounds().center();
     label.transform =
         Matrix2D::createRotation(-rotation, center) * Matrix2D::createTranslation(shapeBounds.center() - center);
-    appearance.addElement(std::move(label)); // within the bounds, from which the area is read again
+    appearance.addElement(std::move(label)); // does not extend the bounds, from which the area is calculated later
 }
 
-// Draws a turned shape as if it stood upright, and leaves the turn to the matrix.
+// Draws a rotated shape upright, and sets the rotation as the matrix of the appearance.
 template <class F> Ptr createTurned(Angle rotation, const Polygon2D& quad, F create)
 {
     const Point2D center = quad.bounds().center();
@@ -102,19 +103,20 @@ Ptr createFor(const IPdfFreeText& freeText, const Rectangle2D& bounds)
     return DataAppearance::createText(freeText.contents(), fontSize, foreground, bounds, turn);
 }
 
-// The letters of an outlined text. Those that look alike stand together, each drawn from its own start: packed like
-// that, a page of them takes a tenth of the room.
+// Splits the outlines of a text into glyphs. Equal glyphs are grouped, and start at the origin, because this makes the
+// compressed appearance stream about ten times smaller.
 std::vector<Path2D> lettersOf(const PathGeometry2D& text)
 {
     if (text.figures.empty())
-        return {Path2D()}; // else readers would draw the text by themselves
+        return {Path2D()}; // otherwise no appearance is written, and viewers generate one
     struct Letter {
         PathGeometry2D shape;
         Rectangle2D bounds;
     };
     std::vector<Letter> letters;
     for (const PathFigure2D& figure : text.figures) {
-        // A hole need not follow its outline. Whatever stands between them is part of the letter, too.
+        // Figures that overlap, such as an outline and its hole, belong to one glyph. They need not be adjacent, so the
+        // figures between them are merged into it, too.
         constexpr std::ptrdiff_t mostParts = 50;
         const Rectangle2D bounds = figure.computeBounds();
         const auto isPart = [&](const Letter& letter) { return letter.bounds.intersectsWith(bounds); };
@@ -127,13 +129,14 @@ std::vector<Path2D> lettersOf(const PathGeometry2D& text)
         }
         letters.erase(first + 1, letters.end());
     }
-    std::map<std::pair<qint64, qint64>, std::vector<Path2D>> alike; // by width and height: few letters share both
+    std::map<std::pair<qint64, qint64>, std::vector<Path2D>> alike; // by size, which few different glyphs share
     for (Letter& letter : letters) {
         constexpr double fine = 1000;
         letter.shape.fillRule = text.fillRule;
         PathFigure2D& outline = letter.shape.figures.front();
         const Point2D start = outline.startPoint;
-        // Some readers move a lone rectangle to whole pixels: one "l" would be thin, the next one bold.
+        // Some viewers snap a path that is a single rectangle to whole pixels, which would make one "l" thinner or
+        // bolder than the next. An additional segment without a length prevents this.
         outline.segments.insert(outline.segments.begin(), LineSegment2D{start});
         Path2D path(letter.shape.clone(Matrix2D::createTranslation(-start)));
         path.transform = Matrix2D::createTranslation(start);
@@ -187,7 +190,7 @@ DataAppearance::DataAppearance(const Rectangle2D& bounds, QByteArray image, Prop
 
 void DataAppearance::addElement(IVectorElement2D element)
 {
-    _wholeSource = nullptr; // from now on the drawing is another one
+    _wholeSource = nullptr; // the content is not the same any more
     if (auto* path = std::get_if<Path2D>(&element))
         _paths.push_back(std::move(*path));
     else
@@ -297,7 +300,8 @@ double DataAppearance::heightAboveText(const QString& text, UFloat fontSize, dou
 Ptr DataAppearance::createText(
     const QString& text, UFloat fontSize, ColorComponents foreground, const Rectangle2D& bounds, PageRotation rotation)
 {
-    // Text is laid out from the top left corner with y down, in a box that the page's rotation turns onto the bounds.
+    // Text is laid out from the top left corner, with y pointing down. The matrix moves it to the bounds, and makes it
+    // upright on a page with this rotation.
     const Dimensions size(bounds.width(), bounds.height());
     const bool isTurned = rotation == PageRotation::Clockwise90 || rotation == PageRotation::Clockwise270;
     const Dimensions box = isTurned ? size.rotated() : size;
@@ -318,7 +322,7 @@ Ptr DataAppearance::createText(
 Ptr DataAppearance::createTextHighlight(const std::vector<TextQuad2D>& regions, ColorComponents color)
 {
     TextHighlight mark;
-    mark.blendMode = BlendMode2D::Multiply; // the text stays readable under the colour
+    mark.blendMode = BlendMode2D::Multiply; // keeps the text readable
     return createTextMark(std::move(mark), regions, color);
 }
 

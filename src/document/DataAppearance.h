@@ -9,7 +9,7 @@ public:
 
     PdfObjectType objectType() const final { return PdfObjectType::Image; }
     PdfObjectState objectState() const final { return PdfObjectState::New; }
-    Dimensions size() const final { return {}; } // the encoded image tells
+    Dimensions size() const final { return {}; } // not read from the encoded image
     Proportion opacity() const final { return _opacity; }
     QByteArray stream() const final { return _stream; }
 
@@ -18,17 +18,17 @@ private:
     Proportion _opacity;
 };
 
-// What an annotation looks like, and the one place that decides it: the tools preview this drawing, the file holds it,
-// other readers show it.
+// The appearance of an annotation. The `create…` functions draw it for the previews of the tools as well as for the
+// file, so that both look the same.
 class DataAppearance : public DataPageElementBase, public virtual IPdfAppearance {
 public:
     using Ptr = std::shared_ptr<DataAppearance>;
 
-    // Of every measurement label.
+    // Font of all measurement labels.
     static QString defaultFontFamily() { return QStringLiteral("Helvetica, Arial, Sans-Serif"); }
 
     DataAppearance() = default;
-    // With `populateElements` the copy stands for the whole drawing, otherwise for its box and matrix only.
+    // Copies the bounding box and the matrix. `populateElements` also copies the content.
     explicit DataAppearance(std::shared_ptr<const IPdfAppearance> source, bool populateElements = false);
     DataAppearance(const Rectangle2D& bounds, IVectorElement2D element);
     DataAppearance(const Rectangle2D& bounds, std::vector<IVectorElement2D> elements);
@@ -45,14 +45,15 @@ public:
     std::optional<Matrix2D> computeAppearanceSpaceToAnnotSpaceTransform() const final { return std::nullopt; }
 
     const std::shared_ptr<const IPdfAppearance>& associatedAppearance() const { return _associatedAppearance; }
-    // The live appearance that this one repeats whole. It may hold what no path, image or text here can say, so whoever
-    // writes this record copies that drawing as long as its document is there. Null for any other appearance.
+    // The appearance in a document whose content this record duplicates unchanged, or null. When the record is written,
+    // that appearance stream is copied, because it may contain graphics that cannot be represented as paths, images and
+    // texts.
     const std::shared_ptr<const IPdfAppearance>& wholeSource() const { return _wholeSource; }
     bool isEmpty() const { return _paths.empty() && _images.empty() && _text.empty() && !_wholeSource; }
 
     void setMatrix(const Matrix2D& matrix) { _matrix = matrix; }
     void addElement(IVectorElement2D element);
-    void setBlendMode(BlendMode2D mode); // of all paths
+    void setBlendMode(BlendMode2D mode); // applies to all paths
 
     static Ptr createRectangle(
         const Rectangle2D& bounds, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor);
@@ -62,19 +63,20 @@ public:
         const Polygon2D& shape, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor);
     static Ptr createCloud(
         const Rectangle2D& bounds, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor);
-    // Along the sides of the shape, as other programs draw them.
+    // The bumps are centered on the edges of the shape, as in other software.
     static Ptr createCloud(
         const Polygon2D& shape, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor);
-    // With the area written inside, upright on a page that is turned by `rotation`.
+    // Include a label with the area, rotated by `-rotation`, so that it is upright on a rotated page.
     static Ptr createRectangleArea(const Rectangle2D& bounds, Angle rotation, UFloat strokeThickness,
         ColorComponents strokeColor, ColorComponents fillColor, const IPdfMeasure& measure);
     static Ptr createPolygonArea(const Polygon2D& shape, Angle rotation, UFloat strokeThickness,
         ColorComponents strokeColor, ColorComponents fillColor, const IPdfMeasure& measure);
     static Ptr createText(const QString& text, UFloat fontSize, ColorComponents foreground, const Rectangle2D& bounds,
         PageRotation rotation);
-    // Where marks of the first line reach higher than usual, as in "Ế", the text begins that much lower.
+    // Returns how far the accents of the first line, as in "Ế", extend above it. `createText` moves the text down by
+    // this distance.
     static double heightAboveText(const QString& text, UFloat fontSize, double width);
-    // Null without regions.
+    // The functions for text markup return null if there are no regions.
     static Ptr createTextHighlight(const std::vector<TextQuad2D>& regions, ColorComponents color);
     static Ptr createTextUnderline(
         const std::vector<TextQuad2D>& regions, ColorComponents color, UFloat strokeThickness);
@@ -87,8 +89,8 @@ public:
     static Path2D createInk(const IPdfPath& path);
     static UFloat computeOptimalFontSize(UFloat strokeThickness);
 
-    // The appearance of an annotation with these values. The forms with a quad draw a shape that is turned by
-    // `rotation` and covers the quad.
+    // Return the appearance of an annotation with these values. The overloads with `quad` draw a shape that is rotated
+    // by `rotation` and covers this quad.
     static Ptr from(const IPdfRectangle& rectangle);
     static Ptr from(const IPdfRectangle& rectangle, Angle rotation, const Polygon2D& quad);
     static Ptr from(const IPdfEllipse& ellipse);

@@ -5,7 +5,7 @@
 class DataBookmark : public virtual IPdfBookmark {
 public:
     DataBookmark() = default;
-    // Everything but the parent.
+    // Copies everything but the parent.
     explicit DataBookmark(std::shared_ptr<IPdfBookmark> source);
 
     PdfObjectType objectType() const final { return PdfObjectType::Bookmark; }
@@ -18,7 +18,7 @@ public:
     Point2D offset() const final { return _offset; }
     QString title() const final { return _title; }
 
-    // The one that a new bookmark follows, whatever its index; null: the index tells.
+    // Sibling after which a new bookmark is inserted. If it is null, `index` determines the position.
     const std::shared_ptr<IPdfBookmark>& previous() const { return _previous; }
     const std::shared_ptr<IPdfBookmark>& associatedBookmark() const { return _associatedBookmark; }
 

@@ -42,12 +42,13 @@ private:
 
 class DataMeasure : public virtual IPdfMeasure {
 public:
-    // The scale at which `fromValue` on the paper is `toValue` in the world, written with that many decimals. On very
-    // large paper one unit of the page is several points: `IPdfPage::resolution`.
+    // Creates a scale at which `fromValue` on paper is `toValue` in reality. `precision` is the number of decimals in
+    // labels, `resolution` that of the page (`IPdfPage::resolution`).
     static std::shared_ptr<DataMeasure> createNew(double fromValue, LengthUnit fromUnit, double toValue,
         LengthUnit toUnit, quint32 precision, double resolution = 1);
     static std::shared_ptr<DataMeasure> createCopy(const IPdfMeasure& measure);
-    // 1 : 1, in the units that the user does not want. Nobody has chosen that scale, so it can be told in the others.
+    // Whether this is the default scale of 1:1 in the units that the user does not use. The user did not choose such a
+    // scale, so it can be replaced by the default scale in the user's units.
     static bool isForeign(const IPdfMeasure& measure, bool isMetric);
 
     PdfObjectType objectType() const final { return PdfObjectType::Measure; }

@@ -3,14 +3,15 @@
 #include <document/IPdfObject.h>
 #include <geometry/Matrix2D.h>
 
-// A record of an element: a plain object that describes what is to come into a document, carries new values for what is
-// there, or holds a copy. Records touch no document and are not meant for several threads at once.
+// Base class of all records. A record is a plain data object that describes a new element, contains new values for an
+// existing one, or keeps a copy of one. Changing a record does not change a document. Records are not thread-safe.
 class DataPageElementBase : public virtual IPdfElement {
 public:
-    // The record of an annotation or a viewport; other kinds are refused. A deep copy takes the drawing along.
+    // Creates a record of an annotation or a viewport. Throws for other elements. `deepCopy` also copies the content of
+    // an annotation's appearance.
     static std::shared_ptr<DataPageElementBase> createFrom(
         const std::shared_ptr<IPdfElement>& element, bool deepCopy = false);
-    // The same for something new that looks alike, with an id of its own.
+    // Creates a record for a new element with the same values, but with an id of its own.
     static std::shared_ptr<DataPageElementBase> createCopy(
         const std::shared_ptr<IPdfElement>& element, bool deepCopy = false);
 

@@ -15,7 +15,8 @@ void setStyle(DataShapeBase& shape, UFloat strokeThickness, ColorComponents stro
     shape.setFillColor(fillColor);
 }
 
-// A measured line reaches as far as its label. A measured shape says the same in words.
+// Sets the appearance and the bounds, which include the label of a measured line. Also copies the label to the
+// contents.
 void setMeasuredAppearance(DataShapeBase& shape, std::shared_ptr<DataAppearance> appearance)
 {
     const auto texts = appearance->text();
@@ -81,7 +82,7 @@ std::shared_ptr<DataRectangle> DataRectangle::createNewImage(std::shared_ptr<IPd
     if (isUpright)
         angle = angle + Angle::fromDegrees(static_cast<double>(page->rotation()));
 
-    // The room is measured along the sides of the picture as the file has it, before it is turned.
+    // The available space, in the coordinate system of the image before its rotation.
     const Rectangle2D room = maxBounds.rotate(-angle, {}).bounds();
     Rectangle2D image(room.center(), width, height);
     if (forceMaxBounds || !room.contains(image))
@@ -176,7 +177,7 @@ Rectangle2D DataPath::computeContentBounds() const
 std::shared_ptr<DataPath> DataPath::createFromDrawing(
     std::shared_ptr<IPdfPage> page, const Path2D& drawing, const Rectangle2D& room)
 {
-    // Fitted in as the reader sees the page.
+    // The size and position are calculated for the page as displayed.
     const Matrix2D toReader = Matrix2D::createRotation(Angle(page->rotation()));
     const Rectangle2D space = room.transform(toReader).bounds();
     const Path2D upright = drawing.clone(Matrix2D::createFlipY());

@@ -31,15 +31,16 @@ public:
 
     static std::shared_ptr<DataRectangle> createNew(std::shared_ptr<IPdfPage> page, const Rectangle2D& bounds,
         UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor);
-    // With its area written inside.
+    // Adds a label with the area.
     static std::shared_ptr<DataRectangle> createNewWithArea(std::shared_ptr<IPdfPage> page, const Rectangle2D& bounds,
         UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor,
         std::shared_ptr<const IPdfMeasure> measure);
-    // A cloud around the diagonal that was dragged. The caller sets the page.
+    // Creates a cloud around the rectangle that has this line as its diagonal. The caller sets the page.
     static std::shared_ptr<DataRectangle> createCloudFromLineDrag(
         const Line2D& line, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor);
-    // A picture, at its own size or as large as fits into `maxBounds`; with `isUpright` it stands upright on a turned
-    // page. Width and height are the file's pixels, before the orientation turns them.
+    // Creates an image in the center of `maxBounds`. Each pixel is as large as a unit of page space, unless the image
+    // has to be scaled down to fit, or `forceMaxBounds` scales it to the largest size that fits. `isUpright` makes it
+    // upright on a rotated page. Width and height are those in the file, before `orientation` is applied.
     static std::shared_ptr<DataRectangle> createNewImage(std::shared_ptr<IPdfPage> page, const Rectangle2D& maxBounds,
         bool forceMaxBounds, bool isUpright, QByteArray imageStream, quint32 width, quint32 height,
         PhotoOrientation orientation);
@@ -71,7 +72,7 @@ public:
     void setStartStyle(LineEndStyle style) { _line.startStyle = style; }
     void setEndStyle(LineEndStyle style) { _line.endStyle = style; }
 
-    // With a measure the line carries its length.
+    // If `measure` is set, adds a label with the length.
     static std::shared_ptr<DataLine> createNew(std::shared_ptr<IPdfPage> page, const Line2D& line,
         LineEndStyle startStyle, LineEndStyle endStyle, UFloat strokeThickness, ColorComponents strokeColor,
         ColorComponents fillColor, std::shared_ptr<const IPdfMeasure> measure = nullptr);
@@ -90,7 +91,7 @@ public:
 
     void setShape(Polygon2D shape) { _shape = std::move(shape); }
 
-    // With a measure the polygon carries its area.
+    // If `measure` is set, adds a label with the area.
     static std::shared_ptr<DataPolygon> createNew(std::shared_ptr<IPdfPage> page, Polygon2D shape,
         UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor,
         std::shared_ptr<const IPdfMeasure> measure = nullptr);
@@ -109,8 +110,8 @@ public:
     PathGeometry2D inkPaths() const final { return _inkPaths; }
     bool isHighlightMode() const final { return _isHighlightMode; }
 
-    // A drawing with y down, such as a signature: upright for the reader, as large as fits into the room, and in its
-    // lower left corner. Null for one without ink.
+    // Creates ink from a path with y pointing down, such as a signature. The ink is as large as fits into `room`, in
+    // its lower left corner, and upright on a rotated page. Returns null if the path has no size.
     static std::shared_ptr<DataPath> createFromDrawing(
         std::shared_ptr<IPdfPage> page, const Path2D& drawing, const Rectangle2D& room);
 

@@ -2,7 +2,7 @@
 
 #include <document/DataAnnotationBase.h>
 
-// A mark on text: one region for each marked run, in page space.
+// Text markup, such as a highlight. Has one region for each marked run of text, in page space.
 class DataTextReviewBase : public DataMarkupBase, public virtual IPdfTextReview {
 public:
     std::vector<TextQuad2D> regions() const final { return _regions; }
@@ -12,7 +12,8 @@ public:
     void setColor(ColorComponents color) { _style.color = color; }
     void setStrokeThickness(UFloat thickness) { _style.strokeThickness = thickness; }
 
-    // Cuts out what the other quads cover of the same lines of text. A region cut in its middle becomes two.
+    // Removes the parts of the regions that these quads cover on the same line of text. A region that is cut in the
+    // middle is split into two.
     void subtractRegions(const std::vector<TextQuad2D>& subtrahends);
 
 protected:

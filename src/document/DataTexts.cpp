@@ -32,7 +32,7 @@ std::shared_ptr<DataNote> DataNote::createNew(std::shared_ptr<IPdfPage> page, co
     const ICanvasService& canvas = FrameworkSettings::canvas();
     Path2D ground(canvas.createCircle(middle, size / 2));
     ground.fill = 0xFF0DBEB2;
-    // Drawn with y down. Whoever shows a note keeps it upright, also on a turned page.
+    // The icon is drawn with y pointing down. It is not rotated with the page, because viewers display notes upright.
     const Matrix2D toPage = Matrix2D::createFlipY(middle);
     Path2D sheet(canvas
             .parseGeometry(QStringLiteral("M9.4,8L7,20h2.4l-0.2,3h14.1V8H9.4z M21.2,15.8V21h-9.9l0.1-1H20L21.2,"

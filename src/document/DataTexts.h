@@ -13,7 +13,7 @@ public:
     void setFontSize(UFloat size) { _style.fontSize = size; }
     void setForeground(ColorComponents color) { _style.foreground = color; }
 
-    // Draws the text anew, after its values have changed.
+    // Regenerates the appearance. Call this after changing values.
     void rebuildAppearance() { setAppearance(DataAppearance::from(*this)); }
 
     static std::shared_ptr<DataFreeText> createNew(std::shared_ptr<IPdfPage> page, QString text,
@@ -31,9 +31,9 @@ public:
 
     PdfAnnotationType type() const final { return PdfAnnotationType::Note; }
 
-    // Only its place: whoever shows a note keeps it upright.
+    // Only transforms the bounds, because viewers always display notes upright.
     void transform(const Matrix2D& matrix) final { DataPageElementBase::transform(matrix); }
 
-    // Around that point, and upright for the reader.
+    // Creates a note whose icon is centered at this point.
     static std::shared_ptr<DataNote> createNew(std::shared_ptr<IPdfPage> page, const Point2D& center, QString text);
 };

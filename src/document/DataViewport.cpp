@@ -9,7 +9,7 @@
 
 namespace {
 
-// The region that measuring starts with where nobody has chosen a scale.
+// Whether this is the default viewport, which is added if no scale was chosen.
 bool isPaper(const IPdfViewport& region)
 {
     const auto measure = region.measurement();
@@ -62,7 +62,7 @@ std::shared_ptr<IPdfViewport> DataViewport::findRegion(
             continue;
         if (!isPaper(*region))
             return region;
-        paper = region; // earlier versions wrote it behind the scales of other programs
+        paper = region; // only a fallback, because earlier versions appended it after the viewports of other software
     }
     return paper;
 }

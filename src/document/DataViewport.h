@@ -6,9 +6,9 @@
 class DataViewport : public DataPageElementBase, public virtual IPdfViewport {
 public:
     static std::shared_ptr<DataViewport> createFrom(const std::shared_ptr<IPdfViewport>& viewport);
-    // Something new that looks alike, not placed yet.
+    // Creates a record for a new viewport with the same values, but with an id of its own.
     static std::shared_ptr<DataViewport> createCopy(const std::shared_ptr<IPdfViewport>& viewport);
-    // The whole page at its own size: what measuring starts with.
+    // Creates the default viewport of a page, which covers all of it at a scale of 1:1, in millimeters or inches.
     static std::shared_ptr<DataViewport> createFrom(const std::shared_ptr<IPdfPage>& page, bool isMetric);
     // By whose scale lengths are told there: that of the last region around the place, as in other programs. Null if
     // there is none; maps have regions without one.

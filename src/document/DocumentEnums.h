@@ -3,7 +3,7 @@
 #include <QObject>
 #include <QtQml/qqmlregistration.h>
 
-// The kinds, states and modes that the document interfaces speak of. Some numbers are stored in settings and files.
+// Types, states and modes of the document interfaces. Some of the numbers are stored in settings and files.
 
 // `Path` is freehand ink, `Note` a sticky note; the widgets are form fields.
 namespace PdfAnnotationTypes {
@@ -46,9 +46,9 @@ enum class PdfObjectType {
 };
 
 enum class PdfObjectState {
-    New = 0, // belongs to no document: every record
-    Attached = 1, // part of a page of an open document
-    Detached = 2 // taken out of its page, and able to go back
+    New = 0, // not part of a document, like all records
+    Attached = 1, // part of an open document
+    Detached = 2 // removed from its page, but can be added again
 };
 
 // The levels of a page's text tree, from the page down to one character.
@@ -75,7 +75,7 @@ QML_NAMED_ELEMENT(PageFitMode)
 enum class PageFitMode {
     FitPage = 0,
     FitWidth = 1,
-    Zoom = 2, // keep the given zoom
+    Zoom = 2, // a given zoom factor
     FitHeight = 3,
     FitAll = 4
 };

@@ -24,7 +24,7 @@ enum Trait {
     Vertices = 128
 };
 
-// Nothing for a number that is no kind at all.
+// Returns nothing for values outside the enumeration.
 std::optional<int> traitsOf(PdfAnnotationType type)
 {
     switch (type) {
@@ -68,7 +68,7 @@ bool hasOrThrow(PdfAnnotationType type, Trait trait)
     return has(type, trait);
 }
 
-// The single, double and cover arrangements are numbered in pairs, each continuous mode after the other one.
+// Each arrangement has two consecutive values in DocLayoutMode. The second one is continuous.
 enum class Arrangement { Single = 0, Double = 1, Cover = 2 };
 
 bool isKnown(DocLayoutMode mode)
@@ -107,7 +107,7 @@ double pointsToWorld(const IPdfMeasure& measure)
 double round(double value, int decimals)
 {
     const double factor = std::pow(10, decimals);
-    return std::nearbyint(value * factor) / factor; // to the even neighbour, from the exact middle
+    return std::nearbyint(value * factor) / factor; // rounds halves to the even neighbor
 }
 
 QString toWholeText(double value)
@@ -250,7 +250,7 @@ Point2D cornerLevelWith(const Rectangle2D& place, const IPdfPage& page)
 
 std::vector<quint32> pagesWithoutAnnotations(IPdfDocForView& document)
 {
-    // Links belong to the text: many papers have them on every page.
+    // Links are ignored, because they belong to the text, and many documents have them on every page.
     const auto isLink = [](const auto& annotation) { return annotation->type() == PdfAnnotationType::Link; };
     std::vector<quint32> numbers;
     for (const auto& page : document.getPages())

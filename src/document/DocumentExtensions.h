@@ -7,14 +7,14 @@
 #include <geometry/PaperSize.h>
 #include <services/FilePropertiesImage.h>
 
-// Small decisions that many rooms share.
+// Helper functions for the document interfaces.
 
-// These answer false for a number that is no kind at all, …
+// These return false for values outside the enumeration.
 bool isShape(PdfAnnotationType type);
 bool isMarkup(PdfAnnotationType type);
 bool isTextReview(PdfAnnotationType type);
 bool isWidget(PdfAnnotationType type);
-// … and these refuse it.
+// These throw for values outside the enumeration.
 bool canBeFlattened(PdfAnnotationType type);
 bool canBeCopied(PdfAnnotationType type);
 bool canHaveComments(PdfAnnotationType type);
@@ -24,31 +24,34 @@ bool isContinuous(DocLayoutMode mode);
 bool isSinglePage(DocLayoutMode mode);
 bool isDoublePage(DocLayoutMode mode);
 bool isCoverPage(DocLayoutMode mode);
-// The conversions keep what they do not name: `asDoublePage` of a continuous mode is continuous.
+// The conversions only change what their name says: `asDoublePage` of a continuous mode is continuous.
 DocLayoutMode asSinglePage(DocLayoutMode mode);
 DocLayoutMode asDoublePage(DocLayoutMode mode);
 DocLayoutMode asCoverPage(DocLayoutMode mode);
 DocLayoutMode asContinuous(DocLayoutMode mode);
 DocLayoutMode asNonContinuous(DocLayoutMode mode);
 
-PaperSize shownSize(const IPdfPage& page); // as it is read: cropped and turned
-Matrix2D turnBetween(const IPdfPage& from, const IPdfPage& to); // of what looks the same on both
-// The corner of a view that has that place of the page at its upper edge, also on a turned page.
+PaperSize shownSize(const IPdfPage& page); // size as displayed: cropped and rotated
+// Returns the rotation for an element that moves to another page, so that it looks the same on both pages.
+Matrix2D turnBetween(const IPdfPage& from, const IPdfPage& to);
+// Returns the point at the left edge of the displayed page that is level with the top of `place`. If a view scrolls
+// this point to its top left corner, `place` is at the top. Takes the page's rotation into account.
 Point2D cornerLevelWith(const Rectangle2D& place, const IPdfPage& page);
-std::vector<quint32> pagesWithoutAnnotations(IPdfDocForView& document); // their numbers
-Angle turnOf(PhotoOrientation orientation); // that a camera's picture needs to be seen upright
+std::vector<quint32> pagesWithoutAnnotations(IPdfDocForView& document); // page numbers; ignores links
+Angle turnOf(PhotoOrientation orientation); // makes a photo upright; 0 for mirrored ones
 
-// The pattern over that area, or over a whole page; null for `None`.
+// Return the pattern for an area or for a whole page; null for `None`.
 std::unique_ptr<IVectorGraphic> createGraphic(PageOverlayMode mode, const Rectangle2D& bounds);
 std::unique_ptr<IVectorGraphic> createGraphic(PageOverlayMode mode, const PaperSize& size);
 
-// Appends what separates a text element of that level from the next one. A word broken at a hyphen is joined.
+// Appends the separator between a text element of this type and the next one: line breaks or a space. If a line ends
+// with a hyphenated word, removes the hyphen instead.
 void pad(QString& text, TextElementType previousType);
 
 NumberFormats getRelevantList(const IPdfMeasure& measure, MeasureType type);
-// How many points of the page, and which length on it, one world unit spans.
+// Return the size on the page of one real-world unit of this measure, such as a meter of a floor plan.
 double postScriptPointsPerUnit(const IPdfMeasure& measure);
 Length lengthPerUnit(const IPdfMeasure& measure);
-// The label of a measured length, in the user's number format; empty when the measure cannot tell. An area comes as its
-// square points, taken for a length in points.
+// Returns the label of a measurement in the user's number format, or an empty string if the measure lacks the scale or
+// the formats for it. For an area, pass its number of square points as a length in points.
 QString convert(const IPdfMeasure& measure, Length length, MeasureType type);

@@ -14,13 +14,14 @@ TextElementType levelBelow(TextElementType type)
     return static_cast<TextElementType>(static_cast<int>(type) + 1);
 }
 
-// Half way up, where that part of the text has been read.
+// Returns the point at half the height of the quad, and at this fraction of its width in reading direction.
 Point2D middleOf(const TextQuad2D& quad, double part)
 {
     return quad.point1.interpolate(quad.point4, 0.5).interpolate(quad.point2.interpolate(quad.point3, 0.5), part);
 }
 
-// Who begins or ends in the margin means the line at that height, however far it is indented, or short.
+// For lines, the horizontal distance hardly counts. So a drag that begins or ends in the margin selects the line at
+// that height, even if it is short or indented.
 double distanceTo(const DocumentTextElement& node, const Point2D& point)
 {
     if (node.type() != TextElementType::Line)
@@ -35,9 +36,9 @@ double distanceTo(const DocumentTextElement& node, const Point2D& point)
 struct Nearest {
     std::shared_ptr<const DocumentTextElement> node;
     double distance;
-    double distanceToText; // to the nearest text, which may be another node
+    double distanceToText; // distance to the nearest text, even if that is in another node
 
-    // How far the point lies above or below the middle of the line.
+    // Returns how far the point lies above or below the middle of the line.
     double offMiddle(const Point2D& point) const
     {
         const TextQuad2D quad = node->quad();
@@ -46,8 +47,8 @@ struct Nearest {
     }
 };
 
-// A later node must be nearer by more than the tolerance: of two that are about as near, the first in reading order
-// wins. But where the boxes of tight lines overlap, the line counts whose middle is nearer.
+// Returns the first node in reading order, unless a later one is nearer by more than the tolerance. If the point lies
+// in the boxes of several lines, which may overlap, returns the line whose middle is nearest.
 Nearest findNearest(const std::shared_ptr<const DocumentTextElement>& node, const Point2D& point,
     TextElementType granularity, double tolerance)
 {
@@ -66,13 +67,14 @@ Nearest findNearest(const std::shared_ptr<const DocumentTextElement>& node, cons
             best = std::move(candidate);
     }
     best.distanceToText = distanceToText;
-    if (node->type() == TextElementType::Flow) // the line at that height may stand in another column
+    if (node->type() == TextElementType::Flow) // otherwise a line at the same height in another column could win
         best.distance = distanceToText;
     return best;
 }
 
-// A comma behind a word, or quotation marks around it, belong to its sentence. Chinese and Japanese have no blanks:
-// there, a line may be one word, of which the part between two signs is taken.
+// Removes punctuation marks from a word, such as a comma after it or quotation marks around it. A whole line of Chinese
+// or Japanese text may be one word, because it has no spaces. In this case, returns the part around the point, up to
+// the next punctuation marks.
 std::shared_ptr<const DocumentTextElement> withoutSigns(
     const std::shared_ptr<const DocumentTextElement>& word, const Point2D& point)
 {
@@ -141,8 +143,8 @@ DocumentTextElement::Ptr DocumentTextElement::createPart(
     return part;
 }
 
-// The carets lie a hair inside the first and the last character, so that a selection between them finds both, and in
-// the middle of their height: the boxes of tight lines overlap.
+// The carets lie slightly inside the first and the last character, so that a selection between them includes both, and
+// at half of the height, because the boxes of adjacent lines may overlap.
 Point2D DocumentTextElement::caretStart() const
 {
     return _children.empty() ? middleOf(_quad, 0.01) : _children.front()->caretStart();
@@ -196,7 +198,7 @@ std::shared_ptr<const IPdfTextElement> DocumentTextElement::findNearestElement(
 {
     const auto line =
         findNearest(shared_from_this(), point, std::min(granularity, TextElementType::Line), tolerance).node;
-    return findNearest(line, point, granularity, tolerance).node; // only its letters are worth a look
+    return findNearest(line, point, granularity, tolerance).node; // only searches the nearest line
 }
 
 TextSelectionArgs DocumentTextElement::createSelection(
@@ -217,7 +219,7 @@ TextSelectionArgs DocumentTextElement::selectSingle(const Line2D& selectionLine,
     for (const auto& element : selection.elements())
         if (!element->toString().trimmed().isEmpty())
             return only(element);
-    // The gap between two words is as wide as a finger's aim: the nearer one is meant.
+    // The point is between two words. Returns the nearer one, because a finger is not precise enough to avoid the gap.
     const auto gap = selection.elements().front();
     const Point2D point = selectionLine.midPoint();
     std::shared_ptr<const DocumentTextElement> nearest;

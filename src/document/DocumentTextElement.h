@@ -4,20 +4,20 @@
 
 #include <vector>
 
-// A node of a page's text tree: flows hold paragraphs, those lines, words and characters. Whoever builds the tree
-// changes its nodes; once it is handed out, nobody does.
+// A node of a page's text tree. A page contains flows, and these contain paragraphs, lines, words and characters. Nodes
+// must only be changed while the tree is built, because several threads may read it afterwards.
 class DocumentTextElement : public virtual IPdfTextElement, public std::enable_shared_from_this<DocumentTextElement> {
 public:
     using Ptr = std::shared_ptr<DocumentTextElement>;
     using Children = std::vector<std::shared_ptr<const DocumentTextElement>>;
 
     static Ptr createPage(std::shared_ptr<IPdfPage> page);
-    // A node one level below the parent, which does not get it as a child yet.
+    // Creates a node one level below the parent. Does not add it to the parent's children.
     static Ptr createUnder(const Ptr& parent);
     static Ptr createCharacter(const Ptr& parent, const TextQuad2D& quad, char32_t value);
-    // A word of one space that fills the gap between two others.
+    // Creates a word that consists of one space and fills the gap between `text1` and `text2`.
     static Ptr createSpace(const Ptr& parent, const DocumentTextElement& text1, const DocumentTextElement& text2);
-    // A node outside the tree, around a selected part of it.
+    // Creates a node outside the tree, such as the selected part of a word.
     static Ptr createPart(std::shared_ptr<IPdfPage> page, TextElementType type, Children children);
 
     PdfObjectType objectType() const final { return PdfObjectType::Text; }
@@ -43,12 +43,12 @@ public:
         return _quad.isOpposing(selectionLine, asSingular);
     }
 
-    // None for a page and for parts.
+    // Null for a page, and for nodes from `createPart`.
     std::shared_ptr<const DocumentTextElement> parent() const { return _parent.lock(); }
     const Children& children() const { return _children; }
     void appendTo(QString& text) const;
 
-    // The quad follows the children only when `updateBounds` is called.
+    // These functions do not update the quad. Call `updateBounds` after changing the children.
     void addChild(std::shared_ptr<const DocumentTextElement> child) { _children.push_back(std::move(child)); }
     void setChildren(Children children) { _children = std::move(children); }
     void updateBounds();

@@ -7,7 +7,7 @@
 
 class IPdfMeasure;
 
-// What changed on a page: the elements, and the area to draw again. An `Update` with an empty region means the whole
+// The elements of a page that have changed, and the area to redraw. An `Update` with an empty region affects the whole
 // page.
 class ElementChangeArgs {
 public:
@@ -20,7 +20,7 @@ public:
     void setRegion(const Rectangle2D& region) { _region = region; }
     void addElement(std::shared_ptr<IPdfElement> element);
     void addElements(const std::vector<std::shared_ptr<IPdfElement>>& elements);
-    // Where something was before it changed belongs to the region too.
+    // Also call this with the previous bounds of a changed element.
     void addRegion(const Rectangle2D& region) { _region = _region.unite(region); }
 
 private:
@@ -32,7 +32,9 @@ private:
 struct ElementMoveRequest {
     std::shared_ptr<IPdfElement> element;
     quint32 targetPage;
-    Point2D offset; // behind the turn that keeps it upright on a page that is turned otherwise
-    int targetIndex; // a negative one puts it on top
-    std::shared_ptr<const IPdfMeasure> measure = nullptr; // that it had there before; none: another page's own scale
+    Point2D offset; // applied after the rotation that preserves its displayed orientation
+    int targetIndex; // z-order on the target page; negative for the top
+    // Scale to restore when the move is undone. If it is null, a measured shape that moves to another page adopts the
+    // scale of that page, if one was chosen there.
+    std::shared_ptr<const IPdfMeasure> measure = nullptr;
 };

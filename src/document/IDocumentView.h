@@ -5,32 +5,32 @@
 #include <framework/Task.h>
 #include <geometry/Rectangle2D.h>
 
-// A view of a document: points something out on its pages, and holds what somebody is typing there.
+// A view of a document. Scrolls to regions and highlights them, and contains the editors in which the user types.
 class IDocumentView {
 public:
     virtual ~IDocumentView() = default;
 
-    // The highlight stays as long as the handle.
+    // The highlight is removed when the subscription is destroyed.
     virtual Subscription createHighlight(quint32 pageNumber, const Rectangle2D& rectangle) = 0;
 
-    // Scrolls to that place of a page if it does not show it yet; the zoom stays.
+    // Scrolls to this region of a page, unless it is visible. Does not change the zoom.
     virtual void showRegion(quint32 pageNumber, const Rectangle2D& region) = 0;
 
-    // Whether any of it shows.
+    // Whether any part of the region is visible.
     virtual bool isInSight(quint32 /*pageNumber*/, const Rectangle2D& /*region*/) const { return true; }
 
-    // What of the document is in the upper left corner. Page 0: nothing is shown yet.
+    // The position in the upper left corner of the view. Its page number is 0 if nothing is displayed yet.
     virtual PageDestination place() const { return {}; }
 
-    // Somebody writes there, and has not lifted the pen yet.
+    // Whether the user is drawing a stroke, and has not lifted the pen yet.
     virtual bool isInStroke() const { return false; }
 
-    // Ends what somebody is in the middle of drawing from point to point, or dragging. False when there is nothing.
+    // Cancels a shape that the user is drawing point by point, or a drag. Returns false if there is neither.
     virtual bool breakOff() { return false; }
 
-    // What is being typed or drawn goes into the document, as if the reader had ended it. Done when it is there; a
-    // failure leaves the editor open. A view in which nobody types has nothing to do.
+    // Stores what the user is typing or drawing in the document, and closes the editors. Completes when everything is
+    // stored. If that fails, the editor stays open. Views without editors do not override this.
     virtual Task<> finishOpenEditors() { return completedTask(); }
-    // The same, but the reader types on.
+    // The same, but the editors stay open, so that the user can continue typing.
     virtual Task<> storeOpenEditors() { return finishOpenEditors(); }
 };

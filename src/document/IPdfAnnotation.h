@@ -9,44 +9,44 @@
 #include <QDateTime>
 #include <QUrl>
 
-// An annotation on a page: live in an open document, or a record of one.
+// An annotation on a page: either one of an open document, or a record (see DataPageElementBase).
 class IPdfAnnotation : public virtual IPdfElement {
 public:
     virtual PdfAnnotationType type() const = 0;
     virtual QString id() const = 0;
     virtual std::optional<QDateTime> dateCreated() const = 0;
     virtual std::optional<QDateTime> dateModified() const = 0;
-    virtual std::shared_ptr<IPdfAppearance> appearance() const = 0; // may be absent
+    virtual std::shared_ptr<IPdfAppearance> appearance() const = 0; // may be null
     virtual QString contents() const = 0; // the text of a note or free text, or a comment
     virtual Angle rotation() const = 0; // of the appearance
-    virtual bool isHidden() const = 0; // on a screen
+    virtual bool isHidden() const = 0; // on the screen
     virtual bool isAnswerTo(const IPdfAnnotation& annotation) const = 0;
 
-    // Only live annotations can be hit; a record throws.
+    // Only for annotations of a document. Records throw.
     virtual bool hitTest(const Point2D& pagePoint) const = 0;
     virtual bool hitTest(const Line2D& pageLine) const = 0;
     virtual bool hitTest(const Rectangle2D& pageRegion) const = 0;
     virtual bool hitTest(const Circle2D& circle) const = 0;
 
-    // Raised on the thread of the edit, never by a record.
+    // Raised on the thread that changed the annotation. Records never raise it.
     Event<const std::shared_ptr<IPdfAnnotation>&> modified;
 };
 
-// An annotation that a user authors.
+// An annotation that a user creates, unlike links and form fields.
 class IPdfMarkup : public virtual IPdfAnnotation {
 public:
     virtual QString author() const = 0;
     virtual Proportion opacity() const = 0;
 };
 
-// What all shapes have. Records and live annotations hold such a value as a whole, so a copy of one lacks nothing.
+// The properties that all shapes have. Shapes store them as a whole, so that copies are always complete.
 struct ShapeStyle {
     UFloat strokeThickness;
     ColorComponents strokeColor;
     ColorComponents fillColor;
     bool isCloudy = false;
-    double borderEffectIntensity = 0; // of the cloud
-    std::shared_ptr<const IPdfMeasure> measure; // none for a plain shape
+    double borderEffectIntensity = 0; // of a cloudy border
+    std::shared_ptr<const IPdfMeasure> measure; // null if the shape is not measured
 };
 
 class IPdfShape : public virtual IPdfMarkup {
@@ -95,7 +95,7 @@ public:
 struct TextStyle {
     UFloat fontSize;
     ColorComponents foreground;
-    PageRotation turn = PageRotation::None; // of the page on which the text is upright
+    PageRotation turn = PageRotation::None; // rotation of the page on which the text is upright
 };
 
 class IPdfFreeText : public virtual IPdfMarkup {
@@ -110,10 +110,10 @@ class IPdfNote : public virtual IPdfMarkup { };
 
 struct TextMarkStyle {
     ColorComponents color;
-    UFloat strokeThickness; // of the marks that are lines
+    UFloat strokeThickness; // not used by highlights
 };
 
-// A mark on text, with one quad for each marked run.
+// Text markup, with one quad for each marked run of text.
 class IPdfTextReview : public virtual IPdfMarkup {
 public:
     virtual std::vector<TextQuad2D> regions() const = 0;
@@ -135,10 +135,10 @@ class IPdfTextStrikeout : public virtual IPdfTextLineMark { };
 
 class IPdfTextSquiggly : public virtual IPdfTextLineMark { };
 
-// Leads to an address, or to a page of the document.
+// A link to a URL or to a page of the document.
 class IPdfLink : public virtual IPdfAnnotation {
 public:
     virtual QUrl uri() const = 0;
     virtual std::shared_ptr<IPdfPage> targetPage() const = 0;
-    virtual std::optional<Point2D> targetPoint() const = 0; // of the page; none: all of it is meant
+    virtual std::optional<Point2D> targetPoint() const = 0; // on the target page; nothing to show the whole page
 };

@@ -7,7 +7,7 @@
 
 class IPdfAnnotation;
 
-// A picture inside an appearance.
+// An image inside an appearance.
 class IPdfImage : public virtual IPdfObject {
 public:
     virtual Dimensions size() const = 0;
@@ -15,11 +15,11 @@ public:
     virtual QByteArray stream() const = 0; // the encoded image
 };
 
-// The drawing of an annotation, as vector elements and images. Those of a live annotation are read through
-// `IPdfDocument::getPaths` and `getImages`: the lists here are a record's.
+// The appearance of an annotation, as vector elements and images. `paths`, `images` and `text` only work for records.
+// For an annotation of a document, call `IPdfDocument::getPaths` and `getImages`.
 class IPdfAppearance : public virtual IPdfElement {
 public:
-    virtual std::shared_ptr<IPdfAnnotation> annotation() const = 0; // none for a record
+    virtual std::shared_ptr<IPdfAnnotation> annotation() const = 0; // null for records
     virtual Matrix2D matrix() const = 0; // applied to the content
     virtual quint32 pathCount() const = 0;
     virtual quint32 imageCount() const = 0;
@@ -27,6 +27,6 @@ public:
     virtual std::vector<std::shared_ptr<const IPdfImage>> images() const = 0;
     virtual std::vector<Text2D> text() const = 0;
 
-    // From the appearance's own space to the annotation's; none for a record.
+    // Maps appearance space to the page. Returns nothing for records.
     virtual std::optional<Matrix2D> computeAppearanceSpaceToAnnotSpaceTransform() const = 0;
 };

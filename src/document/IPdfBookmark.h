@@ -3,10 +3,10 @@
 #include <document/IPdfObject.h>
 #include <geometry/Point2D.h>
 
-// An entry of a document's outline.
+// An entry of the document outline.
 class IPdfBookmark : public virtual IPdfObject {
 public:
-    virtual std::shared_ptr<IPdfBookmark> parent() const = 0; // none at the top level
+    virtual std::shared_ptr<IPdfBookmark> parent() const = 0; // null at the top level
     virtual int index() const = 0; // among its siblings
     virtual std::shared_ptr<IPdfPage> targetPage() const = 0;
     virtual PageFitMode fitMode() const = 0;

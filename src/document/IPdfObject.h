@@ -7,7 +7,7 @@
 
 class IPdfPage;
 
-// Anything that a document holds. Its values are read without waiting for the engine, on any thread.
+// An object of a document. Any thread can read its properties without blocking.
 class IPdfObject {
 public:
     virtual ~IPdfObject() = default;
@@ -16,10 +16,11 @@ public:
     virtual PdfObjectState objectState() const = 0;
 };
 
-// An object placed on a page. Coordinates are the page's: points (1/72 inch), y pointing up.
+// An object on a page. Coordinates are in page space, with y pointing up. The unit is 1/72 inch, unless the page has
+// another `IPdfPage::resolution`.
 class IPdfElement : public virtual IPdfObject {
 public:
-    virtual std::shared_ptr<IPdfPage> page() const = 0; // a record may have none
+    virtual std::shared_ptr<IPdfPage> page() const = 0; // may be null for a record
     virtual Rectangle2D bounds() const = 0;
-    virtual int index() const = 0; // among the page's elements of its kind; -1: not placed
+    virtual int index() const = 0; // among the page's annotations or viewports; -1 if it has no position yet
 };

@@ -5,25 +5,28 @@
 #include <geometry/PaperSize.h>
 #include <services/IFile.h>
 
-// The door to PDF files: opens, creates and builds them.
+// Opens and creates PDF files.
 class IPdfService {
 public:
     virtual ~IPdfService() = default;
 
-    // The stream must be able to seek. Nothing is repaired, nothing can be saved in place.
+    // The stream must be seekable. The document has no file, so it can only be saved with `saveAs`.
     virtual std::shared_ptr<IPdfDocument> open(std::unique_ptr<QIODevice> stream) = 0;
-    // The document still has to be initialised. With `autoFix` a damaged file that may be written is repaired first.
-    // A foreign one may say of itself that it is a working copy: nobody believes it.
+    // Call `initialize` before using the document. `autoFix` repairs a damaged file on disk, if it is writable. Set
+    // `isForeign` for a file from outside the program: a malicious file may claim to be a working copy, which is then
+    // ignored.
     virtual Task<std::shared_ptr<IPdfDocument>> open(
         std::shared_ptr<IFile> source, bool autoFix = true, bool isForeign = false) = 0;
-    // Before a working copy of an earlier run is opened: a crash may have torn what was written last.
+    // Removes an incomplete update from the end of a working copy, which a crash may have left. Call this before
+    // opening a working copy of an earlier run.
     virtual Task<> cutTornChanges(std::shared_ptr<IFile> workingCopy) = 0;
 
-    // Draws the page once for each size, into the file that `streamDelegate` answers. Nothing for a protected document.
+    // Draws the page once for each size, and writes the image to the file that `streamDelegate` returns. Does nothing
+    // for a password-protected document.
     virtual Task<> createThumbnails(std::shared_ptr<IFile> source, quint32 pageNumber,
         std::vector<Dimensions> dimensions, std::function<Task<std::shared_ptr<IFile>>(Dimensions)> streamDelegate) = 0;
 
-    // Every page shows the picture.
+    // Shows the image on each page.
     virtual Task<> createPdfFromImage(std::shared_ptr<IFile> source, QString title, QString author, quint32 pageCount,
         std::shared_ptr<IFile> target) = 0;
     virtual Task<> createPdf(std::shared_ptr<IFile> target, QString title, QString author, quint32 pageCount,

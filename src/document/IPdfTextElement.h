@@ -6,26 +6,28 @@
 
 class TextSelectionArgs;
 
-// One node of a page's text tree, from the whole page down to a character. The tree never changes, so any thread may
-// read it.
+// A node of a page's text tree, from the whole page down to a character. The tree is immutable, so any thread can read
+// it.
 class IPdfTextElement : public virtual IPdfElement {
 public:
     virtual TextElementType type() const = 0;
     virtual TextQuad2D quad() const = 0;
     virtual Point2D caretStart() const = 0;
     virtual Point2D caretEnd() const = 0;
-    virtual QString toString() const = 0; // the text as it is read, with spaces and line breaks
+    virtual QString toString() const = 0; // in reading order, with spaces and line breaks
 
-    // The node of that level under the point, or nearest to it; null when there is none.
+    // Return the node of type `granularity` at the point, or nearest to it. `findElementAt` returns null if there is
+    // none.
     virtual std::shared_ptr<const IPdfTextElement> findElementAt(
         const Point2D& point, TextElementType granularity, double tolerance = 0.5) const = 0;
     virtual std::shared_ptr<const IPdfTextElement> findNearestElement(
         const Point2D& point, TextElementType granularity, double tolerance = 0.5) const = 0;
 
-    // The text along a drag: nodes of the level `mode`, cut no finer than `granularity`.
+    // Returns the text that a drag along this line selects: nodes of type `mode`, the first and last of which are cut
+    // between nodes of type `granularity`.
     virtual TextSelectionArgs createSelection(
         const Line2D& selectionLine, TextElementType mode, TextElementType granularity) const = 0;
     virtual TextSelectionArgs selectSingle(const Line2D& selectionLine, TextElementType granularity) const = 0;
-    // Whether the line runs against the reading order.
+    // Whether a selection along this line runs in reading direction (`asSingular`), or down to the next lines.
     virtual bool isOpposing(const Line2D& selectionLine, bool asSingular) const = 0;
 };

@@ -2,7 +2,7 @@
 
 #include <document/IPdfMeasure.h>
 
-// A measuring region of a page.
+// An area of a page, usually with a scale for measurements in it.
 class IPdfViewport : public virtual IPdfElement {
 public:
     virtual QString id() const = 0;

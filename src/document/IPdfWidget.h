@@ -2,7 +2,7 @@
 
 #include <document/IPdfAnnotation.h>
 
-// A form field on a page. Fields are read from documents, never made as records.
+// A form field on a page. There are no records of form fields.
 class IPdfWidget : public virtual IPdfAnnotation {
 public:
     virtual ColorComponents background() const = 0;
@@ -10,7 +10,7 @@ public:
     virtual ColorComponents stroke() const = 0;
     virtual double strokeThickness() const = 0;
     virtual QString name() const = 0; // of the field
-    virtual QString description() const = 0; // for people; empty when the field has none
+    virtual QString description() const = 0; // for display; empty if the field has none
     virtual bool isReadonly() const = 0;
 };
 
@@ -22,7 +22,7 @@ public:
 class IPdfWidgetRadioButton : public virtual IPdfWidget {
 public:
     virtual bool isSelected() const = 0;
-    virtual QString choice() const = 0; // that it stands for
+    virtual QString choice() const = 0; // the option that this button selects
 };
 
 class IPdfWidgetTextBox : public virtual IPdfWidget {
@@ -33,16 +33,16 @@ public:
     virtual bool isSpellChecked() const = 0;
     virtual CharacterAlignment textAlignment() const = 0;
     virtual quint32 maxLength() const = 0;
-    virtual bool isComb() const = 0; // each letter has a cell of its own, as many as the longest text has letters
+    virtual bool isComb() const = 0; // draws each character in a cell of its own, of which there are `maxLength`
     virtual double fontSize() const = 0;
     virtual int characterSpacing() const = 0;
 };
 
 class IPdfWidgetComboBox : public virtual IPdfWidget {
 public:
-    virtual bool isList() const = 0; // its options stand open on the page
+    virtual bool isList() const = 0; // list box: shows its options on the page
     virtual std::vector<QString> options() const = 0;
-    virtual bool takesOwnText() const = 0; // also what is none of the options
+    virtual bool takesOwnText() const = 0; // accepts text that is not one of the options
     virtual bool isMultiSelect() const = 0;
     virtual std::vector<QString> selected() const = 0;
     virtual double fontSize() const = 0;

@@ -4,11 +4,12 @@
 
 #include <set>
 
-// Whose markup is counted, on which pages, and when it was made. What is empty restricts nothing.
+// Restricts the history to an author, to pages and to a time range. Empty values do not restrict it. Annotations
+// without an author match any author.
 struct MarkupHistoryFilters {
     QString author;
     std::set<quint32> pages;
-    std::optional<QDateTime> startDate; // counts only together with the end
+    std::optional<QDateTime> startDate; // ignored without an end date
     std::optional<QDateTime> endDate;
 };
 
@@ -17,7 +18,7 @@ struct MarkupHistoryData {
         quint32 pageNumber;
         quint32 markupCount;
         std::shared_ptr<IPdfMarkup> mostRecentMarkup;
-        QString newestNote; // the words of the latest one that has any
+        QString newestNote; // text of the latest annotation that has one
     };
 
     std::vector<PageData> pages;

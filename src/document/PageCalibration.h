@@ -3,12 +3,12 @@
 #include <document/IPdfMeasure.h>
 #include <geometry/Length.h>
 
-// The scale of a page, by which a ruler on it is divided and labelled: what the page was calibrated to, or the plain
-// size of the paper in one unit.
+// The scale of a page, which determines the ticks and labels of a ruler: the calibration of the page or, if it has
+// none, the size on paper in a given unit.
 class PageCalibration {
 public:
     explicit PageCalibration(LengthUnit unit, double resolution = 1);
-    // Documents may bring a scale that says nothing: such a page is measured in points.
+    // If the document's scale is invalid, the page is measured in points.
     explicit PageCalibration(std::shared_ptr<const IPdfMeasure> measurement);
 
     double postScriptPointsPerUnit() const { return _postScriptPointsPerUnit; }

@@ -7,11 +7,11 @@
 
 #include <QUuid>
 
-// What the page operations of a document take. The id also names the change when it is announced.
+// Arguments for changing the pages of a document. The event for the change (StructureChangedArgs) has the same id.
 
 struct PagesAddArgs {
     QUuid id = QUuid::createUuid();
-    quint32 startPage; // the number that the first new page gets
+    quint32 startPage; // page number of the first new page
     quint32 newPageCount;
     PaperSize size;
     ColorComponents backgroundColor;
@@ -32,7 +32,7 @@ struct PagesDeleteArgs {
 
 struct PagesDuplicateArgs {
     QUuid id = QUuid::createUuid();
-    quint32 insertBeforePage; // the copies stand there as one run
+    quint32 insertBeforePage; // all copies are inserted here
     std::vector<quint32> pageNumbers; // ascending
 
     PagesDuplicateArgs(std::vector<quint32> pageNumbers, quint32 insertBeforePage);
@@ -40,7 +40,7 @@ struct PagesDuplicateArgs {
 
 struct PagesReorderArgs {
     QUuid id = QUuid::createUuid();
-    std::vector<quint32> pagesBefore; // a run of page numbers
+    std::vector<quint32> pagesBefore; // consecutive page numbers
     std::vector<quint32> pagesAfter; // the same numbers in their new order
     Range<quint32> changedRange;
 
@@ -59,7 +59,7 @@ struct PagesRotateArgs {
     }
 };
 
-// Tells the views which pages changed, and how: of the five arguments the one that fits the action is set.
+// Notifies views about a change of the pages. Only the arguments that match `action` are set.
 struct StructureChangedArgs {
     QUuid id;
     DocStructureAction action = DocStructureAction::Add;

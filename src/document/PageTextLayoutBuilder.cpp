@@ -16,13 +16,14 @@ double height(const DocumentTextElement& line)
     return line.quad().normalize().rectangle.height();
 }
 
-// Between the bottom of one line and the top of the next, each seen upright.
+// Returns the distance between the bottom of a line and the top of the next one, measured upright.
 double gap(const DocumentTextElement& line, const DocumentTextElement& next)
 {
     return std::abs(line.quad().normalize().rectangle.minY() - next.quad().normalize().rectangle.maxY());
 }
 
-// The engine takes text for one paragraph that the eye sees as several: a gap of more than two lines ends one.
+// Splits a paragraph at gaps of more than twice the line height, because the engine may combine several paragraphs into
+// one.
 std::vector<DocumentTextElement::Children> splitLines(const DocumentTextElement::Children& lines)
 {
     double highest = 0;
@@ -100,7 +101,7 @@ std::shared_ptr<const DocumentTextElement> PageTextLayoutBuilder::extractRoot()
 void PageTextLayoutBuilder::commitParagraph()
 {
     auto parts = splitLines(_paragraph->children());
-    // The paragraph itself comes last: it stays the parent of all its lines.
+    // The original node becomes the last part. It remains the `parent` of the lines in all parts.
     _paragraph->setChildren(std::move(parts.back()));
     parts.pop_back();
     for (auto& lines : parts) {

@@ -4,8 +4,9 @@
 
 #include <optional>
 
-// Makes the text tree of one page from the lines that the engine finds, in reading order: for each line `beginLine`,
-// for each of its words `beginWord`, `commitCharacter` …, `commitWord`, then `commitLine`; at the end `extractRoot`.
+// Builds the text tree of a page from the lines that the engine finds, in reading order. For each line, call
+// `beginLine`; for each of its words `beginWord`, `commitCharacter` for each character, and `commitWord`; then
+// `commitLine`. Finally, call `extractRoot`.
 class PageTextLayoutBuilder {
 public:
     explicit PageTextLayoutBuilder(std::shared_ptr<IPdfPage> page)
@@ -13,7 +14,7 @@ public:
     {
     }
 
-    // A line with other ids than the one before begins a new flow or paragraph.
+    // Begins a new flow or paragraph if its id differs from that of the previous line.
     void beginLine(int flowId, int paragraphId);
     void beginWord();
     void commitCharacter(const TextQuad2D& quad, char32_t value);

@@ -28,7 +28,7 @@ PageSearchQuery& PageSearchQuery::paperSize(const PaperSize& paperSize)
 
 bool PageSearchQuery::accepts(const IPdfPage& page) const
 {
-    // Any custom size matches any other: whoever asks for one means "not a standard size".
+    // All custom sizes match each other, because a search for a custom size means "not a standard size".
     if (_paperSize && page.paperSize().type() != _paperSize->type()
         && !page.paperSize().dimensions().isEquivalent(*_paperSize))
         return false;
@@ -118,7 +118,7 @@ bool AnnotationSearchQuery::acceptsKind(PdfAnnotationType type) const
     return _isTextReview ? ::isTextReview(type) : !_isNotTextReview || !::isTextReview(type);
 }
 
-// The cheap tests come first: an eraser asks this for every annotation of the page with every move.
+// The cheap tests come first, because an eraser calls this for every annotation of the page with every move.
 bool AnnotationSearchQuery::accepts(const IPdfAnnotation& annotation) const
 {
     return acceptsKind(annotation.type())

@@ -6,7 +6,7 @@
 #include <array>
 #include <functional>
 
-// Which pages somebody is looking for. Each call narrows the query and returns it.
+// Conditions of a search for pages. Each function adds a condition and returns this query.
 class PageSearchQuery {
 public:
     using Predicate = std::function<bool(const IPdfPage&)>;
@@ -17,7 +17,7 @@ public:
     PageSearchQuery& hasAnnotations();
     PageSearchQuery& hasNoAnnotations();
     PageSearchQuery& rotation(PageRotation rotation);
-    // In either orientation.
+    // Also accepts the other orientation.
     PageSearchQuery& paperSize(const PaperSize& paperSize);
 
     std::vector<std::shared_ptr<IPdfPage>> run(const std::vector<std::shared_ptr<IPdfPage>>& source) const;
@@ -31,8 +31,8 @@ private:
     Predicate _predicate;
 };
 
-// Which annotations somebody is looking for: by kind, by place, by what they touch. Each call narrows the query and
-// returns it.
+// Conditions of a search for annotations, such as type and position. Each function sets a condition and returns this
+// query.
 class AnnotationSearchQuery {
 public:
     using Predicate = std::function<bool(const IPdfAnnotation&)>;
@@ -40,7 +40,7 @@ public:
     AnnotationSearchQuery() = default;
     explicit AnnotationSearchQuery(Predicate predicate) : _predicate(std::move(predicate)) { }
 
-    AnnotationSearchQuery& isAny(const std::vector<PdfAnnotationType>& types); // further calls add kinds
+    AnnotationSearchQuery& isAny(const std::vector<PdfAnnotationType>& types); // further calls add types
     AnnotationSearchQuery& isMarkup();
     AnnotationSearchQuery& isTextReview();
     AnnotationSearchQuery& isNotTextReview();
@@ -70,14 +70,14 @@ private:
     Predicate _predicate;
 };
 
-// One hit of a text search.
+// A match of a text search.
 struct DocumentSearchResult {
-    std::shared_ptr<IPdfPage> page; // and no number: others may come and go
+    std::shared_ptr<IPdfPage> page; // not its number, which other edits may change
     QString result; // the matched text
-    QString ambientContent; // the text around it
-    std::vector<Rectangle2D> lines; // one for each that it touches
-    qsizetype ambientStart = 0; // from where on the match is looked for in that text
+    QString ambientContent; // the match with the text around it
+    std::vector<Rectangle2D> lines; // bounds of the match, one rectangle for each line of text
+    qsizetype ambientStart = 0; // index in `ambientContent` from which to look for the match
 
-    // The text before the match, the match, and the text after it.
+    // Returns the text before the match, the match, and the text after it.
     std::array<QString, 3> extractResultSet() const;
 };

@@ -4,8 +4,8 @@
 
 namespace {
 
-// The largest unit of the text that ends between two selected elements. One that was cut lies outside the tree; only
-// its letters know where they stand.
+// Returns the largest unit of text that ends between two selected elements. Starts from their characters, because an
+// element that was cut is not part of the tree.
 TextElementType separatorLevel(const DocumentTextElement& previous, const DocumentTextElement& next)
 {
     const DocumentTextElement* last = &previous;
@@ -47,7 +47,7 @@ std::vector<TextQuad2D> TextSelectionArgs::regions() const
 PathGeometry2D TextSelectionArgs::createGeometry() const
 {
     PathGeometry2D geometry;
-    geometry.fillRule = FillRule2D::Nonzero; // where lines overlap, the selection has no holes
+    geometry.fillRule = FillRule2D::Nonzero; // prevents holes where lines overlap
     for (const auto& element : _elements)
         geometry.figures.push_back(PathFigure2D::createQuad(element->quad(), true));
     return geometry;

@@ -3,8 +3,8 @@
 #include <document/DocumentTextElement.h>
 #include <geometry/PathGeometry2D.h>
 
-// The text that a drag selected on a page: nodes of the level `mode` in reading order, the first and the last one cut
-// where the drag began and ended.
+// The selected text of a page: nodes of type `mode` in reading order. The first and the last one are cut at the ends of
+// the drag.
 class TextSelectionArgs {
 public:
     using Elements = std::vector<std::shared_ptr<const DocumentTextElement>>;
@@ -19,14 +19,15 @@ public:
     std::shared_ptr<IPdfPage> page() const { return _root->page(); }
     std::shared_ptr<const IPdfTextElement> root() const { return _root; }
     TextElementType mode() const { return _mode; }
-    TextElementType granularity() const { return _granularity; } // nothing was cut finer than that
-    // From where the drag began to where it ended, moved onto the carets of the text: the selection's handles.
+    TextElementType granularity() const { return _granularity; } // the text can only be cut between such nodes
+    // The line from the start to the end of the drag, moved to the carets of the text. The selection handles are at its
+    // ends.
     const Line2D& correctedLine() const { return _correctedLine; }
     const Elements& elements() const { return _elements; }
 
     bool isEmpty() const { return !bounds().hasDimensions(); }
     Rectangle2D bounds() const;
-    std::vector<TextQuad2D> regions() const; // of the elements
+    std::vector<TextQuad2D> regions() const; // quads of the elements
     PathGeometry2D createGeometry() const; // to paint the selection
     QString toString() const;
 

@@ -8,11 +8,11 @@ namespace {
 using Node = DocumentTextElement;
 using Nodes = DocumentTextElement::Children;
 
-// One end of a drag, and the way from the page down to the letter nearest to it: of each node its index among its
-// siblings. Only the letter tells what is meant, as the boxes of lines and cells may overlap.
+// One end of a drag, and the path from the page down to the nearest character, as indices among siblings. It is the
+// character that determines the path, because the boxes of lines and table cells may overlap.
 struct DragEnd {
     Point2D point;
-    std::vector<size_t> way; // none on a page without text
+    std::vector<size_t> way; // empty on a page without text
 
     DragEnd(const Node& page, const Point2D& place) : point(place)
     {
@@ -20,7 +20,7 @@ struct DragEnd {
         findWay(page.children(), page.findNearestElement(place, TextElementType::Character, nearness).get());
     }
 
-    // How far the point lies behind the middle of the node, as one reads.
+    // Returns how far the point lies after the middle of the node, in reading direction.
     double behindMiddle(const Node& node) const
     {
         const auto [rectangle, matrix] = node.quad().normalize();
@@ -28,7 +28,7 @@ struct DragEnd {
     }
 
 private:
-    // Searches from above, as a line may have moved to another paragraph than its `parent`.
+    // Searches from the top, because `parent` is not updated for a line that was moved to another paragraph.
     bool findWay(const Nodes& nodes, const IPdfTextElement* letter)
     {
         for (size_t i = 0; i < nodes.size(); ++i) {
@@ -41,8 +41,8 @@ private:
     }
 };
 
-// Collects nodes of the level `mode` from one end to the other. The first and the last are cut there, down to the
-// granularity, where a node is in or out.
+// Collects the nodes of type `mode` between the two ends of a drag. The first and the last one are cut between nodes of
+// type `granularity`.
 class Selection {
 public:
     Selection(TextElementType mode, TextElementType granularity, const DragEnd& start, const DragEnd& end)
@@ -50,7 +50,8 @@ public:
     {
     }
 
-    // All children, or those from where the selection begins among them, and up to where it ends.
+    // Returns the selected children of `parent`. `begins` and `ends` tell whether the selection begins or ends among
+    // them.
     Nodes collect(const Node& parent, bool begins, bool ends) const
     {
         const auto level = static_cast<size_t>(parent.type());

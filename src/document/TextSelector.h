@@ -2,10 +2,10 @@
 
 #include <document/TextSelectionArgs.h>
 
-// Collects the text between the two ends of a drag, wherever they lie, in reading order.
+// Returns the text between the two ends of a drag, in reading order. The ends may lie outside the text.
 TextSelectionArgs selectText(std::shared_ptr<const DocumentTextElement> root, const Line2D& selectionLine,
     TextElementType mode, TextElementType granularity);
 
-// Where a drag is on the text of its page. Past the lower edge of the page lies all that follows, past the upper one
-// all that comes before.
+// Returns the point of the text to which a drag extends. Below the page, this is the end of its text, and above the
+// page the start.
 Point2D placeOnText(const IPdfTextElement& text, const Point2D& point);
