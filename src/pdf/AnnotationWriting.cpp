@@ -18,7 +18,7 @@ void setFillColor(rudu::Annot& annotation, ColorComponents color)
     annotation.obj().put("FillOpacity", double(color.opacity()));
 }
 
-// From the space of a record's drawing, which its points are told in, to the page.
+// Maps the appearance space of a record, which contains its points, to the page.
 Matrix2D placementOf(const IPdfAnnotation& record)
 {
     const auto drawing = record.appearance();
@@ -33,7 +33,8 @@ void writeAnnotation(rudu::Annot& annotation, const IPdfAnnotation& record)
     setRotation(annotation, record.rotation());
     if (!record.id().isEmpty())
         annotation.setUniqueId(record.id());
-    if (const auto date = record.dateCreated(); date && date != annotation.creationDate()) // others name their zone
+    // An equal date is not written again, because other software may have stored it with another time zone.
+    if (const auto date = record.dateCreated(); date && date != annotation.creationDate())
         annotation.setCreationDate(*date);
     annotation.setModificationDate(record.dateModified().value_or(QDateTime::currentDateTimeUtc()));
     annotation.setBounds(record.bounds());
@@ -114,16 +115,17 @@ void writeNote(rudu::Annot& annotation, const IPdfNote& record)
     annotation.setShownBounds(record.bounds(), turnOfPage(record));
 }
 
-// What other programs may have given to theirs, and what stays as it is from then on.
+// Sets entries that are never updated, because annotations by other software may have different ones.
 void prepareFreeText(rudu::Annot& annotation, const IPdfFreeText& record)
 {
     annotation.setSubject(QStringLiteral("Text Box"));
     annotation.setBorderWidth(0);
-    annotation.setColor(std::nullopt); // it would fill the box
-    annotation.obj().put("Rotate", int(record.style().turn)); // upright now, however the page is turned later
+    annotation.setColor(std::nullopt); // would be the background of the box
+    annotation.obj().put("Rotate", int(record.style().turn)); // of the page on which the text is upright
 }
 
-// A copy of another program's shape keeps its drawing, and counts as that program's, too.
+// Whether the record is a copy of a shape by other software. It keeps the original appearance, and is also treated as
+// created by other software.
 bool copiesForeignShape(const IPdfAnnotation& record)
 {
     const auto drawing = std::dynamic_pointer_cast<const DataAppearance>(record.appearance());
@@ -173,7 +175,7 @@ rudu::Annot RuduExtensions::createAnnotation(rudu::PDFDoc& document, const IPdfA
     const rudu::AnnotType type = PdfRuduAnnotationBase::ruduTypeOf(record);
     rudu::Annot annotation = document.createAnnot(type, record.bounds());
     if (type == rudu::AnnotType::Stamp || !copiesForeignShape(record))
-        annotation.obj().put("Rotation", 0); // tells that it was made here
+        annotation.obj().put("Rotation", 0); // marks it as created by this program
     kind.write(annotation, record);
     annotation.refreshNoteAppearance();
     if (const auto* const text = dynamic_cast<const IPdfFreeText*>(&record))
@@ -191,22 +193,22 @@ void RuduExtensions::setContents(rudu::Annot annotation, const QString& contents
     if (annotation.contents() == contents)
         return;
     annotation.setContents(contents);
-    annotation.obj().erase("RC"); // the same text with its fonts, which some readers would go on showing
+    annotation.obj().erase("RC"); // rich text version of the contents, which some viewers would still show
 }
 
 void RuduExtensions::setRotation(const rudu::Annot& annotation, Angle rotation)
 {
-    if (annotation.obj().find("Rotation")) // those of other programs never get one
+    if (annotation.obj().find("Rotation")) // only if this program created it
         annotation.obj().put("Rotation", -rotation.actual().degrees());
 }
 
 void RuduExtensions::setStrokeColor(rudu::Annot annotation, ColorComponents color)
 {
     if (color.isTransparent()) {
-        annotation.setColor(std::nullopt); // the opacity is the whole annotation's: zero would hide the rest of it, too
+        annotation.setColor(std::nullopt); // no opacity of 0, which would also hide the fill
         return;
     }
-    // Without one of its own the fill had this opacity, too, and keeps it.
+    // Without /FillOpacity, the fill has used the opacity of the annotation so far. Preserves it.
     if (annotation.interiorColor() && !annotation.obj().find("FillOpacity"))
         annotation.obj().put("FillOpacity", annotation.opacity());
     annotation.setColor(toRudu(color));
@@ -219,9 +221,9 @@ void RuduExtensions::setTextStyle(rudu::Annot annotation, const TextStyle& style
     rudu::DefaultAppearance look;
     look.fill = look.stroke = toRudu(style.foreground);
     if (present && present->stroke != present->fill)
-        look.stroke = present->stroke; // the border of another program's box
+        look.stroke = present->stroke; // border color of a text box by other software
     look.fontSize = style.fontSize;
     annotation.setDefaultAppearance(look);
-    annotation.obj().erase("DS"); // another program's style sheet, which goes before this style
+    annotation.obj().erase("DS"); // style sheet of other software, which would override this style
     annotation.setOpacity(style.foreground.opacity());
 }

@@ -3,18 +3,19 @@
 #include <document/IPdfAnnotation.h>
 #include <engine/PDFDoc.h>
 
-// Annotations as entries of a PDF file. Called while the engine is held.
+// Functions that write annotations to a PDF file. The caller must hold an EngineHold.
 namespace RuduExtensions {
 
-// A new annotation of the record's kind with its values, on no page yet and without an appearance.
+// Creates an annotation with the type and the values of the record. It is not on a page yet, and only notes have an
+// appearance.
 rudu::Annot createAnnotation(rudu::PDFDoc& document, const IPdfAnnotation& record);
 
-// Gives an annotation the record's values; its kind must be the record's.
+// Applies the values of the record to an annotation, which must have the same type.
 void updateAnnotation(rudu::Annot annotation, const IPdfAnnotation& record);
 
 void setContents(rudu::Annot annotation, const QString& contents);
 void setRotation(const rudu::Annot& annotation, Angle rotation);
-void setStrokeColor(rudu::Annot annotation, ColorComponents color); // with its opacity
+void setStrokeColor(rudu::Annot annotation, ColorComponents color); // also sets the opacity
 void setTextStyle(rudu::Annot annotation, const TextStyle& style);
 
 } // namespace RuduExtensions

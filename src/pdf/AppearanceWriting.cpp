@@ -12,7 +12,7 @@ namespace {
 
 void setPaint(rudu::GraphicsState& state, const VectorElementBase2D& element)
 {
-    // What is not painted is not transparent either: some printers get a page with transparency as one picture.
+    // Only sets the opacity of what is painted, because some printers rasterize pages that contain transparency.
     state.strokeColor = RuduExtensions::toRudu(element.stroke);
     if (element.hasStroke())
         state.strokeOpacity = element.stroke.alpha() / 255.0;
@@ -53,7 +53,7 @@ rudu::Element elementFrom(const rudu::ElementBuilder& builder, const Text2D& tex
 {
     rudu::Element element = builder.createText(withoutEmptyLines(text.text()), text.fontFamily, text.fontSize);
     element.text.lineHeight = text.lineHeight;
-    // Lifts the letters into the box that the text is measured by, which stands on the element's origin.
+    // Text2D measures text by a box whose lower edge is at the origin of the element. Raises the text into this box.
     element.text.rise = text.lineHeight * 0.2;
     element.text.mode = textMode(text);
     setPaint(element.state, text);
@@ -67,7 +67,8 @@ rudu::Element elementFrom(const rudu::ElementBuilder& builder, const IPdfImage& 
     return element;
 }
 
-// The drawing that a record repeats whole, however it was made: another program's may hold more than paths and images.
+// Copies the appearance stream that the record duplicates, because a stream by other software may contain more than
+// paths and images. Returns null if there is none.
 rudu::Obj copyOfSource(rudu::PDFDoc& document, const IPdfAppearance& record)
 {
     const auto* const data = dynamic_cast<const DataAppearance*>(&record);
@@ -124,7 +125,7 @@ Path2D RuduExtensions::asPath(const rudu::Element& element)
 
 rudu::Obj RuduExtensions::repaint(const rudu::Obj& drawing, ColorComponents before, ColorComponents now, bool keepsFill)
 {
-    if (before.alpha() != now.alpha()) // a drawing may tell that in many ways
+    if (before.alpha() != now.alpha()) // a stream can set the opacity in many ways
         return {};
     static const QRegularExpression textOrPaint(
         QStringLiteral(R"(\((?:\\.|[^()\\]|(?R))*+\)|(?<!\S)((?:[\d.]+\s+)+)(RG|rg|SCN?|scn?|[GgKk])\b)"));
@@ -135,7 +136,7 @@ rudu::Obj RuduExtensions::repaint(const rudu::Obj& drawing, ColorComponents befo
     qsizetype end = 0;
     for (auto matches = textOrPaint.globalMatch(content); matches.hasNext();) {
         const auto match = matches.next();
-        if (!match.hasCaptured(1)) // a text
+        if (!match.hasCaptured(1)) // a string
             continue;
         std::vector<double> components;
         for (const QString& number : match.captured(1).simplified().split(QChar(' ')))
@@ -146,7 +147,7 @@ rudu::Obj RuduExtensions::repaint(const rudu::Obj& drawing, ColorComponents befo
             continue;
         const bool isRgb = components.size() == 3;
         if (!isRgb && setter.startsWith(QChar('s'), Qt::CaseInsensitive))
-            return {}; // grays and inks of a color space that was chosen before, also for what follows
+            return {}; // the color space was set earlier, and also applies to later colors
         const auto inRgb = setter.isLower() ? QStringLiteral("rg") : QStringLiteral("RG");
         repainted += content.mid(end, match.capturedStart() - end) + paint + (isRgb ? setter : inRgb);
         end = match.capturedEnd();

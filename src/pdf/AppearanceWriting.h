@@ -4,18 +4,21 @@
 #include <engine/Element.h>
 #include <engine/ElementWriter.h>
 
-// Vector elements as content of a PDF file, and back. Called while the engine is held.
+// Functions that convert vector elements to the content of a PDF file, and back. Unless stated otherwise, the caller
+// must hold an EngineHold.
 namespace RuduExtensions {
 
-// The record as a form object that shows the same drawing; null without a record. A drawing that was copied may come
-// from another document: as the engine then holds both, nobody may hold one of them already.
+// Creates a form XObject with the content of the record. Returns null if there is no record. The content may be copied
+// from an appearance in another document. This locks both documents, so the caller must not hold the lock of only one
+// of them.
 rudu::Obj createAppearance(rudu::PDFDoc& document, const std::shared_ptr<const IPdfAppearance>& record);
 
 void write(rudu::ElementWriter& writer, rudu::PDFDoc& document, const IVectorElement2D& element);
 
 Path2D asPath(const rudu::Element& element);
 
-// A copy of the drawing with another color where it had this one. Null where it did not.
+// Returns a copy of an appearance stream in which the color `before` is replaced, or null if this is not possible or
+// the color does not occur. `keepsFill` excludes filled areas.
 rudu::Obj repaint(const rudu::Obj& drawing, ColorComponents before, ColorComponents now, bool keepsFill);
 
 } // namespace RuduExtensions

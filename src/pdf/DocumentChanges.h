@@ -8,27 +8,27 @@
 class PdfRuduDocument;
 class PdfRuduPage;
 
-// What an edit changed, collected while the engine is held and announced when it is free again. Each page has one
-// argument for its annotations and one for its viewports; the action is that of the first change.
+// Collects the changes of an edit while the engine is locked, and raises the events afterwards. A page has one event
+// for its annotations and one for its viewports, with the action of the first change.
 class DocumentChanges {
 public:
     using PagePtr = std::shared_ptr<PdfRuduPage>;
 
     ElementChangeArgs& annotations(const PagePtr& page, PageElementAction action);
     ElementChangeArgs& viewports(const PagePtr& page, PageElementAction action);
-    // The argument for elements of this kind; null for kinds that stand on no page.
+    // Returns the event arguments for elements of this type, or null for types that are not on a page.
     ElementChangeArgs* elements(PdfObjectType type, const PagePtr& page, PageElementAction action);
-    void layout(PagePtr page) { _layouts.push_back(std::move(page)); } // its size, turn or number
+    void layout(PagePtr page) { _layouts.push_back(std::move(page)); } // size, rotation or page number
     void documentLayout() { _isLayoutChanged = true; }
     using BookmarkEvent = decltype(IPdfDocForView::bookmarkAdded);
     void bookmark(const BookmarkEvent& event, std::shared_ptr<IPdfBookmark> bookmark);
-    void document() { _isDocumentChanged = true; } // something that is neither element nor bookmark
+    void document() { _isDocumentChanged = true; } // anything but an element or bookmark
 
-    // Pages first, in the order in which they were met, then the document.
+    // Raises the events of the pages first, in the order in which the pages were added, and then those of the document.
     void raise(const PdfRuduDocument& document) const;
 
 private:
-    using PageArgs = std::deque<std::pair<PagePtr, ElementChangeArgs>>; // callers keep references into it
+    using PageArgs = std::deque<std::pair<PagePtr, ElementChangeArgs>>; // keeps references to its entries valid
     static ElementChangeArgs& argsOf(PageArgs& list, const PagePtr& page, PageElementAction action);
 
     PageArgs _annotations;

@@ -2,8 +2,8 @@
 
 #include <engine/PDFDoc.h>
 
-// A document's engine, held by this thread until the object goes. Keep it short: saving and drawing wait for it. Events
-// are raised when it is free again, and no coroutine waits while it holds one.
+// Locks the engine of a document until this object is destroyed. Keep it short, because saving and drawing wait for the
+// lock. Do not raise events or await a task while holding it.
 class EngineHold {
 public:
     explicit EngineHold(std::shared_ptr<rudu::PDFDoc> document)

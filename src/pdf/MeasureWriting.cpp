@@ -42,7 +42,7 @@ std::shared_ptr<const IPdfNumberFormat> readFormat(const rudu::Obj& dictionary)
 
 NumberFormats readFormats(const rudu::Obj& array)
 {
-    constexpr int mostUnits = 16; // miles, feet, inches
+    constexpr int mostUnits = 16; // limits the work for malformed files
     NumberFormats formats;
     for (int i = 0, count = std::min(array.size(), mostUnits); i < count; ++i)
         formats.push_back(readFormat(array.at(i)));

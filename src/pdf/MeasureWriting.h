@@ -4,10 +4,11 @@
 #include <document/IPdfViewport.h>
 #include <engine/Obj.h>
 
-// Scales, their units and measuring regions as dictionaries of a PDF file. Called while the engine is held.
+// Functions that read and write scales, number formats and viewports as PDF dictionaries. The caller must hold an
+// EngineHold.
 namespace RuduExtensions {
 
-// Null when there is none under this key. What it answers holds its values: it is read without the engine.
+// Returns null if there is no such dictionary. The result is a copy, so it can be read without the lock.
 std::shared_ptr<const IPdfMeasure> getMeasure(const rudu::Obj& dictionary, const char* key);
 
 void write(rudu::Obj dictionary, const IPdfMeasure& measure);

@@ -9,8 +9,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr int longDocument = 200; // pages, which are read in about a millisecond
-constexpr int firstPages = 10; // of a long document
+constexpr int longDocument = 200; // number of pages that are read in about a millisecond
+constexpr int firstPages = 10; // read immediately in a long document
 
 } // namespace
 
@@ -24,10 +24,11 @@ PageCache::Pages PageCache::createPages(const rudu::PDFDoc& engine, int readCoun
 {
     Pages pages;
     try {
-        for (int number = 1; number <= std::min(readCount, engine.pageCount()); ++number) // reading may show more pages
+        for (int number = 1; number <= std::min(readCount, engine.pageCount()); ++number) // the page count may grow
             pages.push_back(std::make_shared<PdfRuduPage>(_document, engine.page(number)));
     } catch (const ArgumentOutOfRangeError&) {
-        // Or fewer: what was counted for a page leads back to the tree.
+        // In a malformed file, the page count can also shrink while reading, because a supposed page refers back to the
+        // page tree.
     }
     const auto count = std::size_t(engine.pageCount());
     pages.reserve(count);
@@ -47,7 +48,7 @@ void PageCache::readAhead(const std::shared_ptr<PageCache>& cache)
     if (cache->pages()->size() <= longDocument)
         return;
     runOnPool([weakCache = std::weak_ptr(cache)] {
-        std::this_thread::sleep_for(100ms); // drawing the first page comes first
+        std::this_thread::sleep_for(100ms); // so that the first page is drawn first
         const auto cache = weakCache.lock();
         const auto document = cache ? cache->_document.lock() : nullptr;
         if (!document)
@@ -57,7 +58,7 @@ void PageCache::readAhead(const std::shared_ptr<PageCache>& cache)
             if (document->isDisposed())
                 return;
             if (i % longDocument == 0)
-                std::this_thread::sleep_for(1ms); // whoever waits for the engine gets it now
+                std::this_thread::sleep_for(1ms); // lets other threads lock the engine
             (*seen)[i]->read();
         }
         document->announce([&](const rudu::PDFDoc& engine, DocumentChanges& changes) {
@@ -80,7 +81,7 @@ PageCache::Pages PageCache::readPages(const rudu::PDFDoc& engine)
         page->read();
     if (std::size_t(engine.pageCount()) == known->size())
         return *known;
-    // The file did not tell the truth about its pages.
+    // The page count in the file was wrong.
     setPages(createPages(engine, engine.pageCount()));
     for (const PagePtr& page : *known)
         page->release();

@@ -2,24 +2,25 @@
 
 #include <pdf/PdfRuduPage.h>
 
-// The page objects of a document, one for each page, in its order. Reading never waits for the engine; it is changed
-// while the engine is held, and then as a whole.
+// The page objects of a document, in the order of its pages. Reading the list never blocks. Functions that change it
+// require an EngineHold, and replace it as a whole.
 class PageCache {
 public:
     using PagePtr = std::shared_ptr<PdfRuduPage>;
     using Pages = std::vector<PagePtr>;
 
-    // Reads the first pages. A long document is on screen before all are read: `readAhead` does that on the pool, and
-    // announces the pages that turned out unlike the first one.
+    // Of a long document, only reads the first pages, so that it is displayed sooner. `readAhead` reads the other pages
+    // on the thread pool, and raises events for those that differ from the first page.
     PageCache(std::weak_ptr<PdfRuduDocument> document, const rudu::PDFDoc& engine);
     ~PageCache();
     static void readAhead(const std::shared_ptr<PageCache>& cache);
 
     std::shared_ptr<const Pages> pages() const { return _pages.get(); }
 
-    // For changes of the order: all pages are read, so that each knows what it stands for.
+    // Reads all pages and returns them. Call this before changing their order, because unread page objects find their
+    // page by its number.
     Pages readPages(const rudu::PDFDoc& engine);
-    // Every page gets the number of its place.
+    // Also updates the page numbers.
     void setPages(Pages pages);
 
 private:

@@ -17,7 +17,7 @@
 
 namespace {
 
-// Keeps the place of an annotation that the program shows, but does not touch.
+// Placeholder for an annotation that is displayed, but cannot be selected or edited.
 class PdfRuduUnsupportedAnnotation : public PdfRuduAnnotationBase {
 public:
     using PdfRuduAnnotationBase::PdfRuduAnnotationBase;
@@ -73,8 +73,8 @@ constexpr Wrapper<rudu::FieldType> fieldKinds[] = {
     {rudu::FieldType::Signature, PdfAnnotationType::WidgetSignature, make<PdfRuduSignature>},
 };
 
-// Other programs draw a rectangle anew, in its plain color, and a picture in it would be gone. So one with a picture
-// goes into the file as a stamp that has the entries of a rectangle.
+// Whether this is an image that this program has added. It is a stamp with the entries of a rectangle, because other
+// software would regenerate the appearance of a rectangle without the image.
 bool isPictureOfOurs(const rudu::Annot& annotation)
 {
     return annotation.type() == rudu::AnnotType::Stamp && annotation.obj().find("Rotation")
@@ -130,11 +130,11 @@ void PdfRuduAnnotationBase::readInto(AnnotationValues& values) const
     values.dateCreated = toUtc(_ruduAnnotation.creationDate());
     values.dateModified = toUtc(_ruduAnnotation.modificationDate());
     if (!values.dateModified && ruduObject().find("M"))
-        values.dateModified = values.dateCreated; // there is a date, but nobody can read it
+        values.dateModified = values.dateCreated; // the modification date is invalid
     values.contents = _ruduAnnotation.contents();
     values.isHidden = _ruduAnnotation.isHidden();
     values.number = ruduObject().number();
-    if (ruduObject().find("RT").asName() != "Group") // that one is a part, no answer
+    if (ruduObject().find("RT").asName() != "Group") // part of a group, not a reply
         values.answeredNumber = ruduObject().find("IRT").number();
     values.popupNumber = ruduObject().find("Popup").number();
     values.parentNumber = ruduObject().find("Parent").number();
@@ -157,7 +157,8 @@ bool PdfRuduAnnotationBase::isAnswerTo(const IPdfAnnotation& annotation) const
 std::vector<PdfRuduAnnotationBase::Ptr> PdfRuduAnnotationBase::withCompanions(
     const Ptr& annotation, const std::vector<Ptr>& all)
 {
-    // By the number of what each belongs to. Of a page with thousands of answers, nobody can compare each pair.
+    // By the number of the annotation to which they belong. Comparing all pairs would be too slow for a page with
+    // thousands of replies.
     std::multimap<int, Ptr> companions;
     std::unordered_map<int, Ptr> windows;
     for (const Ptr& other : all) {
@@ -178,7 +179,7 @@ std::vector<PdfRuduAnnotationBase::Ptr> PdfRuduAnnotationBase::withCompanions(
         const auto values = found[i]->_values.get();
         const auto [first, last] = companions.equal_range(values->number);
         std::for_each(first, last, [&](const auto& entry) { add(entry.second); });
-        companions.erase(first, last); // another object with this number has the same ones
+        companions.erase(first, last); // no need to visit them again for another object with this number
         if (const auto window = windows.find(values->popupNumber); window != windows.end())
             add(window->second);
     }

@@ -9,8 +9,8 @@
 
 class PdfRuduAppearance;
 
-// What an annotation says of itself, read from the file at once and never changed: kinds with more to say derive from
-// it. After each change of the annotation a new one is read and published.
+// A snapshot of an annotation's values in the file, which is never changed. After each change of the annotation, a new
+// snapshot is published. Types with more values derive from this class.
 struct AnnotationValues {
     virtual ~AnnotationValues() = default;
 
@@ -21,11 +21,11 @@ struct AnnotationValues {
     QString contents;
     std::shared_ptr<PdfRuduAppearance> appearance;
     bool isHidden = false;
-    // The numbers of objects in the file; 0 for none.
+    // Object numbers in the file; 0 if there is none.
     int number = 0;
-    int answeredNumber = 0; // of what it answers
-    int popupNumber = 0; // of the window that opens for it
-    int parentNumber = 0; // of what it is such a window for
+    int answeredNumber = 0; // annotation to which this one replies
+    int popupNumber = 0; // popup of this annotation
+    int parentNumber = 0; // annotation to which this popup belongs
 };
 
 // An annotation of an open document.
@@ -40,10 +40,11 @@ public:
         : PdfRuduElementBase(annotation.obj(), std::move(page), index), _ruduAnnotation(annotation), _type(type)
     {
     }
-    // The object of the annotation's kind, with its values read. What has too many is seen, but not touched.
+    // Creates an object of the matching class, and reads its values. An annotation with too many values is displayed,
+    // but cannot be edited.
     static Ptr createFrom(const rudu::Annot& annotation, const std::shared_ptr<PdfRuduPage>& page, int index);
-    static constexpr qint64 mostNumbers = 10'000'000; // on a page: some times what handwriting has
-    // What an annotation made of this record is in the file.
+    static constexpr qint64 mostNumbers = 10'000'000; // per page; limits the work for malformed files
+    // Returns the type that an annotation has in the file if it is created from this record.
     static rudu::AnnotType ruduTypeOf(const IPdfAnnotation& record);
 
     PdfObjectType objectType() const final { return PdfObjectType::Annotation; }
@@ -57,8 +58,8 @@ public:
     Angle rotation() const override;
     bool isHidden() const final { return _values.get()->isHidden; }
     bool isAnswerTo(const IPdfAnnotation& annotation) const final;
-    // The annotation itself, its pop-up windows (some programs leave several, and it names one), and the answers to it
-    // and to these.
+    // Returns the annotation with its popups and all direct and indirect replies. An annotation only refers to one
+    // popup, but some programs leave several.
     static std::vector<Ptr> withCompanions(const Ptr& annotation, const std::vector<Ptr>& all);
     bool hitTest(const Point2D& pagePoint) const override;
     bool hitTest(const Line2D& pageLine) const override;
@@ -68,25 +69,28 @@ public:
     virtual bool isValid() const { return true; }
     const rudu::Annot& ruduAnnotation() const { return _ruduAnnotation; }
 
-    // Its pop-up window and the answers to it leave the page together with an annotation, and wait here to come back.
+    // An annotation is removed from its page together with its popups and replies. These are kept here, so that they
+    // can be restored with it.
     void setDetachedCompanions(std::vector<Ptr> companions) { _detachedCompanions = std::move(companions); }
     const std::vector<Ptr>& detachedCompanions() const { return _detachedCompanions; }
-    // Of such a companion on the pages that it has left for others, the last one behind: undo leads back to them.
+    // For popups and replies that were moved to other pages with their annotation: their indexes on the previous pages,
+    // the latest one last. Undo restores them.
     std::vector<int> formerPlaces;
 
-    // These are called while the engine is held.
-    void refreshAnnotationWrapper(); // after something changed the annotation in the file
+    // The following functions require an EngineHold.
+    void refreshAnnotationWrapper(); // reads the values again after the file object was changed
     void updateBounds(const Rectangle2D& bounds) override;
     void updateContents(const QString& contents);
-    void noteChange(); // lists put what was changed last first; the new date shows with the next refresh
-    // What nobody may move stays where it is: links, form fields, marks on text.
+    // Sets the modification date, by which lists are sorted. `dateModified` returns it after the next refresh.
+    void noteChange();
+    // Does nothing by default, because links, form fields and text markup cannot be moved.
     void transform(const Matrix2D&) override { }
     void update(const std::shared_ptr<DataPageElementBase>& record) override;
-    // Restyles the annotation, and answers what undoes it.
+    // Changes the style, and returns the arguments that undo this.
     virtual std::shared_ptr<IAnnotEditArgs> edit(const IAnnotEditArgs& args);
 
 protected:
-    // Each kind makes its own values, and lets the kinds above it fill in their part.
+    // Each class creates values of its own type, and calls `readInto` to let the base classes read their part.
     virtual std::shared_ptr<AnnotationValues> readValues() const = 0;
     void readInto(AnnotationValues& values) const;
     virtual Rectangle2D readBounds() const { return _ruduAnnotation.bounds(); }

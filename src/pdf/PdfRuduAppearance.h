@@ -5,13 +5,13 @@
 
 class PdfRuduAnnotationBase;
 
-// The drawing of an annotation in the file. Its values are read when it is made, while the engine is held; a changed
-// drawing gets a new object.
+// The appearance stream of an annotation in a file. The constructor reads its values, and requires an EngineHold. When
+// an appearance changes, a new object is created.
 class PdfRuduAppearance : public PdfRuduObjectBase, public virtual IPdfAppearance {
 public:
     using Ptr = std::shared_ptr<PdfRuduAppearance>;
 
-    // Without bounds of an annotation the drawing lies where its own matrix puts it.
+    // If `annotationBounds` is empty, only the matrix in the file determines the position.
     PdfRuduAppearance(const rudu::Obj& stream, std::weak_ptr<const PdfRuduAnnotationBase> annotation,
         const Rectangle2D& annotationBounds = {});
 
@@ -20,18 +20,18 @@ public:
     Rectangle2D bounds() const final { return _bounds; }
     int index() const final { return -1; }
     std::shared_ptr<IPdfAnnotation> annotation() const final;
-    // All the way to the page. The matrix in the file leads only half of it: wherever that puts the drawing, readers
-    // move and stretch it into the annotation's bounds. Few programs write one that needs no second half.
+    // Maps appearance space to the page. This combines the matrix in the file with the transformation that viewers add
+    // to fit the bounding box into the annotation's bounds (ISO 32000-1, 12.5.5).
     Matrix2D matrix() const final { return _matrix; }
     quint32 pathCount() const final { return _pathCount; }
     quint32 imageCount() const final { return _imageCount; }
-    // These three are read through the document: they throw.
+    // These three throw. Read the content through IPdfDocument.
     std::vector<Path2D> paths() const final;
     std::vector<std::shared_ptr<const IPdfImage>> images() const final;
     std::vector<Text2D> text() const final;
     std::optional<Matrix2D> computeAppearanceSpaceToAnnotSpaceTransform() const final { return _matrix; }
 
-    // While the engine is held.
+    // These require an EngineHold.
     std::vector<Path2D> readPaths() const;
     std::vector<std::shared_ptr<const IPdfImage>> readImages() const;
 

@@ -61,7 +61,7 @@ void PdfRuduBookmark::update(const DataBookmark& data)
     Guard::isTrue(page || !data.targetPage(), QStringLiteral("A bookmark leads to a page of its document."), "data");
     rudu::Bookmark bookmark = ruduBookmark();
     bookmark.setTitle(data.title());
-    if (page || targetPage()) // else it may still do something that this program does not know
+    if (page || targetPage()) // otherwise, keeps an action that this program does not support
         bookmark.setTargetPage(page ? page->ruduPage() : rudu::Page());
     auto values = std::make_shared<DataBookmark>(*_values.get());
     values->setTitle(data.title());

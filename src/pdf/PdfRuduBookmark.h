@@ -7,14 +7,14 @@
 
 class PdfRuduDocument;
 
-// An entry of the outline in the file. The document has one object for each entry, so they are the same as long as
-// somebody holds them.
+// An entry of the document outline in a file. The document returns the same object for an entry as long as there are
+// pointers to it.
 class PdfRuduBookmark : public PdfRuduObjectBase, public virtual IPdfBookmark {
 public:
     using Values = std::shared_ptr<const DataBookmark>;
 
-    // What the file says, while the engine is held. Null for an entry that neither leads to a page nor has others
-    // below.
+    // Reads the values from the file, which requires an EngineHold. Returns null for an entry that has neither a target
+    // page nor children.
     static Values read(const rudu::Bookmark& bookmark, int index, std::shared_ptr<IPdfBookmark> parent,
         const PdfRuduDocument& document);
     PdfRuduBookmark(const rudu::Bookmark& bookmark, Values values)
@@ -33,7 +33,7 @@ public:
 
     rudu::Bookmark ruduBookmark() const { return rudu::Bookmark(ruduObject()); }
     void setValues(Values values) { _values.set(std::move(values)); }
-    void update(const DataBookmark& data); // title and page, while the engine is held
+    void update(const DataBookmark& data); // title and target page; requires an EngineHold
     void setIndex(int index);
 
 private:

@@ -18,7 +18,7 @@ struct PdfRuduDocument::Info {
 
 namespace {
 
-// A damaged entry is no reason to refuse the document.
+// Returns nothing on failure, so that the document can be opened in spite of a damaged entry.
 template <class F> auto readOrNothing(F read) -> decltype(read())
 {
     try {
@@ -56,7 +56,7 @@ std::optional<QDateTime> readDate(const rudu::Obj& info, const char* key)
     return date ? std::optional(date->toUTC()) : std::nullopt;
 }
 
-// Whoever writes it copies it byte by byte, as it came.
+// Whether the document is the same as its file, so that a copy of the file is sufficient.
 bool isAsOpened(const rudu::PDFDoc& document)
 {
     return document.revision() == 0 && !document.hasGrown();
@@ -91,13 +91,13 @@ Task<PdfRuduDocument::Ptr> PdfRuduDocument::open(
     std::shared_ptr<IFile> file, bool autoFix, std::shared_ptr<IPrintManager> printManager, bool isForeign)
 {
     co_await toPool();
-    (void)co_await file->openRead(); // waits for whoever writes it, and tells what keeps it from being read
+    (void)co_await file->openRead(); // waits for the lock of the file, and throws if it is unreadable
     auto engine = openEngine(file->path());
     if (isForeign)
         engine->disbelieveGrowth();
-    // Written anew it would open faster, but a signature ends then.
+    // Rewriting the file would make opening it faster, but would invalidate signatures.
     const bool isSlow = !engine->isLocked() && engine->hasLongHistory() && !engine->endsSignature(rudu::Unused::Remove);
-    const bool isFalseCopy = isForeign && engine->hasGrown(); // at the next start it would be taken for one of ours
+    const bool isFalseCopy = isForeign && engine->hasGrown(); // would be taken for a working copy at the next start
     const bool isRepairDue = autoFix && (engine->wasRepaired() || isSlow || isFalseCopy) && !file->isReadOnly();
     if (!engine->isLocked())
         requirePages(*engine);
@@ -122,7 +122,7 @@ bool PdfRuduDocument::repair(rudu::PDFDoc& engine, const QString& path)
         engine.saveAs(path);
         return true;
     } catch (...) {
-        RuduExtensions::log(std::current_exception()); // the document can be read all the same
+        RuduExtensions::log(std::current_exception()); // the document can still be read
         return false;
     }
 }
@@ -144,7 +144,7 @@ EngineHold PdfRuduDocument::holdEngine() const
 void PdfRuduDocument::prepareEdit(std::source_location caller)
 {
     try {
-        (void)pageCache(); // refuses a locked one
+        (void)pageCache(); // throws if the document still needs its password
         ruduDocument()->prepareChanges();
     } catch (...) {
         RuduExtensions::log(std::current_exception(), caller);
@@ -189,7 +189,7 @@ void PdfRuduDocument::announce(const EditWork& work, std::source_location caller
 void PdfRuduDocument::openPages()
 {
     const EngineHold engine = holdEngine();
-    _pages.set(std::make_shared<PageCache>(weak_from_this(), *engine)); // which may meet damage
+    _pages.set(std::make_shared<PageCache>(weak_from_this(), *engine)); // may detect damage
     _hasLosses = engine->hasLostPages();
     _isRepairKnown = engine->wasRepaired();
 }
@@ -290,7 +290,7 @@ void PdfRuduDocument::readContent(const rudu::PDFDoc& engine)
 {
     if (const auto pages = _pages.get())
         PageCache::readAhead(pages);
-    // The texts of a locked document are still enciphered: they are read when it is unlocked.
+    // The strings of a locked document are still encrypted. They are read after it was unlocked.
     const rudu::Obj info = engine.isLocked() ? rudu::Obj() : engine.info();
     _info.set(std::make_shared<const Info>(Info{
         readText(info, "Author"), readText(info, "Title"), readDate(info, "CreationDate"), readDate(info, "ModDate")}));
@@ -320,8 +320,8 @@ void PdfRuduDocument::dispose()
     auto pages = _pages.get();
     _engine.set(nullptr);
     _pages.set(nullptr);
-    // Taking a long document apart takes a while, and the caller may be the UI thread. Only after that can its memory
-    // go back.
+    // Destroying a long document takes a while, and the caller may be on the UI thread. Its memory can only be returned
+    // to the system afterwards.
     runOnPool([engine = std::move(engine), pages = std::move(pages)]() mutable {
         pages.reset();
         engine.reset();
@@ -331,7 +331,7 @@ void PdfRuduDocument::dispose()
 
 std::shared_ptr<IPdfPage> PdfRuduDocument::getPage(quint32 pageNumber)
 {
-    const bool isLocked = !isDisposed() && !_pages.get(); // then there is one page that nobody sees
+    const bool isLocked = !isDisposed() && !_pages.get(); // `pageCount` is 1, but there is no page
     return isLocked && pageNumber == 1 ? nullptr : livePage(pageNumber);
 }
 
@@ -402,7 +402,7 @@ Task<> PdfRuduDocument::writeTo(QIODevice& copy, bool reduceFileSize)
     co_await toPool();
     const auto engine = ruduDocument();
     if (const auto file = _file.get(); file && !reduceFileSize && isAsOpened(*engine)) {
-        const auto hold = co_await _saveLock.lock(); // nothing is added to it meanwhile
+        const auto hold = co_await _saveLock.lock(); // prevents concurrent changes of the file
         co_return co_await file->copyTo(copy);
     }
     engine->write(copy, unusedIn(reduceFileSize));
@@ -422,7 +422,7 @@ void PdfRuduDocument::followFile(std::shared_ptr<IFile> moved)
 {
     Guard::isNotNull(moved, "moved");
     if (const auto engine = _engine.get())
-        engine->followFile(moved->path()); // where it is found again after its disk was away
+        engine->followFile(moved->path()); // used to open the file again if its disk was disconnected
     _file.set(std::move(moved));
 }
 

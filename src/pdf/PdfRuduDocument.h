@@ -15,17 +15,18 @@ class PageCache;
 class PdfRuduBookmark;
 class PdfRuduPage;
 
-// An open PDF document on the engine. Each group of its operations has a file of its own: PdfRuduDocumentPages.cpp, …
+// An open PDF document. Its functions are spread over several source files, such as PdfRuduDocumentPages.cpp.
 //
-// What is read often (pages, texts of the document) is published, so that reading never waits. Everything else takes
-// the engine for a moment: reading by `holdEngine`, changes by `edit`.
+// Frequently used data, such as the pages and the title, is published, so that reading it never blocks. Everything else
+// locks the engine for a short time: use `holdEngine` for reading, and `edit` for changes.
 class PdfRuduDocument : public IPdfDocument, public std::enable_shared_from_this<PdfRuduDocument> {
 public:
     using Ptr = std::shared_ptr<PdfRuduDocument>;
 
     static Ptr create(std::shared_ptr<rudu::PDFDoc> engine, std::shared_ptr<IPrintManager> printManager = nullptr,
         std::shared_ptr<IFile> file = nullptr);
-    // With `autoFix` a damaged file that may be written is repaired on disk, a protected one after it is unlocked.
+    // `autoFix` repairs a damaged file on disk, if it is writable. A password-protected file is repaired after it was
+    // unlocked.
     static Task<Ptr> open(
         std::shared_ptr<IFile> file, bool autoFix, std::shared_ptr<IPrintManager> printManager, bool isForeign = false);
     ~PdfRuduDocument() override;
@@ -33,32 +34,33 @@ public:
     // New documents without a file: PdfRuduDocumentCreation.cpp.
     static Ptr createNew(const QString& producer, const QString& author, const QString& title, quint32 pageCount,
         const PaperSize& size, ColorComponents background, const std::vector<IVectorElement2D>& pattern);
-    // Every page shows the picture, turned so far, in the size that it has at 96 pixels to the inch.
+    // Shows the image on each page, rotated by `turn`. Its size is derived from the resolution in the image file.
     static Ptr createFromImage(const QByteArray& image, Angle turn, const QString& producer, const QString& author,
         const QString& title, quint32 pageCount);
     static Task<Ptr> buildDocument(QString producer, QString author, QString title, BuildDocumentsData buildData,
         std::stop_token token, std::function<void(double)> percentComplete);
 
-    // For the other classes of this room.
+    // For other classes in src/pdf.
 
-    // Both throw once the document is disposed, `holdEngine` also when that happened while it waited.
+    // Both throw if the document is disposed. `holdEngine` also throws if this happens while it waits for the lock.
     std::shared_ptr<rudu::PDFDoc> ruduDocument() const;
     EngineHold holdEngine() const;
 
-    // The frame of every edit. `work` runs while the engine is held. What it enters into the changes is announced when
-    // the engine is free again, also when it failed halfway; so it checks everything before its first change.
+    // All edits go through this function. It locks the engine and calls `work`, which adds its changes to `changes`.
+    // The events for these are raised after unlocking, even if `work` throws. There is no rollback, so `work` must
+    // check everything before its first change.
     using EditWork = std::function<void(rudu::PDFDoc& engine, DocumentChanges& changes)>;
     void edit(const EditWork& work, std::source_location caller = std::source_location::current());
-    // The same for work that finds out about the document, but leaves it as it is.
+    // The same for work that does not change the document, but reports changes that were detected while reading it.
     void announce(const EditWork& work, std::source_location caller = std::source_location::current());
 
-    // The page as a page of this document; throws when it belongs to another, or was deleted.
+    // Returns the page as an object of this class. Throws if it is not part of this document, or was deleted.
     std::shared_ptr<PdfRuduPage> livePage(const std::shared_ptr<IPdfPage>& page) const;
     std::shared_ptr<PdfRuduPage> livePage(quint32 pageNumber) const; // throws when there is none
     std::shared_ptr<PdfRuduPage> findPage(int pageNumber) const; // null when there is no such page
     std::vector<std::shared_ptr<PdfRuduPage>> livePages() const;
 
-    // Life, texts and saving: PdfRuduDocument.cpp.
+    // Opening, closing, properties and saving: PdfRuduDocument.cpp.
     bool isPasswordProtected() const override;
     quint32 pageCount() const override;
     QString author() const override;
@@ -152,31 +154,34 @@ private:
         std::shared_ptr<rudu::PDFDoc> engine, std::shared_ptr<IPrintManager> printManager, std::shared_ptr<IFile> file);
 
     void readContent(const rudu::PDFDoc& engine);
-    // Reads the whole document before its first change. Pages are drawn meanwhile: nobody above may hold the engine.
+    // Reads the whole document before its first change. Pages can be drawn meanwhile, unless a caller holds an
+    // EngineHold.
     void prepareEdit(std::source_location caller = std::source_location::current());
     void followRepair(const rudu::PDFDoc& engine, DocumentChanges& changes);
     void openPages();
     static bool repair(rudu::PDFDoc& engine, const QString& path);
-    std::shared_ptr<PageCache> pageCache() const; // throws while the document is locked
-    // `work` changes the engine and this list alike; the page objects then follow the list.
+    std::shared_ptr<PageCache> pageCache() const; // throws if the document still needs its password
+    // `work` must make the same changes to the engine and to this list. The page objects are then updated from the
+    // list.
     void changePages(
         DocumentChanges& changes, const std::function<void(std::vector<std::shared_ptr<PdfRuduPage>>&)>& work);
     void insertPages(
         rudu::PDFDoc& engine, quint32 number, const std::vector<rudu::Page>& newPages, DocumentChanges& changes);
     void insertPages(rudu::PDFDoc& engine, quint32 number, const std::vector<std::shared_ptr<PdfRuduPage>>& newPages,
         DocumentChanges& changes);
-    // The object of an entry of the outline, with what the file says now. Null for one that leads nowhere.
+    // Returns the object for an outline entry, with the current values in the file. Returns null for an entry that has
+    // neither a target page nor children.
     std::shared_ptr<IPdfBookmark> bookmarkOf(
         const rudu::Bookmark& entry, int index, const std::shared_ptr<IPdfBookmark>& parent);
 
     const std::shared_ptr<IPrintManager> _printManager;
     const bool _isPasswordProtected;
-    bool _isRepairDue = false; // once the protected document is unlocked
-    bool _isRepairKnown = false; // to the annotations that were read before; guarded by the engine
+    bool _isRepairDue = false; // the file has to be repaired after it was unlocked
+    bool _isRepairKnown = false; // whether the annotations were read after the repair; guarded by the engine's lock
     std::atomic<bool> _hasLosses = false;
     Published<rudu::PDFDoc> _engine; // null once the document is disposed
-    Published<PageCache> _pages; // null until the password was given
-    std::map<int, std::weak_ptr<PdfRuduBookmark>> _bookmarks; // by their numbers in the file; guarded by the engine
+    Published<PageCache> _pages; // null until the document is unlocked, and once it is disposed
+    std::map<int, std::weak_ptr<PdfRuduBookmark>> _bookmarks; // by object number; guarded by the engine's lock
     std::atomic<bool> _isInitialized = false;
     Published<const Info> _info;
     Published<IFile> _file; // null for a document that was never saved

@@ -17,13 +17,13 @@ PdfRuduBookmark& liveBookmark(const rudu::PDFDoc& engine, const std::shared_ptr<
     return *live;
 }
 
-// The entry below which a row of bookmarks stands; none for the highest row.
+// Returns the outline entry of a parent, or an invalid one for the top level.
 rudu::Bookmark entryOf(const rudu::PDFDoc& engine, const std::shared_ptr<IPdfBookmark>& parent)
 {
     return parent ? liveBookmark(engine, parent).ruduBookmark() : rudu::Bookmark();
 }
 
-// The entry of a bookmark that was removed from this document; none for any other record.
+// Returns the outline entry of a bookmark that was removed from this document, or an invalid one for other records.
 rudu::Bookmark removedEntry(const rudu::PDFDoc& engine, const std::shared_ptr<IPdfBookmark>& record)
 {
     if (!std::dynamic_pointer_cast<PdfRuduBookmark>(record))
@@ -32,7 +32,7 @@ rudu::Bookmark removedEntry(const rudu::PDFDoc& engine, const std::shared_ptr<IP
     return entry.obj().find("Parent").isDict() ? rudu::Bookmark() : entry;
 }
 
-// Where a new entry goes among those of the file, of which not all are shown.
+// Returns the position of a new bookmark among all entries in the file, some of which are not displayed.
 int placeOf(const rudu::PDFDoc& engine, const std::shared_ptr<IPdfBookmark>& record, const rudu::Bookmark& parent)
 {
     const auto data = std::dynamic_pointer_cast<DataBookmark>(record);
@@ -92,7 +92,7 @@ void PdfRuduDocument::remove(const std::shared_ptr<IPdfBookmark>& bookmark)
         const std::vector<rudu::Bookmark> row = engine.bookmarks(entryOf(engine, bookmark->parent()));
         const auto place = std::ranges::find(row, live.ruduBookmark());
         if (place != row.end())
-            live.setIndex(int(place - row.begin())); // where it comes back, whatever came before it since it was read
+            live.setIndex(int(place - row.begin())); // current index, at which undo restores it
         live.ruduBookmark().remove();
         changes.bookmark(bookmarkRemoved, bookmark);
     });

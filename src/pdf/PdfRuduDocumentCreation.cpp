@@ -25,11 +25,11 @@ std::shared_ptr<rudu::PDFDoc> createRuduDocument(const QString& producer, const 
 
 using Engine = std::shared_ptr<rudu::PDFDoc>;
 
-// One document from which pages are taken.
+// A document from which pages are copied.
 struct BuildSource {
     std::shared_ptr<PdfRuduDocument> document;
     Engine engine;
-    std::vector<int> numbers; // of its pages, in the order in which they are needed
+    std::vector<int> numbers; // page numbers, in the order in which they are needed
     bool isClean = false;
 };
 
@@ -49,8 +49,8 @@ std::vector<BuildSource> sourcesOf(const BuildDocumentsData& data)
     return sources;
 }
 
-// The engine failed to copy from this source. It may succeed with the document as it looks after a save, without what
-// nothing leads to.
+// Called after copying from this source has failed. Replaces the source by a copy without unreferenced objects, from
+// which copying may succeed. Throws if this was already done.
 void cleanUp(BuildSource& source)
 {
     const char* const text = source.isClean ? "Catastrophic failure while importing pages from Title:%1 with %2 pages."
@@ -63,7 +63,7 @@ void cleanUp(BuildSource& source)
     source.isClean = true;
 }
 
-// Copies all pages, one at a time. False: a source had to be cleaned up, and the target is of no use.
+// Copies all pages. Returns false if a source had to be cleaned up. In this case, the target is incomplete.
 bool copyPages(const Engine& target, const BuildDocumentsData& data, std::vector<BuildSource>& sources,
     const std::function<void()>& pageCopied)
 {

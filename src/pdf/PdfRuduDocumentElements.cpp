@@ -28,7 +28,7 @@ std::shared_ptr<PdfRuduViewport> asViewport(const std::shared_ptr<IPdfElement>& 
     return std::dynamic_pointer_cast<PdfRuduViewport>(element);
 }
 
-// The element of the document that is meant: by now another object may stand for it.
+// Returns the element of the document that corresponds to the given one, which may be an outdated object for it.
 ElementPtr liveElement(const PdfRuduDocument& document, const std::shared_ptr<IPdfElement>& element)
 {
     Guard::isNotNull(element, "element");
@@ -42,7 +42,8 @@ ElementPtr liveElement(const PdfRuduDocument& document, const std::shared_ptr<IP
     return live;
 }
 
-// Whom the record was made from. One that was made of nothing means the element at its place.
+// Returns the element that the record updates: the annotation from which it was created or, if there is none, the
+// element at its index.
 ElementPtr targetOf(const PdfRuduDocument& document, const std::shared_ptr<DataPageElementBase>& record)
 {
     Guard::isNotNull(record, "record");
@@ -63,7 +64,8 @@ std::vector<ElementPtr> liveElements(const PdfRuduDocument& document, const Elem
     return live;
 }
 
-// Records of what is to come, and elements that were taken off their page. What is there already may be given, too.
+// Throws unless this is a record of a supported type, or an annotation or viewport of this document. Its page must be
+// part of the document.
 void requireAddable(const PdfRuduDocument& document, const std::shared_ptr<IPdfElement>& element)
 {
     Guard::isNotNull(element, "element");
@@ -91,7 +93,7 @@ void detach(const ElementPtr& element)
         element->ruduPage()->detach(asViewport(element));
 }
 
-// What comes and goes with an annotation may be seen on the page, too.
+// Popups and replies are added and removed together with their annotation, so their area has to be redrawn, too.
 void addCompanions(const ElementPtr& element, ElementChangeArgs& args)
 {
     if (const auto annotation = asAnnotation(element))
@@ -100,8 +102,9 @@ void addCompanions(const ElementPtr& element, ElementChangeArgs& args)
                 args.addRegion(companion->bounds());
 }
 
-// What comes along with an annotation goes to the end of another page, and finds back when the move is undone. At the
-// places that it had elsewhere, it would move the others.
+// For the popups and replies of an annotation that moves to another page. They are added at the end of that page,
+// because their previous index would change the order of other annotations. When the move is undone (`isBack`), they
+// return to their previous index.
 void placeCompanions(const ElementPtr& element, bool isBack)
 {
     const auto annotation = asAnnotation(element);
@@ -117,7 +120,7 @@ void placeCompanions(const ElementPtr& element, bool isBack)
     }
 }
 
-// The drawing that the record brings along, if any, as an object of this document.
+// Returns the appearance of the record as an object of this document, or null if it is empty.
 rudu::Obj importDrawing(rudu::PDFDoc& engine, const std::shared_ptr<IPdfElement>& record)
 {
     const auto annotation = std::dynamic_pointer_cast<IPdfAnnotation>(record);
@@ -176,7 +179,7 @@ std::shared_ptr<IPdfElement> createOn(
     return page->createViewport(std::dynamic_pointer_cast<IPdfViewport>(record), changes);
 }
 
-// By their places; those that have the same, or none yet, stay as they were given.
+// Sorts by index. Keeps the order of elements with the same index, or without one.
 template <class T> std::vector<T> inOrder(const std::vector<T>& elements)
 {
     std::multimap<int, T> places;
@@ -188,7 +191,7 @@ template <class T> std::vector<T> inOrder(const std::vector<T>& elements)
     return ordered;
 }
 
-// Announces where the element was, and where it is after the change.
+// Calls `change`, and reports the previous and the new bounds of the element.
 template <class F> void changeElement(const ElementPtr& element, DocumentChanges& changes, F change)
 {
     ElementChangeArgs& args = *changes.elements(element->objectType(), element->ruduPage(), PageElementAction::Update);
@@ -197,7 +200,7 @@ template <class F> void changeElement(const ElementPtr& element, DocumentChanges
     args.addElement(element);
 }
 
-// The same for points that were dragged, which names no element: whoever drags them follows them by himself.
+// The same for points that were dragged. Does not report the element, because the caller updates it while dragging.
 template <class F> void reshape(PdfRuduShapeBase& shape, DocumentChanges& changes, F change)
 {
     shape.noteChange();
@@ -222,7 +225,7 @@ PdfRuduDocument::Elements PdfRuduDocument::addElements(const Elements& records)
         requireAddable(*this, record);
     Elements elements = inOrder(records);
     prepareEdit();
-    // A drawing may come from another document. The engine holds both for that, so nobody may hold one of them already.
+    // An appearance may be copied from another document. This locks both documents, so neither may be locked yet.
     std::vector<rudu::Obj> drawings;
     for (const auto& element : elements)
         drawings.push_back(
@@ -268,11 +271,11 @@ void PdfRuduDocument::detachElements(const Elements& elements)
 {
     edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
         auto live = inOrder(liveElements(*this, elements));
-        // From the last one on: so each remembers the place that it had, and all find back.
+        // Starts with the last element, so that each keeps its original index, and can be restored there.
         std::ranges::reverse(live);
         for (const ElementPtr& element : live) {
             if (element->objectState() == PdfObjectState::Detached)
-                continue; // a pop-up went with its annotation
+                continue; // a popup that was removed with its annotation
             const PagePtr page = element->ruduPage();
             detach(element);
             const auto args = changes.elements(element->objectType(), page, PageElementAction::Remove);
@@ -303,7 +306,8 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
                 if (!isCut)
                     leaving.push_back(element);
             }
-        // First: here each finds the drawing that it came with, or gets one whose words are upright on this page.
+        // This precedes the move, so that the shape gets its original appearance back, or a label that is upright on
+        // this page.
         for (const auto& [element, item, source, isCut] : moves) {
             const auto shape = std::dynamic_pointer_cast<PdfRuduShapeBase>(element);
             if (!shape || !item->measure || source == livePage(item->targetPage))
@@ -313,7 +317,7 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
             shape->modifyMeasurement(*item->measure);
         }
         leaving = inOrder(leaving);
-        std::ranges::reverse(leaving); // so all find back, as in `detachElements`
+        std::ranges::reverse(leaving); // keeps the original indexes, as in `detachElements`
         for (const ElementPtr& element : leaving)
             if (element->objectState() != PdfObjectState::Detached)
                 detach(element);
@@ -325,7 +329,7 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
                 target->adopt(asAnnotation(element));
                 continue;
             }
-            if (element->objectState() != PdfObjectState::Detached) // it came with another one
+            if (element->objectState() != PdfObjectState::Detached) // already attached with another element
                 detach(element);
             const auto args = changes.elements(element->objectType(), source, PageElementAction::Remove);
             args->addElement(element);
@@ -341,7 +345,7 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
             const PagePtr target = element->ruduPage();
             const Matrix2D turn = turnBetween(*source, *target);
             const Point2D center = element->bounds().center();
-            const bool isNote = std::dynamic_pointer_cast<IPdfNote>(element) != nullptr; // upright anyway
+            const bool isNote = std::dynamic_pointer_cast<IPdfNote>(element) != nullptr; // always displayed upright
             element->transform((isNote ? Matrix2D::createTranslation(center.transform(turn) - center) : turn)
                 * Matrix2D::createTranslation(item->offset));
             if (source != target && !item->measure)

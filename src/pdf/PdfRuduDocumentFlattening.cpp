@@ -20,7 +20,7 @@ std::vector<std::shared_ptr<IPdfAnnotation>> PdfRuduDocument::clearAnnotations(c
 void PdfRuduDocument::flattenAnnotations(const std::set<quint32>& pages, bool includeForms)
 {
     edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
-        std::vector<std::shared_ptr<PdfRuduPage>> live; // all of them, before the first one changes
+        std::vector<std::shared_ptr<PdfRuduPage>> live; // all pages, so that an invalid number changes nothing
         for (const quint32 pageNumber : pages)
             live.push_back(livePage(pageNumber));
         for (const auto& page : live)
@@ -31,13 +31,13 @@ void PdfRuduDocument::flattenAnnotations(const std::set<quint32>& pages, bool in
 void PdfRuduDocument::flattenAnnotations(const std::vector<std::shared_ptr<IPdfAnnotation>>& annotations)
 {
     edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
-        std::map<quint32, PdfRuduPage::Annotations> live; // by page
+        std::map<quint32, PdfRuduPage::Annotations> live; // by page number
         for (const auto& annotation : annotations) {
             const auto page = livePage(annotation->page());
             const auto flattened = page->liveAnnotation(*annotation);
             Guard::isTrue(flattened != nullptr, QStringLiteral("The annotation is not on its page."), "annotations");
             auto& ofPage = live[page->pageNumber()];
-            if (!std::ranges::count(ofPage, flattened)) // twice, it would be painted twice
+            if (!std::ranges::count(ofPage, flattened)) // duplicates would be painted twice
                 ofPage.push_back(flattened);
         }
         for (auto& [pageNumber, flattened] : live)

@@ -10,10 +10,11 @@
 
 namespace {
 
-// A field may be shown in several places, and radio buttons switch each other off.
+// Refreshes and reports all widgets that a change affects. A field can have several widgets, and radio buttons deselect
+// each other.
 void announce(const PdfRuduDocument& document, const rudu::Field& field, DocumentChanges& changes)
 {
-    std::map<int, std::unordered_set<int>> widgets; // by page, as object numbers
+    std::map<int, std::unordered_set<int>> widgets; // object numbers by page number
     for (const auto& [shown, page] : field.everywhere())
         widgets[page.number()].insert(shown.widget().obj().number());
     widgets.erase(0);
@@ -41,7 +42,7 @@ void updateField(PdfRuduDocument& document, const IPdfWidget& widget, void (rudu
         try {
             field.refreshAppearance();
         } catch (...) {
-            announce(document, field, changes); // the value has changed all the same
+            announce(document, field, changes); // the value was changed in spite of the failure
             throw;
         }
         announce(document, field, changes);

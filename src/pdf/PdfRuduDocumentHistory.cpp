@@ -15,7 +15,7 @@ struct Candidate {
     std::optional<QDateTime> date;
 };
 
-// Of those without a date the last one counts.
+// Annotations without a date come last, in reverse order.
 bool isMoreRecent(const Candidate& a, const Candidate& b)
 {
     if (a.date != b.date)
@@ -30,7 +30,8 @@ public:
         if (!filters.startDate || !filters.endDate)
             return;
         const auto [first, last] = std::minmax(*filters.startDate, *filters.endDate);
-        // The day is the one that the date's own offset makes it. Some days begin at one o'clock.
+        // Days are those in the time zones of the given dates. `startOfDay` handles days that begin at 1:00 because of
+        // daylight saving time.
         _begin = first.date().startOfDay(first.timeZone());
         _end = last.date().endOfDay(last.timeZone());
     }
@@ -51,7 +52,7 @@ private:
     std::optional<QDateTime> _end;
 };
 
-// The most recent one that the program knows; it may know none of them.
+// Returns the most recent annotation of a supported type, or null.
 std::shared_ptr<IPdfMarkup> mostRecent(
     const std::vector<Candidate>& candidates, const std::shared_ptr<PdfRuduPage>& page)
 {
@@ -99,7 +100,7 @@ MarkupHistoryData PdfRuduDocument::getMarkupHistory(const MarkupHistoryFilters& 
     for (quint32 pageNumber = 1;; ++pageNumber) {
         if (token.stop_requested())
             throw CanceledError();
-        const EngineHold engine = holdEngine(); // for one page at a time: drawing goes on meanwhile
+        const EngineHold engine = holdEngine(); // only for one page, so that drawing is not blocked
         if (pageNumber > pageCount())
             return history;
         if (filter.acceptsPage(pageNumber))

@@ -18,7 +18,7 @@ template <class Numbers> void checkNumbers(const Numbers& numbers, std::size_t h
             QStringLiteral("Page %1 is not within range [1, %2]").arg(number).arg(highest));
 }
 
-// The pages must be one run, and get its numbers in another order. Answers the first one.
+// Throws unless the pages are consecutive, and get the same numbers in another order. Returns the first number.
 quint32 checkReorder(const PagesReorderArgs& args, std::size_t pageCount)
 {
     std::vector<quint32> before = args.pagesBefore;
@@ -37,7 +37,7 @@ void PdfRuduDocument::changePages(DocumentChanges& changes, const std::function<
 {
     const auto cache = pageCache();
     PageCache::Pages pages = cache->readPages(*holdEngine());
-    // What was done before a failure counts as well.
+    // Also applies the changes that were made before a failure.
     const auto follow = qScopeGuard([&] {
         if (pages == *cache->pages())
             return;
@@ -137,7 +137,7 @@ void PdfRuduDocument::importPages(
             QStringLiteral("source"));
     checkNumbers(std::array{startPage}, pageCount() + 1, "startPage");
     checkNumbers(pagesToImport, from->pageCount(), "pagesToImport");
-    // The engine holds both documents for this, in no order of its own: so nobody may hold one of them already.
+    // This locks both documents, so neither may be locked yet.
     const auto pages =
         ruduDocument()->importPages(*from->ruduDocument(), {pagesToImport.begin(), pagesToImport.end()}, false);
     edit([&](rudu::PDFDoc& engine, DocumentChanges& changes) { insertPages(engine, startPage, pages, changes); });
@@ -171,7 +171,7 @@ void PdfRuduDocument::insertPages(
     rudu::PDFDoc& engine, quint32 number, const PageCache::Pages& newPages, DocumentChanges& changes)
 {
     changePages(changes, [&](PageCache::Pages& pages) {
-        checkNumbers(std::array{number}, pages.size() + 1, "startPage"); // the file may have fewer than it says
+        checkNumbers(std::array{number}, pages.size() + 1, "startPage"); // the page count in the file may be wrong
         auto place = pages.begin() + std::ptrdiff_t(number - 1);
         for (const auto& page : newPages) {
             engine.insertPage(int(place - pages.begin()) + 1, page->ruduPage());

@@ -8,7 +8,7 @@
 
 namespace {
 
-// As one sees it: turned, and in real points.
+// Returns the size in points, with the rotation of the page.
 Dimensions printedSize(const rudu::Page& page)
 {
     const Rectangle2D upright = page.cropBox().transform(page.defaultMatrix(true)).bounds();
@@ -23,7 +23,7 @@ QByteArray drawPrintedPage(const rudu::Page& page, const PrintPageRequest& reque
     rudu::PDFRasterizer rasterizer;
     rasterizer.setForPaper(true);
     rasterizer.setDrawAnnotations(request.includeAnnotations);
-    rasterizer.setDrawFields(true); // what was filled in is the form, no remark on it
+    rasterizer.setDrawFields(true); // form fields are printed even without annotations
     const QRect& part = request.part;
     QByteArray pixels(qsizetype(part.width()) * part.height() * 4, '\xFF');
     rasterizer.rasterize(page, reinterpret_cast<uchar*>(pixels.data()), part.width(), part.height(), part.width() * 4,
@@ -31,7 +31,7 @@ QByteArray drawPrintedPage(const rudu::Page& page, const PrintPageRequest& reque
             * Matrix2D::createTranslation(-Point2D(part.x(), part.y())),
         box);
     for (qsizetype i = 0; i < pixels.size(); i += 4)
-        std::swap(pixels[i], pixels[i + 2]); // the engine's blue comes first
+        std::swap(pixels[i], pixels[i + 2]); // converts BGRA to RGBA
     return pixels;
 }
 
@@ -39,7 +39,7 @@ QByteArray drawPrintedPage(const rudu::Page& page, const PrintPageRequest& reque
 
 Task<> PdfRuduDocument::print(std::function<void()> printCompletedCallback, QString nameWithoutTitle)
 {
-    // Whoever lets go of the job last, and for whatever reason: the callback runs then at the latest.
+    // Calls the callback when the job is completed or, after a failure, when the last reference to it is released.
     const auto completion = std::make_shared<Hold>(std::move(printCompletedCallback));
     const auto self = shared_from_this();
     Guard::isValid(_printManager != nullptr, QStringLiteral("This document cannot be printed."));

@@ -11,14 +11,16 @@ void PdfRuduDocument::searchText(const QString& pattern, bool isCaseSensitive, b
     rudu::TextSearch search(*ruduDocument(), pattern, isCaseSensitive, matchWord);
     using Result = rudu::TextSearch::Result;
     int pageNumber = 0;
-    std::shared_ptr<IPdfPage> page; // all hits of a page have the one that it was when it was read
+    // The page of the current match. It is looked up once per page, because edits may change page numbers during the
+    // search.
+    std::shared_ptr<IPdfPage> page;
     for (Result result = search.run(); result != Result::Done && !token.stop_requested(); result = search.run()) {
         if (result != Result::Found)
             continue;
         const rudu::TextHit& hit = search.hit();
         if (std::exchange(pageNumber, hit.pageNumber) != hit.pageNumber)
             page = findPage(pageNumber);
-        if (!page) // it was deleted meanwhile
+        if (!page) // deleted during the search
             continue;
         std::vector<Rectangle2D> lines;
         std::ranges::transform(hit.quads, std::back_inserter(lines), &TextQuad2D::bounds);

@@ -14,12 +14,12 @@ rudu::FDFDoc readXfdf(const QByteArray& content)
     try {
         return rudu::FDFDoc::fromXfdf(content);
     } catch (const Error&) {
-        RuduExtensions::log(std::current_exception()); // tells the line
+        RuduExtensions::log(std::current_exception()); // the message contains the line number
         throw ArgumentError(QStringLiteral("Invalid XFDF."), QStringLiteral("content"));
     }
 }
 
-// XFDF of other programs says what annotations are, but not how they look.
+// Generates missing appearances, because XFDF files by other software may not contain any.
 void drawWhatIsNew(PdfRuduPage& page, const std::vector<rudu::Annot>& added)
 {
     std::unordered_set<int> undrawn;

@@ -5,7 +5,7 @@
 
 class DataPageElementBase;
 
-// Something that stands on a page. What changes it is called while the engine is held.
+// An element on a page. The functions that change it require an EngineHold.
 class PdfRuduElementBase : public PdfRuduObjectBase, public virtual IPdfElement {
 public:
     PdfRuduElementBase(rudu::Obj object, std::shared_ptr<PdfRuduPage> page, int index)

@@ -3,7 +3,7 @@
 #include <document/IPdfAppearance.h>
 #include <engine/Element.h>
 
-// A picture that an appearance in the file paints.
+// An image in an appearance stream.
 class PdfRuduImage : public virtual IPdfImage {
 public:
     explicit PdfRuduImage(const rudu::Element& element)

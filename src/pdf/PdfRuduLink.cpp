@@ -8,7 +8,7 @@
 
 struct PdfRuduLink::Values : AnnotationValues {
     QUrl uri;
-    std::weak_ptr<PdfRuduPage> targetPage; // pages know their links: holding it would keep both for ever
+    std::weak_ptr<PdfRuduPage> targetPage; // weak, because pages have references to their links
     std::optional<Point2D> targetPoint;
 };
 
@@ -23,7 +23,7 @@ std::shared_ptr<AnnotationValues> PdfRuduLink::readValues() const
     const auto document = ruduPage()->ruduDocument();
     using enum rudu::Destination::Fit;
     const rudu::Destination destination = action.destination();
-    // The file may have more pages than it says.
+    // A malformed file can have more pages than its page count.
     if (const auto page = document ? document->findPage(destination.page().number()) : nullptr) {
         values->targetPage = page;
         if (isAny(destination.fit(), {XYZ, FitH, FitBH}))

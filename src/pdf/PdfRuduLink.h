@@ -10,8 +10,8 @@ public:
     std::shared_ptr<IPdfPage> targetPage() const final;
     std::optional<Point2D> targetPoint() const final;
 
-    // It leads to an address or to a page. What else a document may ask for (running a script, opening a file) is never
-    // done.
+    // Whether the link leads to a URL or to a page. Other actions, such as running a script or opening a file, are
+    // never executed.
     bool isValid() const override;
 
 protected:

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr double smallestMove = 0.01; // in points: what a file's rounding may shift
+constexpr double smallestMove = 0.01; // in points; smaller differences may be rounding errors in the file
 
 std::vector<Point2D> pointsOnPage(const Path2D& path, const Matrix2D& placement)
 {
@@ -28,7 +28,7 @@ bool isSamePlace(const Point2D& a, const Point2D& b)
     return a.equalTo(b, smallestMove);
 }
 
-// Whether nobody could tell the two drawings apart.
+// Whether there is no visible difference between two appearances.
 bool looksLike(const DataAppearance::Ptr& a, const DataAppearance::Ptr& b)
 {
     if (!a || !b)
@@ -43,21 +43,22 @@ bool looksLike(const DataAppearance::Ptr& a, const DataAppearance::Ptr& b)
                 Point2D().transform(p.transform * a->matrix()), Point2D().transform(q.transform * b->matrix()));
     };
     const auto corners = [](const DataAppearance& drawing) {
-        return drawing.bounds().transform(drawing.matrix()).points(); // a text may not fill its box
+        return drawing.bounds().transform(drawing.matrix()).points(); // compared, because text may not fill its box
     };
     return std::ranges::equal(corners(*a), corners(*b), isSamePlace)
         && std::ranges::equal(a->paths(), b->paths(), isSamePath)
         && std::ranges::equal(a->text(), b->text(), isSameText);
 }
 
-// A measured shape says its size in words, too.
+// Returns the label of a measured shape, which is also written to its contents.
 QString labelOf(const DataAppearance::Ptr& drawing)
 {
     const auto texts = drawing ? drawing->text() : std::vector<Text2D>();
     return texts.size() == 1 ? texts.front().text() : QString();
 }
 
-// Whether this says the same as the label, and is no comment. Other programs write "1250.00 m" for "1.250,0m".
+// Whether the contents are the label of a measurement, and not a comment. Other software may format it differently,
+// such as "1250.00 m" instead of "1.250,0m".
 bool isLabel(const QString& contents, const QString& label)
 {
     static const QRegularExpression size(
@@ -68,7 +69,7 @@ bool isLabel(const QString& contents, const QString& label)
     const auto numberIn = [](const auto& match) {
         return (match.captured(1).remove(separator) + '.' + match.captured(2)).toDouble();
     };
-    // "1,250m" has three decimals, or none, as "1 250m" has: then only the digits tell.
+    // In "1,250m", the comma may separate decimals or thousands. In this case, only the digits are compared.
     const bool isUnclear = std::abs(said.capturedLength(2) - measured.capturedLength(2)) == 3;
     const auto digitsIn = [](const auto& match) {
         return QString(match.captured(1) + match.captured(2)).remove(separator);
@@ -80,7 +81,7 @@ bool isLabel(const QString& contents, const QString& label)
                 || std::abs(numberIn(said) - numberIn(measured)) <= rounding));
 }
 
-// Neither stretches nor mirrors.
+// Whether the matrix only rotates and moves.
 bool isRigid(const Matrix2D& m)
 {
     constexpr double tolerance = 1e-6;
@@ -88,7 +89,7 @@ bool isRigid(const Matrix2D& m)
         && std::abs(m.determinant() - 1) < tolerance;
 }
 
-// Other programs dash their borders. Most say so beside the drawing, too.
+// Returns the dashes of a border by other software. Some programs only specify them in the appearance stream.
 std::vector<double> dashesOf(const rudu::Annot& annotation)
 {
     if (const std::vector<double> dashes = annotation.borderDashes(); !dashes.empty())
@@ -107,7 +108,8 @@ void drawDashed(rudu::Obj form, const std::vector<double>& dashes)
         form.setStreamData('[' + pattern + "] 0 d\n" + form.streamData());
 }
 
-// Areas that other programs highlight are shapes that let the text through.
+// Returns the blend mode of the appearance, which has to be preserved: other software highlights areas with shapes that
+// let the text show through.
 BlendMode2D blendModeOf(const rudu::Annot& annotation)
 {
     const rudu::ElementReader drawing(annotation.appearance());
@@ -164,7 +166,7 @@ void PdfRuduMarkupBase::change(const Write& write, const Repaint& repaint)
     const DataAppearance::Ptr now = buildAppearance();
     if (!looksLike(before, now))
         redraw(before, now, repaint);
-    providePopup(); // only now a measured shape says its new size
+    providePopup(); // after `redraw`, which may set the contents to a new label
 }
 
 void PdfRuduMarkupBase::rewrite(const Write& write)
@@ -203,7 +205,7 @@ void PdfRuduMarkupBase::redraw(
     else
         draw(now);
     const QString label = labelOf(now);
-    if (!label.isEmpty() && (contents().isEmpty() || isLabel(contents(), labelOf(before)))) // else it is a comment
+    if (!label.isEmpty() && (contents().isEmpty() || isLabel(contents(), labelOf(before)))) // keeps comments
         updateContents(label);
 }
 
@@ -236,8 +238,8 @@ void PdfRuduMarkupBase::place(const Matrix2D& placement)
 {
     const auto drawing = appearance();
     const Rectangle2D bounds = boundsOnPage(*drawing, placement);
-    // Whatever the bounds do to the drawing needs no other matrix. Another one goes into a copy: other annotations may
-    // show the same drawing.
+    // The new bounds alone may be sufficient to move and scale the appearance. If the matrix has to change as well, the
+    // appearance is copied, because other annotations may use the same one.
     const Matrix2D present = drawing->matrix();
     const Matrix2D stretched = present * drawing->bounds().computeTransformation(bounds, present);
     if (stretched.equalTo(placement, 1e-6)) {
@@ -245,7 +247,7 @@ void PdfRuduMarkupBase::place(const Matrix2D& placement)
         return;
     }
     rudu::Obj form = ruduObject().document()->copyObject(ruduAnnotation().appearance());
-    const Matrix2D matrix = placement.round(6); // what was turned back is upright again, not nearly so
+    const Matrix2D matrix = placement.round(6); // removes rounding errors, so that rotating it back makes it upright
     form.put("Matrix", matrix);
     RuduExtensions::setRotation(ruduAnnotation(), matrix.rotation());
     show(form, bounds);
@@ -260,7 +262,7 @@ void PdfRuduMarkupBase::drawIfMissing()
 
 void PdfRuduMarkupBase::providePopup()
 {
-    const bool isShown = type() == PdfAnnotationType::Note || type() == PdfAnnotationType::FreeText; // by itself
+    const bool isShown = type() == PdfAnnotationType::Note || type() == PdfAnnotationType::FreeText; // without a popup
     if (!isShown && !contents().isEmpty() && !isLabel(contents(), labelOf(buildAppearance())))
         rudu::Annot(ruduAnnotation()).providePopup();
 }
@@ -268,7 +270,7 @@ void PdfRuduMarkupBase::providePopup()
 void PdfRuduMarkupBase::transform(const Matrix2D& matrix)
 {
     drawIfMissing();
-    if (!appearance()) { // readers draw notes by themselves, and upright
+    if (!appearance()) { // viewers draw the icons of notes, and keep them upright
         const Rectangle2D box = bounds();
         updateBounds({box.center().transform(matrix), box.width() * matrix.scaleX(), box.height() * matrix.scaleY()});
         return;

@@ -10,11 +10,11 @@ struct MarkupValues : AnnotationValues {
     Proportion opacity = 1;
 };
 
-// An annotation that somebody authored: it can be moved, restyled and rewritten.
+// A markup annotation, which can be moved and edited.
 //
-// Its drawing is made anew only when what it shows has changed. A drawing by another program may hold more than anybody
-// here could draw again, so it is kept, and comes back together with the values that it belongs to. Another color goes
-// into a copy of it.
+// The appearance is only regenerated if it would look different. Appearance streams written by other software may
+// contain graphics that this program cannot regenerate. They are kept, and undo restores them together with the
+// matching values. A change of the color is applied to a copy of the appearance stream.
 class PdfRuduMarkupBase : public PdfRuduAnnotationBase, public virtual IPdfMarkup {
 public:
     using PdfRuduAnnotationBase::PdfRuduAnnotationBase;
@@ -22,32 +22,33 @@ public:
     QString author() const final { return values<MarkupValues>()->author; }
     Proportion opacity() const final { return values<MarkupValues>()->opacity; }
 
-    // While the engine is held.
+    // These require an EngineHold.
     void drawIfMissing();
-    // Without a pop-up, browsers show no sign of a comment, and replace it by the next one.
+    // Adds a popup if the annotation has a comment. Otherwise, Firefox would not show the comment, and would replace it
+    // with the next one.
     void providePopup();
     void transform(const Matrix2D& matrix) override;
     void update(const std::shared_ptr<DataPageElementBase>& record) override;
 
 protected:
     using Write = std::function<void(rudu::Annot&)>;
-    using Repaint = std::function<rudu::Obj(const rudu::Obj& drawing)>; // null where that cannot be done
+    using Repaint = std::function<rudu::Obj(const rudu::Obj& drawing)>; // returns null if this is not possible
 
     void readInto(MarkupValues& values) const;
 
-    // The drawing that the annotation's values ask for, as it would be after that transformation. Null when they do not
-    // tell: a picture, the symbol of a note and stretched ink keep the drawing that they have.
+    // Returns the appearance for the current values, as it would be after this transformation. Returns null if the
+    // values are not sufficient. In this case, the appearance is kept: that of images, note icons and scaled ink.
     virtual DataAppearance::Ptr buildAppearance(const Matrix2D& transformation = {}) = 0;
-    // What the annotation says of its place besides its bounds.
+    // Transforms the geometry that an annotation has in addition to its bounds, such as the end points of a line.
     virtual void transformPoints(const Matrix2D&) { }
-    // Another drawing comes in place of the present one. What only that one tells is written down now.
+    // Called before the appearance is replaced. Saves information that only the appearance contains.
     virtual void leaveDrawing() { }
 
-    // Gives the annotation new values, and the drawing that goes with them: one that was kept, what `repaint` makes of
-    // it, or a new one.
+    // Changes the values of the annotation, and updates the appearance if necessary: to one that was kept, to the
+    // result of `repaint`, or to a new one.
     void change(const Write& write, const Repaint& repaint = {});
 
-    // The arguments as those of this kind of annotation.
+    // Casts the arguments to the type for this annotation. Throws if they have another type.
     template <class TArgs> static const TArgs& editArgsFor(const TArgs& own, const IAnnotEditArgs& args)
     {
         Guard::isTrue(typeid(own) == typeid(args),
@@ -55,18 +56,18 @@ protected:
         return static_cast<const TArgs&>(args);
     }
 
-    // From the drawing's own space to the page.
+    // Maps appearance space to the page.
     Matrix2D placement() const { return placementIn(*values<AnnotationValues>()); }
     static Matrix2D placementIn(const AnnotationValues& values);
-    // The box of the drawing on the page, and how far it is turned.
+    // Returns the rotation and the corners of the appearance's bounding box on the page, after this transformation.
     std::pair<Angle, Polygon2D> turnedBox(const Matrix2D& transformation) const;
-    // Whether such a box is something else than a turned rectangle.
+    // Whether the box was sheared, so that it is not a rectangle any more.
     static bool isSlanted(const Polygon2D& box);
     bool isPicture() const;
 
 private:
     struct Drawing {
-        DataAppearance::Ptr likeness; // what would have been drawn here for the values of that time
+        DataAppearance::Ptr likeness; // what this program would have drawn for the values of that time
         rudu::Obj form;
         Rectangle2D bounds;
     };
@@ -75,10 +76,10 @@ private:
     void keep(const DataAppearance::Ptr& likeness);
     void redraw(const DataAppearance::Ptr& before, const DataAppearance::Ptr& now, const Repaint& repaint = {});
     void draw(const DataAppearance::Ptr& drawing);
-    void place(const Matrix2D& placement); // moves, turns and stretches the drawing as it is
+    void place(const Matrix2D& placement); // moves, rotates and scales the current appearance
     void show(const rudu::Obj& form, const Rectangle2D& bounds);
 
-    std::vector<Drawing> _kept; // the first one, and copies of it in other colors
+    std::vector<Drawing> _kept; // the original appearance, and copies in other colors
     bool _isKeptShown = true;
-    std::pair<QString, rudu::Obj> _richText; // the contents with their fonts, as another program wrote them
+    std::pair<QString, rudu::Obj> _richText; // contents, and their rich text version (/RC) by other software
 };

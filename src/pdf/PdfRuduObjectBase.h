@@ -4,7 +4,8 @@
 #include <document/IPdfObject.h>
 #include <engine/Obj.h>
 
-// Something in the file of an open document. A detached object keeps what it stands for, and can go back.
+// An object in the file of an open document. A detached object still refers to its PDF object, and can be attached
+// again.
 class PdfRuduObjectBase : public virtual IPdfObject {
 public:
     explicit PdfRuduObjectBase(rudu::Obj object) : _ruduObject(std::move(object)) { }

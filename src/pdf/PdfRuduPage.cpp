@@ -41,9 +41,9 @@ void PdfRuduPage::read() const
         readLayout(page);
         _ruduPage.set(std::make_shared<const rudu::Page>(page));
     } catch (const ObjectDisposedError&) {
-        return; // nobody will ever need it
+        return; // the document was closed
     } catch (const ArgumentOutOfRangeError&) {
-        return; // a damaged document may have fewer pages than it says
+        return; // a damaged document may have fewer pages than its page count
     }
 }
 

@@ -12,18 +12,19 @@ class PdfRuduDocument;
 class PdfRuduElementBase;
 class PdfRuduViewport;
 
-// A page of an open document. There is one object for each page, and it stays with its page wherever that moves. What
-// it publishes is read by anybody at any time; the operations for edits are called while the engine is held, and raise
-// nothing: they enter what others must hear into the changes.
+// A page of an open document. Each page has one object, which stays the same when the page moves. Published values can
+// be read by any thread. The functions for edits require an EngineHold. They do not raise events, but add them to
+// `changes`.
 class PdfRuduPage : public IPdfPage, public std::enable_shared_from_this<PdfRuduPage> {
 public:
     using AnnotationPtr = std::shared_ptr<PdfRuduAnnotationBase>;
-    using Annotations = std::vector<AnnotationPtr>; // in the order of the file: the index is the place
+    using Annotations = std::vector<AnnotationPtr>; // in the order of the file, so that positions are equal to indexes
     using ViewportPtr = std::shared_ptr<PdfRuduViewport>;
     using Viewports = std::vector<ViewportPtr>;
 
     PdfRuduPage(std::weak_ptr<PdfRuduDocument> document, const rudu::Page& page);
-    // A page that is read later; until then it looks like that one to the UI thread, which must not wait. Others wait.
+    // Creates a page that is read later. Until then, the UI thread gets the layout of `similar`, because it must not
+    // block. Other threads wait.
     PdfRuduPage(std::weak_ptr<PdfRuduDocument> document, quint32 pageNumber, const PdfRuduPage& similar);
     void read() const;
     bool isSimilar(const PdfRuduPage& other) const;
@@ -48,7 +49,8 @@ public:
     rudu::Page ruduPage() const;
     std::shared_ptr<PdfRuduDocument> ruduDocument() const { return _document.lock(); }
     bool isGone() const; // deleted, or its document closed
-    // Draws a picture. A failure is logged; one of a page that went meanwhile is none, as nobody needs the picture.
+    // Calls `work`, which draws the page, and logs failures. If the page was deleted or closed meanwhile, throws a
+    // CanceledError instead, because the image is not needed any more.
     template <class F> auto draw(F work) const
     {
         try {
@@ -63,40 +65,42 @@ public:
         }
     }
 
-    // For edits.
+    // For edits. These functions require an EngineHold.
     void setPageNumber(quint32 pageNumber) { _pageNumber = pageNumber; }
     void rotate(PageRotation rotation, RotationDirection direction, DocumentChanges& changes);
     void setRotation(PageRotation absoluteRotation, DocumentChanges& changes);
 
-    Annotations annotations(); // made from the file the first time
+    Annotations annotations(); // read from the file on the first call
     AnnotationPtr annotation(int index); // throws when there is none
-    // The one of this page that stands for the same annotation: another object may have been made for it, or the
-    // annotation been replaced by one with its id. Null when there is none.
+    // Returns the annotation of this page that corresponds to the given one, or null. It may be another object for the
+    // same annotation, or a new annotation with the same id.
     AnnotationPtr liveAnnotation(const IPdfAnnotation& annotation);
-    // Without a drawing the annotation looks as its values say.
+    // Without `drawing`, the appearance is generated from the values of the record.
     AnnotationPtr createAnnotation(const std::shared_ptr<IPdfAnnotation>& record, const rudu::Obj& drawing);
     void adopt(const AnnotationPtr& annotation); // it belongs to this page now, whether it shows there or not
-    void attach(const AnnotationPtr& annotation); // at its index; a negative one means the end
+    void attach(const AnnotationPtr& annotation); // at its index, or at the end if that is negative
     void detach(const AnnotationPtr& annotation);
-    // After something else than these operations changed the page's annotations, as an import does. Objects of
-    // annotations that are still there stay.
+    // Call this after the annotations of the page were changed in another way, for example by an import. Annotations
+    // that still exist keep their objects.
     void reloadAnnotations();
-    // After the engine repaired the document: what stood inside the page was replaced.
+    // Call this after the engine has repaired the document, because that replaces the direct objects of the page.
     void followRepair(DocumentChanges& changes);
 
     Viewports viewports();
     ViewportPtr viewport(int index); // throws when there is none
+    // Replaces all viewports of the page, and applies the scale to the measured shapes inside the new one.
     ViewportPtr createViewport(const std::shared_ptr<IPdfViewport>& record, DocumentChanges& changes);
-    ViewportPtr appendViewport(const std::shared_ptr<IPdfViewport>& record); // measured shapes keep their scale
+    ViewportPtr appendViewport(const std::shared_ptr<IPdfViewport>& record);
     void attach(const ViewportPtr& viewport, DocumentChanges& changes);
     void detach(const ViewportPtr& viewport);
 
     // PdfRuduPageFlattening.cpp.
-    Annotations clearAnnotations(DocumentChanges& changes); // those that went
+    Annotations clearAnnotations(DocumentChanges& changes); // returns the removed ones
     void flattenAnnotations(bool includeForms, DocumentChanges& changes);
-    void flattenAnnotations(Annotations annotations, DocumentChanges& changes); // whatever their kinds
+    void flattenAnnotations(Annotations annotations, DocumentChanges& changes); // of any type
 
-    // When the page leaves the document: lets go of its annotations, which hold the page.
+    // Call this when the page leaves the document. Releases its annotations, because they and the page refer to each
+    // other.
     void release();
     void comeBack() { _isReleased = false; }
 
@@ -105,11 +109,11 @@ private:
 
     std::shared_ptr<const Layout> layout() const;
     void readLayout(const rudu::Page& page) const;
-    // Objects that are known already stay those of their annotations.
+    // Annotations that are in `known` keep their objects.
     Annotations readAnnotations(const Annotations& known);
-    // Every change of a list ends here: the elements get their places as index, and readers the new list.
+    // All changes of the list end here: updates the indexes of the annotations, and publishes the new list.
     void setAnnotations(Annotations annotations);
-    rudu::Obj viewportArray(); // made if there is none
+    rudu::Obj viewportArray(); // created if it is missing
     void setViewports(Viewports viewports);
     void apply(const PdfRuduViewport& viewport, DocumentChanges& changes);
 
@@ -119,6 +123,6 @@ private:
     mutable Published<const Layout> _layout;
     mutable std::atomic<bool> _hasAnnotations = false;
     std::atomic<bool> _isReleased = false;
-    Published<const Annotations> _annotations; // null until somebody asks
+    Published<const Annotations> _annotations; // null until the annotations are needed
     Published<const Viewports> _viewports;
 };

@@ -29,7 +29,7 @@ template <class T> void renumber(const std::vector<T>& elements)
         elements[i]->setIndex(int(i));
 }
 
-// Puts the element where it says that it belongs, or as near to it as the list reaches.
+// Inserts the element at its index, or at the end if the index is negative or too large. Returns the position.
 template <class T> int insertAtItsIndex(std::vector<T>& elements, const T& element)
 {
     const int end = int(elements.size());
@@ -87,7 +87,7 @@ void PdfRuduPage::setAnnotations(Annotations annotations)
     renumber(annotations);
     _hasAnnotations = !annotations.empty();
     _annotations.set(std::make_shared<const Annotations>(std::move(annotations)));
-    if (_isReleased) // by another thread, in the middle of this edit
+    if (_isReleased) // by another thread during this edit
         release();
 }
 

@@ -13,7 +13,7 @@ bool isFlattened(const rudu::Annot& annotation, bool includeForms)
     case rudu::AnnotType::Text:
     case rudu::AnnotType::Link:
     case rudu::AnnotType::FileAttachment:
-    case rudu::AnnotType::Popup: // goes with its annotation
+    case rudu::AnnotType::Popup: // removed with its annotation
         return false;
     case rudu::AnnotType::Widget:
         return includeForms;
@@ -27,7 +27,7 @@ bool isCleared(const rudu::Annot& annotation)
     switch (annotation.type()) {
     case rudu::AnnotType::Link:
     case rudu::AnnotType::Widget:
-    case rudu::AnnotType::Popup: // goes with its annotation, and comes back with it
+    case rudu::AnnotType::Popup: // removed and restored with its annotation
         return false;
     default:
         return annotation.isValid();
@@ -40,9 +40,9 @@ PdfRuduPage::Annotations PdfRuduPage::clearAnnotations(DocumentChanges& changes)
 {
     Annotations cleared = annotations();
     std::erase_if(cleared, [](const AnnotationPtr& annotation) { return !isCleared(annotation->ruduAnnotation()); });
-    // From the last one on, so that each keeps the place that it had.
+    // Starts with the last one, so that each keeps its original index.
     for (const AnnotationPtr& annotation : cleared | std::views::reverse)
-        if (annotation->objectState() == PdfObjectState::Attached) // else it went with what it answers
+        if (annotation->objectState() == PdfObjectState::Attached) // replies may be detached already
             detach(annotation);
     for (const AnnotationPtr& annotation : cleared)
         changes.annotations(shared_from_this(), PageElementAction::Remove).addElement(annotation);
@@ -60,7 +60,7 @@ void PdfRuduPage::flattenAnnotations(bool includeForms, DocumentChanges& changes
 
 void PdfRuduPage::flattenAnnotations(Annotations flattened, DocumentChanges& changes)
 {
-    // Of a hidden one nothing would be left.
+    // Hidden annotations are not drawn, so nothing would be left of them.
     std::erase_if(flattened, [](const AnnotationPtr& annotation) { return annotation->ruduAnnotation().isHidden(); });
     if (flattened.empty())
         return;
@@ -68,7 +68,7 @@ void PdfRuduPage::flattenAnnotations(Annotations flattened, DocumentChanges& cha
     std::ranges::transform(flattened, std::back_inserter(flat), &PdfRuduAnnotationBase::ruduAnnotation);
     rudu::Page page = ruduPage();
     page.flatten(flat);
-    // Pop-ups went as well: what is still there stands on the page in the same order.
+    // The popups of these annotations were removed, too. The remaining ones are still in the same order.
     const std::vector<rudu::Annot> present = page.annots();
     Annotations left;
     for (const AnnotationPtr& annotation : annotations())

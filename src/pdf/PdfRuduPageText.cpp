@@ -10,7 +10,7 @@ void addWord(PageTextLayoutBuilder& builder, const rudu::TextWord& word)
     for (qsizetype i = 0; i < word.text.size(); ++i) {
         const TextQuad2D& quad = word.quads[std::size_t(i)];
         const QChar letter = word.text[i];
-        // Two units of the text are one character here, an emoji for example.
+        // A surrogate pair, such as that of an emoji, is a single character here.
         if (letter.isHighSurrogate() && i + 1 < word.text.size())
             builder.commitCharacter(quad, QChar::surrogateToUcs4(letter, word.text[++i]));
         else

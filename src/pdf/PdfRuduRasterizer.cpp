@@ -6,7 +6,7 @@
 
 namespace {
 
-// A length that is whole but for the last digits of a calculation needs no further pixel.
+// Rounds up to whole pixels, but ignores rounding errors.
 int pixels(double length, double scale)
 {
     constexpr double tolerance = 1e-6;
@@ -28,8 +28,8 @@ ImageContent draw(const rudu::Page& page, const Rectangle2D& bounds, double scal
     rasterizer.setDrawAnnotations(includeAnnotations);
     rasterizer.setDrawFields(true);
     rasterizer.setHighlightFields(highlightForms);
-    // The small pictures of the pages around are many, and each is drawn once: they would push out what is on the
-    // screen.
+    // Thumbnails are numerous, and each is only drawn once. If their display lists were cached, they would replace
+    // those of the pages on the screen.
     constexpr int smallSide = 256;
     rasterizer.setCaching(std::max(width, height) > smallSide || !bounds.contains(page.cropBox()));
     const std::stop_callback cancel(token, [&] { rasterizer.setCancel(true); });

@@ -17,8 +17,8 @@ Matrix2D inverseOf(const Matrix2D& matrix)
     return matrix.tryInvert().value_or(Matrix2D());
 }
 
-// The space in which a line or polygon is drawn after it was stretched. Its points tell the new size, so the space
-// takes part in the turn only; the inverse transformation leads back to the same space.
+// Returns the appearance space of a line or polygon after this transformation. It is only rotated, not scaled, because
+// the points contain the new size. The inverse transformation restores the original space.
 Matrix2D spaceAfter(const Matrix2D& m, const Matrix2D& space)
 {
     const double turn = m.determinant() > 0 ? std::atan2(m.m12 - m.m21, m.m11 + m.m22) : 0;
@@ -73,7 +73,8 @@ std::shared_ptr<IAnnotEditArgs> PdfRuduShapeBase::restyle(
             annotation.setBorderWidth(thickness);
     };
     const auto repaint = [&](const rudu::Obj& drawing) {
-        // The head of an arrow follows, an area that has the border's color does not.
+        // The color also applies to the head of an arrow, but not to an area that has the color of the border by
+        // chance.
         const bool keepsFill = type() != PdfAnnotationType::Line && !fillColor().isTransparent()
             && fillColor().withAlpha(255) == previous->color->withAlpha(255);
         return RuduExtensions::repaint(drawing, *previous->color, *wanted.color, keepsFill);
@@ -91,7 +92,7 @@ DataAppearance::Ptr PdfRuduShapeBase::buildBox(const TShape& shape, const Matrix
         return DataAppearance::from(shape, rotation, box);
     if (!transformation.isIdentity())
         return nullptr;
-    // Slanted before, together with others: it stays so, whatever color it gets.
+    // The shape was sheared when it was transformed together with others, and stays so when its style changes.
     const auto present = appearance();
     auto drawing = DataAppearance::from(shape, {}, present->bounds().toPolygon());
     drawing->setMatrix(present->matrix());
@@ -191,7 +192,7 @@ DataAppearance::Ptr PdfRuduLine::buildAppearance(const Matrix2D& transformation)
     record.setLine(values<Values>()->pageLine.transform(transformation * inverseOf(space)));
     auto drawing = DataAppearance::from(record);
     if (drawing->isEmpty())
-        drawing->setBounds(record.line().toRectangle()); // a line without a length keeps its place
+        drawing->setBounds(record.line().toRectangle()); // keeps the position of a line without a length
     drawing->setMatrix(space);
     return drawing;
 }

@@ -12,20 +12,21 @@ public:
     using PdfRuduMarkupBase::PdfRuduMarkupBase;
 
     ShapeStyle style() const final { return *values<ShapeValues>(); }
-    // Made here. Other programs may have drawn more than their entries tell.
+    // Whether this program created the shape. An appearance by other software may contain more than its entries
+    // describe.
     bool isOurs() const { return values<ShapeValues>()->isOurs; }
 
-    // It is measured by the scale of a region around that place.
+    // The viewport around this area determines the scale of the shape.
     virtual Rectangle2D measuredPlace() const { return bounds(); }
-    void modifyMeasurement(const IPdfMeasure& measure); // while the engine is held
+    void modifyMeasurement(const IPdfMeasure& measure); // requires an EngineHold
 
 protected:
     std::shared_ptr<AnnotationValues> readValues() const override;
     void readInto(ShapeValues& values) const;
-    // `previous` takes what the new values replace.
+    // Stores the replaced values in `previous`, and returns it.
     std::shared_ptr<IAnnotEditArgs> restyle(
         std::shared_ptr<StrokeEditArgs> previous, const IAnnotEditArgs& args, double tolerance = 0.001);
-    // The drawing of a shape that fills its box.
+    // Returns the appearance of a shape that fills its bounding box.
     template <class TShape> DataAppearance::Ptr buildBox(const TShape& shape, const Matrix2D& transformation) const;
 };
 
@@ -34,7 +35,7 @@ public:
     using PdfRuduShapeBase::hitTest;
     using PdfRuduShapeBase::PdfRuduShapeBase;
 
-    // An empty one is hit on its border only.
+    // A rectangle without a fill color can only be hit on its border.
     bool hitTest(const Point2D& pagePoint) const override;
     bool hitTest(const Line2D& pageLine) const override;
     std::shared_ptr<IAnnotEditArgs> edit(const IAnnotEditArgs& args) override;
@@ -56,8 +57,8 @@ protected:
     DataAppearance::Ptr buildAppearance(const Matrix2D& transformation) override;
 };
 
-// The file holds the points of lines and polygons as they lie on the page, as every reader expects them. `line` and
-// `shape` tell them in the space of the drawing, where they stay as they are when the annotation is turned.
+// In the file, the points of lines and polygons are in page space. `line` and `shape` return them in appearance space,
+// where they do not change when the annotation is rotated.
 class PdfRuduLine : public PdfRuduShapeBase, public virtual IPdfLine {
 public:
     using PdfRuduShapeBase::hitTest;
@@ -68,7 +69,7 @@ public:
     bool hitTest(const Point2D& pagePoint) const override;
     Rectangle2D measuredPlace() const override;
     std::shared_ptr<IAnnotEditArgs> edit(const IAnnotEditArgs& args) override;
-    void modifyLine(const Line2D& line); // while the engine is held
+    void modifyLine(const Line2D& line); // requires an EngineHold
 
 protected:
     struct Values;
@@ -87,7 +88,7 @@ public:
     bool hitTest(const Point2D& pagePoint) const override;
     bool hitTest(const Line2D& pageLine) const override;
     std::shared_ptr<IAnnotEditArgs> edit(const IAnnotEditArgs& args) override;
-    void modifyShape(const Polygon2D& shape); // while the engine is held
+    void modifyShape(const Polygon2D& shape); // requires an EngineHold
 
 protected:
     struct Values;
@@ -96,7 +97,7 @@ protected:
     void transformPoints(const Matrix2D& matrix) override;
 };
 
-// Ink. Its drawing knows how hard the pen was pressed, which its points do not.
+// Ink. Its appearance shows the pressure of the pen, which the points do not contain.
 class PdfRuduPath : public PdfRuduShapeBase, public virtual IPdfPath {
 public:
     using PdfRuduShapeBase::PdfRuduShapeBase;

@@ -8,7 +8,7 @@ std::shared_ptr<AnnotationValues> PdfRuduTextReviewBase::readValues() const
     readInto(*values);
     const rudu::Annot& annotation = ruduAnnotation();
     for (const TextQuad2D& quad : annotation.quads())
-        if (!quad.isEmpty()) // left behind by programs that cannot take one away
+        if (!quad.isEmpty()) // other software may leave empty quads instead of removing them
             values->regions.push_back(RuduExtensions::fromFileOrder(quad));
     if (const auto color = annotation.color())
         values->color = RuduExtensions::toPortable(*color, values->opacity);

@@ -6,7 +6,7 @@ struct TextReviewValues : MarkupValues, TextMarkStyle {
     std::vector<TextQuad2D> regions;
 };
 
-// A mark on text. It belongs to the text, so nobody moves it.
+// Text markup. It belongs to the text, so it cannot be moved.
 class PdfRuduTextReviewBase : public PdfRuduMarkupBase, public virtual IPdfTextReview {
 public:
     using PdfRuduMarkupBase::PdfRuduMarkupBase;

@@ -10,15 +10,15 @@
 
 namespace {
 
-constexpr double usualFontSize = 12; // for files that leave it to the reader
+constexpr double usualFontSize = 12; // if the file does not specify one
 
 rudu::DefaultAppearance entryStyleOf(const rudu::Annot& freeText)
 {
     return freeText.defaultAppearance().value_or(rudu::DefaultAppearance());
 }
 
-// The style of the text, where only its drawing tells it: the entry for it names no colour, is none, or gives way to a
-// style sheet.
+// Returns the text style of the appearance stream if /DA is not reliable: it has no color, is malformed, or is
+// overridden by a style sheet. Otherwise returns nothing.
 std::optional<rudu::DefaultAppearance> drawnStyleOf(const rudu::Annot& freeText)
 {
     const QByteArray entry = freeText.obj().find("DA").asBytes().value_or(QByteArray()).simplified();
@@ -44,15 +44,16 @@ struct Frame {
     std::optional<rudu::Color> stroke;
 };
 
-// What other programs have drawn behind the words, whatever their entries say. Our own drawings have unseen
-// words before their outlines; and a callout has an arrow, too.
+// Returns the background and border that other software has drawn behind the text, which may differ from the entries.
+// Returns nothing for appearances by this program, which begin with invisible text, and for callouts, which also
+// contain an arrow.
 std::optional<Frame> drawnFrameOf(const rudu::Annot& freeText)
 {
     if (!freeText.appearance().find("Resources").find("Font") || !freeText.leader().empty())
         return std::nullopt;
     const rudu::ElementReader drawing(freeText.appearance());
     const Rectangle2D box = freeText.appearance().find("BBox").asRectangle().value_or(Rectangle2D());
-    const auto isLine = [&](const rudu::Element& element) { // under the words
+    const auto isLine = [&](const rudu::Element& element) { // whether it is an underline
         const Path2D drawn(element.path.clone(element.state.transform));
         return drawn.computeBounds().shortestSide() < box.shortestSide() / 4;
     };
@@ -70,7 +71,7 @@ std::optional<Frame> drawnFrameOf(const rudu::Annot& freeText)
     return std::nullopt;
 }
 
-// Between the bounds and the box of the text: left, top, right, bottom.
+// Distances between the bounds and the text box (/RD): left, top, right, bottom.
 using Margins = std::array<double, 4>;
 
 Margins marginsOf(const rudu::Annot& freeText)
@@ -103,10 +104,11 @@ std::vector<Point2D> transformed(std::vector<Point2D> points, const Matrix2D& ma
     return points;
 }
 
-// Whole lines, from the top of the first one down to the last one. The matrix turns the page for its reader.
+// Returns the height of the text in whole lines, from `top` to the last one. `toReader` applies the rotation of the
+// page.
 double heightOfText(const DataAppearance& text, double fontSize, double top, const Matrix2D& toReader)
 {
-    constexpr double tolerance = 0.05; // of a line, for letters that hang down far
+    constexpr double tolerance = 0.05; // relative to the line height, for long descenders
     const double line = ICanvasService::lineHeight * fontSize;
     double lines = 0;
     for (const Path2D& path : text.paths())
@@ -125,12 +127,12 @@ Path2D drawLeader(const std::vector<Point2D>& points, LineEndStyle end, UFloat w
 } // namespace
 
 struct PdfRuduFreeText::Values : MarkupValues, TextStyle {
-    // Of the box, which only other programs give a look of its own.
+    // Style of the box. This program only creates boxes without background and border.
     ColorComponents background;
     ColorComponents border;
     UFloat borderWidth;
     Margins margins;
-    // From what a callout points at to its box, on the page; empty for any other text.
+    // Callout line from its target to the box, in page space. Empty for other text.
     std::vector<Point2D> leader;
     LineEndStyle leaderEnd;
     UFloat leaderWidth;
@@ -151,7 +153,7 @@ std::shared_ptr<AnnotationValues> PdfRuduFreeText::readValues() const
     values->border =
         RuduExtensions::toPortable(frame ? frame->stroke.value_or(style.stroke) : style.stroke, values->opacity);
     values->leaderWidth = static_cast<float>(ruduAnnotation().borderWidth());
-    const bool hasBorder = ruduObject().find("BS") || ruduObject().find("Border"); // else there would be one by default
+    const bool hasBorder = ruduObject().find("BS") || ruduObject().find("Border"); // ignores the default border
     if (hasBorder && (!frame || frame->stroke))
         values->borderWidth = values->leaderWidth;
     values->margins = marginsOf(ruduAnnotation());
@@ -196,8 +198,8 @@ DataAppearance::Ptr PdfRuduFreeText::buildAppearance(const Matrix2D& transformat
         return DataAppearance::createText(contents(), fontSize(), foreground(), boxIn(whole), look->turn);
     };
 
-    // The box is as high as somebody drew it, and higher where its text needs more, up to the page's own size: a book
-    // of outlines would fill the memory.
+    // The box is as high as the user made it, or higher if the text needs more space. The size of the page limits this,
+    // because the outlines of a very long text would exhaust the memory.
     const Matrix2D toReader = Matrix2D::createRotation(Angle(look->turn));
     if (!_height)
         _height = heightFor({});
@@ -214,7 +216,7 @@ DataAppearance::Ptr PdfRuduFreeText::buildAppearance(const Matrix2D& transformat
     const double above = DataAppearance::heightAboveText(contents(), fontSize(), room.width());
     const double missing =
         above + heightOfText(*draw(largest), fontSize(), room.maxY() - above, toReader) - room.height();
-    if (missing > tolerance && look->leader.empty()) // a callout keeps its leader
+    if (missing > tolerance && look->leader.empty()) // the leader of a callout would not match a higher box
         whole = reachingDown(height + missing);
 
     const auto drawing = std::make_shared<DataAppearance>();
@@ -262,7 +264,7 @@ void PdfRuduFreeText::leaveDrawing()
         RuduExtensions::setTextStyle(annotation, *text);
 }
 
-// Of the box on the page, for the reader.
+// Returns the height of the box as displayed, after this transformation.
 double PdfRuduFreeText::heightFor(const Matrix2D& transformation) const
 {
     const auto [rotation, quad] = turnedBox(transformation);

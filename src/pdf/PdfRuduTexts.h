@@ -18,16 +18,17 @@ protected:
     void leaveDrawing() override;
 
 private:
-    bool isOnlyDrawn(); // its words stand nowhere but in another program's drawing, which nobody could make anew
+    // Whether the text only exists in an appearance by other software, which cannot be regenerated.
+    bool isOnlyDrawn();
     double heightFor(const Matrix2D& transformation) const;
     double scaleOfHeight(const Matrix2D& transformation) const;
 
-    std::optional<bool> _hadWords; // before the first change
-    std::optional<double> _height; // of the box as somebody drew it; the present one may have grown with its text
+    std::optional<bool> _hadWords; // whether there were contents, or no appearance, before the first change
+    std::optional<double> _height; // height that was chosen for the box, which may be larger now to fit its text
 };
 
-// A sticky note. Its bounds are where readers show it, upright on every page, and its drawing is told without that
-// turn: so copies are upright wherever they go.
+// A sticky note. Its bounds are the area in which viewers display it, upright on every page. The matrix of its
+// appearance does not include the rotation for this, so that copies are upright on other pages, too.
 class PdfRuduNote : public PdfRuduMarkupBase, public virtual IPdfNote {
 public:
     using PdfRuduMarkupBase::PdfRuduMarkupBase;

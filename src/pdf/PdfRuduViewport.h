@@ -3,7 +3,7 @@
 #include <document/IPdfViewport.h>
 #include <pdf/PdfRuduElementBase.h>
 
-// A measuring region in the file.
+// A viewport in a file: an area of a page, usually with a scale.
 class PdfRuduViewport : public PdfRuduElementBase, public virtual IPdfViewport {
 public:
     PdfRuduViewport(const rudu::Obj& dictionary, std::shared_ptr<PdfRuduPage> page, int index);
@@ -14,7 +14,7 @@ public:
     std::shared_ptr<const IPdfMeasure> measurement() const final;
     QString name() const final;
 
-    // While the engine is held.
+    // These require an EngineHold.
     void updateBounds(const Rectangle2D& bounds) override;
     void transform(const Matrix2D& matrix) override;
     void update(const std::shared_ptr<DataPageElementBase>& record) override;

@@ -11,14 +11,15 @@ struct SwitchValues : WidgetValues {
     QString choice;
 };
 
-// The size that the field asks for, which may be left to the reader.
+// Returns the font size of the field, or `usual` if the file leaves the choice to the viewer.
 double fontSizeOf(const rudu::Annot& widget, double usual)
 {
     const auto style = widget.defaultAppearance();
     return style && style->fontSize > 0 ? style->fontSize : usual;
 }
 
-// The engine fills a line of its own choice of size: as high as the field, unless the text is too long for that.
+// Calculates the font size that the engine chooses for a single line: it fills the height of the field, unless the text
+// is too long for that.
 double automaticFontSize(const Rectangle2D& field, const QString& text)
 {
     constexpr double lineHeight = 1.13;
@@ -48,7 +49,7 @@ void PdfRuduWidgetBase::readInto(WidgetValues& values) const
     }
 }
 
-// Known also before the field has been drawn.
+// The rotation in /MK is also known if the field has no appearance yet.
 Angle PdfRuduWidgetBase::rotation() const
 {
     return values<WidgetValues>()->rotation.value_or(PdfRuduAnnotationBase::rotation());

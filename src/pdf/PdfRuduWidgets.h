@@ -10,10 +10,10 @@ struct WidgetValues : AnnotationValues {
     QString name;
     QString description;
     bool isReadonly = false;
-    std::optional<Angle> rotation; // if the field says so itself
+    std::optional<Angle> rotation; // from /MK, if it is set there
 };
 
-// A form field on the page. Whoever fills it in changes the field, and has it read anew.
+// A form field on a page. `PdfRuduDocument::update` changes the field in the file, and then refreshes this object.
 class PdfRuduWidgetBase : public PdfRuduAnnotationBase, public virtual IPdfWidget {
 public:
     using PdfRuduAnnotationBase::PdfRuduAnnotationBase;

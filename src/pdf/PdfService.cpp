@@ -12,7 +12,7 @@ namespace {
 
 const QString producer = QStringLiteral("Quillmark PDF");
 
-// Passes on what is written to it, and takes nothing more once it is told to stop.
+// Forwards the written data to another device. Writing fails after a stop was requested.
 class StoppableDevice : public QIODevice {
 public:
     StoppableDevice(QIODevice& target, std::stop_token token) : _target(target), _token(std::move(token))
@@ -85,7 +85,7 @@ Task<> PdfService::createPdfFromImage(
     auto stream = co_await source->openRead();
     co_await toPool();
     const QByteArray image = stream->readAll();
-    stream.reset(); // the picture's file is free again before the other one is written
+    stream.reset(); // closes the image file before the other file is written
     const Angle turn = turnOf(properties.orientation);
     const auto document = PdfRuduDocument::createFromImage(image, turn, producer, author, title, pageCount);
     co_await document->saveAs(std::move(target));
@@ -122,7 +122,7 @@ Task<> PdfService::buildDocument(std::shared_ptr<IFile> target, QString title, Q
             throwIfCancellationRequested(token);
             throw;
         }
-        throwIfCancellationRequested(token); // the old file is still there
+        throwIfCancellationRequested(token); // the old file has not been replaced yet
     };
     replaceFile(target->path(), write);
 }

@@ -6,7 +6,7 @@ class IPrintManager;
 
 class PdfService : public IPdfService {
 public:
-    // The documents that it opens print through this manager.
+    // The documents that this service opens are printed by `printManager`.
     explicit PdfService(std::shared_ptr<IPrintManager> printManager = nullptr);
 
     std::shared_ptr<IPdfDocument> open(std::unique_ptr<QIODevice> stream) override;

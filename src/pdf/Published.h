@@ -3,8 +3,8 @@
 #include <memory>
 #include <mutex>
 
-// An object that one thread replaces whole while others read it: `Published<const Values>`. Readers wait for the copy
-// of a pointer, never for the engine, and what they got stays as it was.
+// A pointer to an object that one thread replaces as a whole while other threads read it. Readers only wait while the
+// pointer is copied, and can keep the old object.
 template <class T> class Published {
 public:
     Published() = default;
@@ -18,7 +18,7 @@ public:
     void set(std::shared_ptr<T> value)
     {
         const std::lock_guard guard(_mutex);
-        _value.swap(value); // the old one goes after the mutex is free again
+        _value.swap(value); // the old value is destroyed after the mutex is unlocked
     }
 
 private:

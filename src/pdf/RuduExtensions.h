@@ -9,25 +9,26 @@
 
 class IPdfPage;
 
-// The engine's values as the document's and back, and the log of its failures.
+// Conversions between the types of the engine and those of the document interfaces, and logging of engine errors.
 namespace RuduExtensions {
 
-// A failure that was caught here; an engine's failure tells where in the engine it came from.
+// Logs an exception that was caught in `caller`. For an EngineError, also logs where it occurred in the engine.
 void log(const std::exception_ptr& failure, std::source_location caller = std::source_location::current());
 
-rudu::Color toRudu(ColorComponents color); // the opacity travels apart
-ColorComponents toPortable(const rudu::Color& color, double opacity = 1); // values outside 0 to 1 become the nearest
+rudu::Color toRudu(ColorComponents color); // without the opacity
+ColorComponents toPortable(const rudu::Color& color, double opacity = 1); // clamps values to the range from 0 to 1
 
-QByteArray toRudu(LineEndStyle style); // by its name in the file
+QByteArray toRudu(LineEndStyle style); // returns the PDF name
 LineEndStyle toPortable(const QByteArray& lineEnding);
 
-// The corners of marked text. Files begin with the upper left one and go on line by line, against the letter of the
-// format, because every program does; those that go around the text instead are read as well.
+// These convert the corners of text markup. In files, they begin with the upper left corner and continue line by line.
+// This deviates from the PDF standard (counterclockwise order), but matches other software. `fromFileOrder` accepts
+// both orders.
 TextQuad2D toFileOrder(const TextQuad2D& region);
 TextQuad2D fromFileOrder(const TextQuad2D& quad);
 
-// What the destination brings to the upper left corner of the view, where it tells a place or a height. A number that
-// is missing is that of the page's own corner, as one reads it.
+// Returns the point of the page that is in the upper left corner of the view, for destinations with a point (XYZ) or a
+// height (FitH). Missing coordinates are those of the upper left corner of the displayed page.
 Point2D cornerOf(const rudu::Destination& destination, const IPdfPage& page);
 
 } // namespace RuduExtensions
