@@ -20,15 +20,16 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// First the camera's live picture with one button to take the photo, then the photo with its frame. The photo is the
-// picture on show: for Qt's own way to take one, GStreamer lacks a part on many desktops, and then it never ends.
+// Shows the live image with a button to take the photo, and then the photo with a crop frame. The photo is the current
+// video frame, because QImageCapture never finishes without GStreamer's "bad" plugins, which many desktops lack.
 class CameraDialog : public QDialog {
 public:
     explicit CameraDialog(double ratio) : _camera(QMediaDevices::defaultVideoInput()), _ratio(ratio)
     {
         setWindowTitle(QStringLiteral("Camera"));
-        resize(QSize(900, 700).boundedTo(screen()->availableSize() * 0.9)); // with room for its title bar
-        _session.setVideoSink(&_live); // first: a camera that runs already may stop for good at this
+        resize(QSize(900, 700).boundedTo(screen()->availableSize() * 0.9)); // leaves room for the title bar
+        // Before `setCamera`, because a running camera may stop permanently when its output changes.
+        _session.setVideoSink(&_live);
         _session.setCamera(&_camera);
 
         auto* layout = new QVBoxLayout(this);
@@ -40,13 +41,14 @@ public:
         _buttons.addButton(&_accept, QDialogButtonBox::AcceptRole);
         _buttons.addButton(QDialogButtonBox::Cancel);
         for (auto* const button : _buttons.buttons())
-            button->setMinimumSize(88, 44); // for a finger
+            button->setMinimumSize(88, 44); // large enough for touch
 
-        // Queued: a camera stops for good when one of its frames is held up for 300 ms, as the first one is.
+        // Queued, because a camera stops permanently if the handler blocks a frame for 300 ms, as it does for the first
+        // one.
         connect(&_live, &QVideoSink::videoFrameChanged, this, &CameraDialog::showLive, Qt::QueuedConnection);
-        // Queued: the dialog may not be open yet.
+        // Queued, because the dialog may not be open yet.
         connect(&_camera, &QCamera::errorOccurred, this, &CameraDialog::giveUp, Qt::QueuedConnection);
-        // Of a camera that is in use elsewhere, Qt says nothing.
+        // Qt reports no error if another program uses the camera, so a timeout detects that.
         _patience.setSingleShot(true);
         _patience.setInterval(10s);
         connect(&_patience, &QTimer::timeout, this, &CameraDialog::giveUp);
@@ -58,7 +60,7 @@ public:
 
     ~CameraDialog() override
     {
-        // While they end they may still tell of changes.
+        // The camera and the video sink may still emit signals while they are being destroyed.
         _camera.disconnect(this);
         _live.disconnect(this);
     }
@@ -71,7 +73,7 @@ private:
     {
         _isTaken = false;
         _picture = {};
-        _view.setFocus(); // else "Cancel" gets the keys until there is a picture, and keeps them
+        _view.setFocus(); // otherwise, "Cancel" gets the keyboard focus, and keeps it when there is an image
         showButtons();
         _patience.start();
         _camera.start();
@@ -110,7 +112,7 @@ private:
     QMediaCaptureSession _session;
     QVideoSink _live;
     QTimer _patience;
-    QImage _picture; // the last one
+    QImage _picture; // latest video frame
     PhotoCropper _view;
     QDialogButtonBox _buttons;
     QPushButton _retake{QStringLiteral("Retake photo")};
@@ -144,7 +146,7 @@ Task<std::shared_ptr<IFile>> CameraService::capture(double ratio, QSize size)
         const TaskSource<bool> answer;
         QObject::connect(&dialog, &QDialog::finished, &dialog,
             [answer](int result) { answer.complete(result == QDialog::Accepted); });
-        dialog.winId(); // gives the dialog its window, which then stays above the program's
+        dialog.winId(); // creates the native window, which is null before
         dialog.windowHandle()->setTransientParent(QGuiApplication::focusWindow());
         dialog.open();
         if (co_await answer.task())

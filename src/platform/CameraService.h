@@ -5,8 +5,8 @@
 #include <services/IDialogService.h>
 #include <services/IFileService.h>
 
-// Takes photos with the computer's camera, in a dialog that shows what it sees and then lets the user crop. Without a
-// camera the user is told so, and there is no photo.
+// Takes photos with the computer's camera, in a dialog that shows the live image, and then lets the user crop the
+// photo. If there is no camera, tells the user, and returns null.
 class CameraService : public ICameraService {
 public:
     CameraService(std::shared_ptr<IFileService> files, std::shared_ptr<IDialogService> dialogs)

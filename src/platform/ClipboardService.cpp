@@ -31,8 +31,8 @@ bool belongsToX11Program()
     return QGuiApplication::platformName() == u"xcb" && !QGuiApplication::clipboard()->ownsClipboard();
 }
 
-// Null when the program that owns it does not even say what it offers: Qt would ask again for each type, and hold up
-// the window for minutes.
+// Returns the content of the clipboard. Returns null if an X11 program owns it and does not respond, because Qt would
+// wait for that program once per type, and block the UI thread for minutes.
 Task<const QMimeData*> readOffer()
 {
     if (belongsToX11Program()) {
@@ -45,7 +45,7 @@ Task<const QMimeData*> readOffer()
     co_return QGuiApplication::clipboard()->mimeData();
 }
 
-// The type of an encoded picture, best the wanted one; empty when there is none.
+// Returns the MIME type of an encoded image, preferably the wanted one. Empty if the clipboard contains none.
 QString offeredPicture(const QMimeData& content, const QString& wanted)
 {
     const QStringList types = content.formats();
@@ -57,7 +57,7 @@ QString offeredPicture(const QMimeData& content, const QString& wanted)
     return found == types.end() ? QString() : *found;
 }
 
-// Some programs also give as text what the file of a copied drawing says.
+// Whether the text is the SVG source of a copied drawing. Some programs, such as Inkscape, offer that as text, too.
 bool isDrawing(const QMimeData& content, const QString& text)
 {
     return content.hasFormat(QStringLiteral("image/svg+xml")) && text.startsWith(u'<') && text.contains(u"<svg")
@@ -87,7 +87,7 @@ void ClipboardService::addText(const QString& text)
 Task<std::optional<QString>> ClipboardService::tryGetText()
 {
     const auto* const content = co_await readOffer();
-    // Copied files would count as text, too: file managers add their paths.
+    // Ignores copied files. File managers also offer their paths as text.
     const auto urls = content ? content->urls() : QList<QUrl>();
     const bool isText = content && content->hasFormat(QStringLiteral("text/plain"))
         && std::ranges::none_of(urls, [](const QUrl& url) { return url.isLocalFile(); });
@@ -109,7 +109,8 @@ Task<std::vector<std::shared_ptr<IFile>>> ClipboardService::tryGetImages()
     co_return images;
 }
 
-// A photo takes long to decode, and longer to encode: a picture that comes encoded as it is wanted stays so.
+// Returns an image that is already encoded in the requested format unchanged, because decoding and encoding a photo
+// takes long.
 Task<std::optional<EncodedImage>> ClipboardService::tryGetBitmap(ImageFormat format)
 {
     const auto* const encoder = encoderName(format);
@@ -129,7 +130,7 @@ Task<std::optional<EncodedImage>> ClipboardService::tryGetBitmap(ImageFormat for
         if (image.isNull()) {
             QBuffer source(&file);
             QImageReader reader(&source);
-            reader.setAutoTransform(true); // phones store photos as their sensor lies, and how to turn them
+            reader.setAutoTransform(true); // applies the EXIF orientation
             image = reader.read();
         }
         QBuffer encoded(&file);
@@ -148,7 +149,8 @@ Task<std::optional<EncodedImage>> ClipboardService::tryGetBitmap(ImageFormat for
     co_return EncodedImage{std::move(stream), quint32(size.width()), quint32(size.height())};
 }
 
-// A mark of our own takes the place of what was there: some desktops fill an empty clipboard with its old text.
+// Replaces the content with a private type instead of clearing the clipboard, because some desktops restore the old
+// text if the clipboard is empty.
 void ClipboardService::clear()
 {
     auto* const mark = new QMimeData;

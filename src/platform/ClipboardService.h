@@ -2,7 +2,7 @@
 
 #include <services/IClipboardService.h>
 
-// The desktop's clipboard. Called on the UI thread.
+// Clipboard of the desktop. Use it on the UI thread.
 class ClipboardService : public IClipboardService {
 public:
     void addText(const QString& text) override;
@@ -11,5 +11,6 @@ public:
     Task<std::optional<EncodedImage>> tryGetBitmap(ImageFormat format) override;
     void clear() override;
 
-    static bool isSupportedImageExtension(const QString& fileExtension); // with its dot, and in small letters
+    // `fileExtension` must be in lower case, and start with a dot.
+    static bool isSupportedImageExtension(const QString& fileExtension);
 };

@@ -41,11 +41,12 @@ void ColorScheme::onSettingChanged(const QDBusMessage& change)
 
 void ColorScheme::show(QVariant wanted)
 {
-    while (wanted.canConvert<QDBusVariant>()) // an answer is wrapped twice
+    // The portal's `Read` method returns a variant within a variant.
+    while (wanted.canConvert<QDBusVariant>())
         wanted = wanted.value<QDBusVariant>().variant();
     const bool isDark = wanted.toUInt() == wantsDark;
     if (!isDark && !_hasBeenDark)
-        return; // the desktop's own colours
+        return; // keeps the palette of the desktop
     _hasBeenDark = true;
     const QPalette dark(QColor(0x2d, 0x31, 0x32), QColor(0x23, 0x26, 0x27));
     const QPalette light(QColor(0xff, 0xff, 0xff), QColor(0xfa, 0xfb, 0xfa));

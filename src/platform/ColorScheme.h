@@ -3,7 +3,7 @@
 #include <QDBusMessage>
 #include <QObject>
 
-// Gives the program dark colours while the user wants the desktop dark. Qt knows them only on some desktops.
+// Gives the program a dark palette if the user prefers a dark desktop. Qt supports that only on some desktops.
 class ColorScheme : public QObject {
     Q_OBJECT
 

@@ -48,7 +48,7 @@ public:
         return {};
     }
     int characterCount() const override { return int(_line.displayText().size()); }
-    QRect characterRect(int /*offset*/) const override // magnifiers follow the caret
+    QRect characterRect(int /*offset*/) const override // used by screen magnifiers to follow the cursor
     {
         const QRect caret = _line.inputMethodQuery(Qt::ImCursorRectangle).toRect();
         return caret.translated(_line.mapToGlobal(QPoint()));

@@ -1,5 +1,5 @@
 #pragma once
 
-// Tells screen readers what stands in the lines of Qt's own dialog for files. By itself, Qt 6.4 never stops looking for
-// the word or the sentence at the end of one.
+// Makes the text fields of Qt's own file dialog accessible to screen readers. The implementation of Qt 6.4 enters an
+// infinite loop when it looks for the word or the sentence at the end of a line.
 void tellOfDialogs();

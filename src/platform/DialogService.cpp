@@ -11,7 +11,7 @@
 
 namespace {
 
-// Stock buttons show two ampersands as one, and one as none. Some labels know that, others don't.
+// Escapes ampersands, which Qt would use as mnemonics. Some labels are already escaped, others are not.
 QString buttonText(QString label)
 {
     return label.replace(QStringLiteral("&&"), QStringLiteral("&")).replace(u'&', QStringLiteral("&&"));
@@ -49,14 +49,14 @@ Task<int> DialogService::show(QString title, QString message, std::vector<QStrin
             : buttons.size() + 1 == labels.size() ? QMessageBox::RejectRole
                                                   : QMessageBox::DestructiveRole;
         buttons.push_back(box.addButton(buttonText(label), role));
-        buttons.back()->setMinimumSize(buttons.back()->sizeHint().expandedTo({88, 44})); // for a finger
+        buttons.back()->setMinimumSize(buttons.back()->sizeHint().expandedTo({88, 44})); // large enough for touch
     }
     box.setDefaultButton(static_cast<QPushButton*>(buttons.at(enterAnswer)));
     box.setEscapeButton(buttons.back());
 
     const TaskSource<> closed;
     QObject::connect(&box, &QDialog::finished, &box, [closed] { closed.complete(); });
-    box.winId(); // gives the box its window, which then stays above the program's
+    box.winId(); // creates the native window, which is null before
     box.windowHandle()->setTransientParent(windowForDialog());
     box.open();
     co_await closed.task();

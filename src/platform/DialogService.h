@@ -4,10 +4,11 @@
 
 class QWindow;
 
-// What a new dialog lies above: the window with the keys or, while the user is in another program, the program's own.
+// Returns the parent window for a new dialog: the focused window, or a main window of the program while another program
+// has the focus.
 QWindow* windowForDialog();
 
-// Message boxes of the desktop. Only one of the whole program is on screen at a time; the others wait their turn.
+// Shows message boxes, only one at a time in the whole program.
 class DialogService : public IDialogService {
 public:
     Task<> send(QString title, QString message) override;
@@ -21,7 +22,7 @@ public:
         QString cancelLabel, Enter enter) override;
 
 protected:
-    // The number of the button that closed it. Escape takes the last.
+    // Returns the index of the clicked button. Escape chooses the last one.
     virtual Task<int> show(QString title, QString message, std::vector<QString> labels, int enterAnswer);
 
 private:

@@ -28,7 +28,8 @@ void makeFolder(const QString& path)
         throwStorageError(path, failure.value());
 }
 
-// Some disks take "Notes" and "notes" for one name.
+// Whether both paths lead to the same item. Some file systems ignore case, so that "Notes" and "notes" are the same
+// name.
 bool isSameItem(const QString& first, const QString& second)
 {
     struct stat one = {};
@@ -38,8 +39,8 @@ bool isSameItem(const QString& first, const QString& second)
         && one.st_ino == other.st_ino;
 }
 
-// Nothing when there is none. An item that cannot be looked at is an error: who took it for missing would put another
-// one in its place.
+// Returns no value if the item does not exist. Throws if it cannot be accessed, because a caller that takes it for
+// missing would replace it.
 std::optional<struct stat> statusOf(const QString& path, int flags)
 {
     struct stat status = {};
@@ -89,14 +90,15 @@ std::shared_ptr<DirectoryWrapper> DirectoryWrapper::createRoaming()
 
 std::shared_ptr<DirectoryWrapper> DirectoryWrapper::createTemporary()
 {
-    // A folder further down: it is emptied, and Qt keeps compiled markup and shaders beside it.
+    // Uses a subfolder, because the program empties it, and Qt caches compiled QML and shaders next to it.
     const auto below = [](QStandardPaths::StandardLocation location) {
         const auto folder = ownFolder(QStandardPaths::writableLocation(location), "quillmark/Temporary");
         return makeShared<DirectoryWrapper>(folder, StorageType::Temporary);
     };
     try {
         return below(QStandardPaths::GenericCacheLocation);
-    } catch (const StorageError&) { // it belongs to root since some "sudo", or is a link to a disk that is not there
+    } catch (const StorageError&) {
+        // The cache folder may belong to root after a call with sudo, or be a symlink to a disk that is not mounted.
         return below(QStandardPaths::RuntimeLocation);
     }
 }
@@ -171,7 +173,7 @@ Task<quint32> DirectoryWrapper::deleteAny(QString filter)
     const auto self = shared_from_this();
     const auto hold = co_await _lock.lockWrite();
     co_await toPool();
-    const auto isEverything = filter == QStringLiteral("*.*"); // also names without a dot
+    const auto isEverything = filter == QStringLiteral("*.*"); // also matches names without a dot
     const QRegularExpression pattern(
         QRegularExpression::wildcardToRegularExpression(filter), QRegularExpression::CaseInsensitiveOption);
     std::vector<Task<>> removals;
@@ -226,7 +228,7 @@ Task<std::vector<std::shared_ptr<IDirectoryItem>>> DirectoryWrapper::getItems()
     co_return itemsOf(path(), storageType());
 }
 
-// Names are compared as texts: a link in a user's folder may well lead out of it.
+// Compares only the text of the path, because symlinks in the user's folders may lead to other folders.
 QString DirectoryWrapper::pathOf(const QString& name) const
 {
     const auto key = name.startsWith(u'/') ? getKey(name) : name;
@@ -238,7 +240,7 @@ QString DirectoryWrapper::pathOf(const QString& name) const
     return result;
 }
 
-// The disk is watched exactly while somebody listens.
+// Watches the folder only while `_changed` has subscribers.
 Task<> DirectoryWrapper::updateWatcher()
 {
     const auto self = shared_from_this();
@@ -250,7 +252,7 @@ Task<> DirectoryWrapper::updateWatcher()
     if (_watcher)
         co_return;
     _watcher.reset(new QFileSystemWatcher({path()}));
-    // The watcher may have something to tell when nobody is left to hear it.
+    // The watcher may still emit a signal after this object was destroyed.
     QObject::connect(_watcher.get(), &QFileSystemWatcher::directoryChanged, [weak = weak_from_this()] {
         if (const auto folder = weak.lock())
             runGuarded([&] { folder->_changed(); });
@@ -271,7 +273,7 @@ std::vector<std::shared_ptr<IDirectoryItem>> itemsOf(
     QFileInfoList entries = directory.entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot);
     QCollator names;
     names.setCaseSensitivity(Qt::CaseInsensitive);
-    names.setNumericMode(true); // "Lecture 2" before "Lecture 10"
+    names.setNumericMode(true); // sorts "Lecture 2" before "Lecture 10"
     std::ranges::sort(entries, [&](const QFileInfo& a, const QFileInfo& b) {
         return a.isDir() == b.isDir() ? names.compare(a.fileName(), b.fileName()) < 0 : a.isDir();
     });

@@ -7,17 +7,17 @@
 #include <QFileSystemWatcher>
 #include <QScopedPointer>
 
-// A folder of the disk.
+// Folder in the file system.
 class DirectoryWrapper : public StorageItem<IDirectory>, public std::enable_shared_from_this<DirectoryWrapper> {
 public:
     DirectoryWrapper(const QString& path, StorageType storageType);
 
-    // The program's own folders: data, configuration and cache of this user.
+    // Return the program's folders for the data, the configuration and the temporary files of this user.
     static std::shared_ptr<DirectoryWrapper> createLocal();
     static std::shared_ptr<DirectoryWrapper> createRoaming();
     static std::shared_ptr<DirectoryWrapper> createTemporary();
 
-    // A full path below this folder as a name in it.
+    // Converts an absolute path in this folder to a relative one. Throws for any other path.
     QString getKey(const QString& path) const;
 
     Subscription subscribeChanged(std::function<void()> handler) override;
@@ -40,17 +40,17 @@ private:
     QScopedPointer<QFileSystemWatcher, QScopedPointerDeleteLater> _watcher; // lives on the UI thread
 };
 
-// The program's folder below a base folder of this user. It is created when missing, and nobody else may look into it.
+// Returns the program's folder in a base folder. Creates it if necessary, and denies access to other users.
 QString ownFolder(const QString& base, const QString& name = QStringLiteral("quillmark"));
 
-// A folder's subfolders and files, folders first, in the order of their names. With extensions, only files that have
-// one of them. Hidden items, and what is neither file nor folder, are left out.
+// Returns the subfolders and files of a folder, folders first, sorted by name. If `extensions` is not empty, includes
+// only files with one of them. Skips hidden items, and anything that is neither a file nor a folder.
 std::vector<std::shared_ptr<IDirectoryItem>> itemsOf(
     const QString& folder, StorageType storageType, const std::vector<QString>& extensions = {});
 
-// Creates an empty file, with the folders on the way to it, and tells its path: another one when the name was taken and
-// may not be.
+// Creates an empty file, and returns its path. `option` decides what happens if the file exists. With
+// `GenerateUniqueName`, the returned path then differs from `path`.
 QString createFileAt(const QString& path, CollisionOption option);
 
-// “Notes (2).pdf” for “Notes.pdf”.
+// Adds a number to the name of a file: “Notes.pdf” becomes “Notes (2).pdf”.
 QString numbered(const QString& path, int number);

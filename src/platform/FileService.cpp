@@ -29,7 +29,8 @@ namespace {
 
 using Item = std::shared_ptr<IDirectoryItem>;
 
-// Beside the tabs, which lead nowhere without it. Earlier versions kept it in the state folder.
+// Returns the path of the future access list, which is next to the list of tabs, because the tabs need it. Copies the
+// list from the state folder, where earlier versions stored it.
 QString futureAccessPath(const IDirectory& folder)
 {
     const auto name = QStringLiteral("/FutureAccess.json");
@@ -40,14 +41,16 @@ QString futureAccessPath(const IDirectory& folder)
     return path;
 }
 
-// Does not look whether the data folder is there: who has lost that needs a dialog to save elsewhere.
+// Does not check whether the data folder exists. If it is lost, the user needs a file dialog to save documents
+// elsewhere.
 QString lastFolderPath()
 {
     const auto data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
     return data + QStringLiteral("/quillmark/LastFolder.txt");
 }
 
-// Also reads it, as a dialog does: a share that is gone may tell for a while, from memory, that it is there.
+// Whether the folder can be used in a dialog. Reads its content, as a dialog does, because a disconnected network mount
+// may still return cached attributes.
 Task<bool> isFolder(QString path, bool isForSaving)
 {
     co_await toPool();
@@ -56,8 +59,8 @@ Task<bool> isFolder(QString path, bool isForSaving)
     co_return !failure && !(isForSaving && isReadOnlyFile(path));
 }
 
-// Where Qt's own dialogs keep the folder that the last one has shown, also in another program. The next begins with a
-// look at it.
+// Removes the last visited folder, which Qt stores for the file dialogs of all programs. A new dialog would access that
+// folder first.
 const QString& withoutLastFolder(const QString& folder)
 {
     QSettings(QSettings::UserScope, QStringLiteral("QtProject")).remove(QStringLiteral("FileDialog/lastVisited"));
@@ -74,14 +77,17 @@ public:
         if (auto* name = findChild<QLineEdit*>(); name && name->completer()) {
             auto* const list = name->completer()->popup();
             list->hide();
-            list->removeEventFilter(name->completer()); // or a second Enter would end the program
-            name->setCompleter(nullptr); // the list may still open when the dialog has gone
+            // Otherwise, a second Enter would crash the program: the completer passes it on to the deleted text field.
+            list->removeEventFilter(name->completer());
+            name->setCompleter(nullptr); // the popup may still open after the dialog was deleted
         }
-        setDirectory(QString()); // the next one begins with a look at it
+        // Otherwise, the next dialog would access the current folder first.
+        setDirectory(QString());
     }
 };
 
-// What a dialog's filter takes: desktops disagree on whether "*.pdf" is also "*.PDF".
+// Returns the patterns for a name filter, in lower and upper case, because desktops disagree on whether "*.pdf" matches
+// "*.PDF".
 QString patterns(const std::vector<QString>& extensions)
 {
     QStringList result;
@@ -90,7 +96,7 @@ QString patterns(const std::vector<QString>& extensions)
     return result.join(u' ');
 }
 
-// What a dialog for opening shows: these types under a name that the user knows.
+// Returns the name filter of a dialog for opening files: the extensions with a display name.
 QString filterOf(const std::vector<QString>& extensions)
 {
     const auto accepts = [&](const char* extension) {
@@ -102,7 +108,8 @@ QString filterOf(const std::vector<QString>& extensions)
     return QStringLiteral("%1 (%2)").arg(name, patterns(extensions));
 }
 
-// Qt's own dialog waits at its end, on the UI thread, for all that it still looks at: first each disk has to answer.
+// Deletes the dialog. The destructor of Qt's own dialog waits for all pending file accesses on the UI thread. So this
+// function first waits on the pool until each disk has responded.
 Task<> destroy(QFileDialog* dialog)
 {
     co_await toUi();
@@ -114,18 +121,20 @@ Task<> destroy(QFileDialog* dialog)
     delete dialog;
 }
 
-// GTK asks by itself whether to replace a file. Left behind our window, that question would take the next Enter.
+// Closes GTK's question whether to replace a file. It would remain behind the program's window, and receive the next
+// Enter.
 void withdrawQuestion()
 {
     QLibrary gtk(QStringLiteral("gtk-3"), 0);
     const auto findQuestion = reinterpret_cast<void* (*)()>(gtk.resolve("gtk_grab_get_current"));
     const auto hide = reinterpret_cast<void (*)(void*)>(gtk.resolve("gtk_widget_hide"));
     if (void* const question = findQuestion && hide ? findQuestion() : nullptr)
-        hide(question); // as if somebody had cancelled it
+        hide(question); // has the same effect as canceling it
 }
 
-// Qt 6.4 does not tell Wayland to which window the dialog of GTK belongs: a click beside it hides it behind ours, which
-// takes nothing until it is closed.
+// Shows GTK's file dialog again in front of the program's window. On Wayland, Qt 6.4 does not set the parent window of
+// the dialog. So a click outside of it moves it behind the program's window, which is blocked until the dialog is
+// closed.
 void bringBack(QFileDialog& dialog, const QWindow* active)
 {
     if (!active || !dialog.isVisible() || dialog.findChild<QFileSystemModel*>())
@@ -141,10 +150,12 @@ void bringBack(QFileDialog& dialog, const QWindow* active)
     };
     select();
     const auto mode = dialog.fileMode();
-    if (mode == QFileDialog::ExistingFile || mode == QFileDialog::ExistingFiles) // or GTK marks the first one there
+    // Otherwise, GTK selects the first file in the folder.
+    if (mode == QFileDialog::ExistingFile || mode == QFileDialog::ExistingFiles)
         QObject::connect(&dialog, &QFileDialog::directoryEntered, &dialog, select, Qt::SingleShotConnection);
     dialog.show();
-    // Who clicks once more meanwhile keeps our window in front. A busy computer takes its time to show the dialog.
+    // Checks again, because another click may have moved the dialog back meanwhile. A busy computer needs some time to
+    // show it.
     QTimer::singleShot(2s, &dialog, [&dialog] { bringBack(dialog, QGuiApplication::focusWindow()); });
 }
 
@@ -157,7 +168,7 @@ Task<QString> freeName(QString path)
     co_return QFileInfo(other).fileName();
 }
 
-// Also when none is wanted.
+// Whether the name has one of these extensions, or none is required.
 bool hasExtension(const QString& name, const std::vector<QString>& extensions)
 {
     const auto isEnd = [&](const QString& extension) { return name.endsWith(extension, Qt::CaseInsensitive); };
@@ -180,14 +191,14 @@ Task<std::shared_ptr<IFile>> chooseTarget(std::shared_ptr<QFileDialog> dialog, s
     const auto extensions = fileTypes.empty() ? std::vector<QString>() : fileTypes[index].extensions;
 
     co_await toPool();
-    // The dialog asked about replacing the name as it was typed, not the one with an extension.
+    // The dialog has asked whether to replace the file with the typed name, not the one with the added extension.
     const auto path = hasExtension(chosen.first(), extensions)
         ? createFileAt(chosen.first(), CollisionOption::OpenIfExists)
         : createFileAt(chosen.first() + extensions.front(), CollisionOption::GenerateUniqueName);
     co_return makeShared<FileWrapper>(path, StorageType::External);
 }
 
-// A folder's items, read when the first one is asked for.
+// Items of a folder, which are read when the first one is requested.
 struct Listing {
     QString folder;
     std::vector<QString> extensions;
@@ -212,7 +223,7 @@ Task<QString> folderForDialog(QStringList wanted, bool isForSaving)
 {
     QFile note(lastFolderPath());
     const auto last = note.open(QIODevice::ReadOnly) ? QString::fromUtf8(note.readAll()) : QString();
-    if (!isPassing(last)) // earlier versions saved attachments there
+    if (!isPassing(last)) // earlier versions may have stored a temporary folder
         wanted << last;
     wanted << QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
     wanted.removeDuplicates();
@@ -228,9 +239,10 @@ std::shared_ptr<QFileDialog> makeFileDialog(const QString& folder, QWindow* wind
 {
     const std::shared_ptr<QFileDialog> dialog(
         new FileDialog(folder), [](QFileDialog* ended) { destroy(ended).forget(); });
-    dialog->winId(); // creates the window that the dialog belongs to
+    dialog->winId(); // creates the native window, which is null before
     dialog->windowHandle()->setTransientParent(window);
-    // Other desktops keep it above, or have it from a portal, which would open a second one.
+    // Only GTK's dialog on GNOME with Wayland needs this. Other desktops keep the dialog in front, or show it through a
+    // portal, which would open a second one.
     const auto theme = qgetenv("QT_QPA_PLATFORMTHEME");
     if (QGuiApplication::platformName().startsWith(QStringLiteral("wayland"))
         && qgetenv("XDG_CURRENT_DESKTOP").contains("GNOME") && (theme.isEmpty() || theme == "gtk3"))
@@ -241,7 +253,8 @@ std::shared_ptr<QFileDialog> makeFileDialog(const QString& folder, QWindow* wind
 
 Task<QStringList> choose(std::shared_ptr<QFileDialog> dialog)
 {
-    if (QGuiApplication::modalWindow()) // asked for twice while a slow disk was looked at
+    // The user has requested another dialog while the program was waiting for a slow disk.
+    if (QGuiApplication::modalWindow())
         co_return QStringList();
     const TaskSource<QStringList> answer;
     QObject::connect(dialog.get(), &QDialog::finished, [answer, dialog = dialog.get()](int result) {
@@ -261,7 +274,8 @@ Task<std::shared_ptr<QFileDialog>> FileService::createDialog(QFileDialog::FileMo
 {
     const auto self = shared_from_this();
     const QStringList wanted{folder, _lastFolder};
-    const QPointer window(windowForDialog()); // the user may turn to another program until it opens
+    // Stored now, because the user may switch to another program before the dialog opens.
+    const QPointer window(windowForDialog());
     const auto begin = co_await folderForDialog(wanted, mode == QFileDialog::AnyFile);
     const auto dialog = makeFileDialog(begin, window);
     dialog->setWindowTitle(QStringLiteral("Open"));
@@ -269,7 +283,8 @@ Task<std::shared_ptr<QFileDialog>> FileService::createDialog(QFileDialog::FileMo
     dialog->setOption(QFileDialog::HideNameFilterDetails);
     QObject::connect(dialog.get(), &QFileDialog::filesSelected, dialog.get(), [self, mode](const QStringList& chosen) {
         const auto& first = chosen.first();
-        // Above a stick, or a share, nobody may save.
+        // Stores a chosen folder itself instead of its parent. The parent of a USB drive or of a network mount is not
+        // writable.
         self->rememberFolder(mode == QFileDialog::Directory ? first : QFileInfo(first).absolutePath()).forget();
     });
     co_return dialog;
@@ -327,8 +342,9 @@ Task<std::shared_ptr<IFile>> FileService::browseForSave(
     const auto dialog = co_await createDialog(QFileDialog::AnyFile, isPassing(folder) ? QString() : folder);
     auto name = safeFileName(suggestedName);
     if (!fileTypes.empty() && !hasExtension(name, fileTypes.front().extensions))
-        name += fileTypes.front().extensions.front(); // as the file will have it
-    const bool isElsewhere = dialog->directory().path() != QDir::cleanPath(folder); // that name is another file's there
+        name += fileTypes.front().extensions.front(); // so that the dialog shows the final name
+    // In another folder, the suggested name may belong to a different file.
+    const bool isElsewhere = dialog->directory().path() != QDir::cleanPath(folder);
     dialog->selectFile(isBeside || isElsewhere ? co_await freeName(dialog->directory().filePath(name)) : name);
     co_return co_await chooseTarget(dialog, std::move(fileTypes));
 }
@@ -348,7 +364,8 @@ Task<QString> FileService::addFutureAccess(std::shared_ptr<IDirectoryItem> item)
 {
     Guard::isNotNull(item, "item");
     const auto token = futureAccess().add(item->path());
-    co_await withLoggedFailure(saveFutureAccess()); // it holds until the program ends, and the next one writes both
+    // After a failure, the token is valid until the program ends, and the next save includes it.
+    co_await withLoggedFailure(saveFutureAccess());
     co_return token;
 }
 
@@ -381,7 +398,7 @@ std::vector<QString> FileService::trimFutureAccess(const std::vector<QString>& t
 Task<std::shared_ptr<IFile>> FileService::getFile(QString token)
 {
     const auto path = co_await findItem(token, false);
-    co_await toPool(); // a share may be slow
+    co_await toPool(); // a network mount may be slow
     if (!QFileInfo(path).isFile())
         co_return nullptr;
     co_return makeShared<FileWrapper>(path, StorageType::External);
@@ -415,7 +432,7 @@ AsyncEnumerator<Item> FileService::getItems(std::shared_ptr<IDirectory> director
     return AsyncEnumerator<Item>([listing](AsyncEnumeratorArgs<Item>& step) { return nextItem(listing, step); });
 }
 
-// Not before somebody asks: while this program starts, the one before may still be ending, and add to the list.
+// Reads the list on first use, not at the start: a previous instance that is still closing may add entries meanwhile.
 FutureAccessList& FileService::futureAccess()
 {
     std::call_once(_isFutureAccessRead, [this] { _futureAccess.emplace(futureAccessPath(*_localStore)); });
@@ -438,7 +455,8 @@ Task<QString> FileService::findItem(QString token, bool mayBeDisk)
     co_await toPool();
     const std::filesystem::path item(QFile::encodeName(path).toStdString());
     std::error_code failure;
-    // Mail programs put an attachment into a temporary folder of its own, which goes for good.
+    // Mail programs store each opened attachment in a temporary folder of its own. When that folder is gone, the file
+    // will not come back.
     const auto folder = item.parent_path();
     const bool isHandedOver = folder.parent_path() == QFile::encodeName(QDir::tempPath()).toStdString();
     if (isHandedOver && !std::filesystem::exists(folder, failure) && !failure) {
@@ -447,8 +465,9 @@ Task<QString> FileService::findItem(QString token, bool mayBeDisk)
     }
     if (std::filesystem::exists(item, failure))
         co_return path;
-    // Where even its folder is missing, a disk may be unplugged: then it comes back with the disk. One that always has
-    // the same place leaves an empty folder there, and the others come and go in one that only the system may change.
+    // The item may be on a disk that is not mounted. Then its folder is missing, or it is the empty mount point of the
+    // disk. The item may also be the mount point itself, which disappears when the disk is unmounted. It is in a folder
+    // that only the system can change.
     if (!failure && !std::filesystem::is_empty(item.parent_path(), failure) && !failure
         && !(mayBeDisk && isReadOnlyFile(QFileInfo(path).path())))
         co_await removeFutureAccess(token);

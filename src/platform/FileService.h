@@ -7,17 +7,20 @@
 #include <optional>
 #include <QFileDialog>
 
-// Where a dialog for files begins: in the first of these folders that answers, or else where the user has chosen one
-// last, also before a restart. Nobody saves in one that is read-only.
+// Returns the initial folder of a file dialog: the first of the `wanted` folders that can be read in time. Otherwise,
+// returns the folder in which the user has last chosen a file, even before a restart. Skips read-only folders if
+// `isForSaving`.
 Task<QString> folderForDialog(QStringList wanted = {}, bool isForSaving = false);
-// A dialog above this window. It begins with a look at this folder alone, and its end waits for no disk: Qt's own
-// dialogs ask others, too, on the UI thread, where nobody may wait for a share.
+// Creates a file dialog above this window. Opening it accesses only this folder, and closing it does not wait for any
+// disk. Qt's own dialogs also access other folders on the UI thread, where an unresponsive network mount would block
+// the program.
 std::shared_ptr<QFileDialog> makeFileDialog(const QString& folder, QWindow* window);
-// Shows the desktop's own dialog where there is one. Empty when the user cancels.
+// Shows the dialog, and returns the chosen paths; none if the user cancels. Uses the native dialog of the desktop if
+// there is one.
 Task<QStringList> choose(std::shared_ptr<QFileDialog> dialog);
-const std::vector<QString>& pictureTypes(); // how the names of pictures end that the program takes
+const std::vector<QString>& pictureTypes(); // file extensions of the supported image formats
 
-// The desktop's storage: the program's folders, the file dialogs, and the list of items to open again.
+// Provides the program's folders, the file dialogs, and the list of items that can be opened again after a restart.
 class FileService : public IFileService, public std::enable_shared_from_this<FileService> {
 public:
     FileService();
@@ -52,7 +55,8 @@ private:
     Task<> rememberFolder(QString folder);
     FutureAccessList& futureAccess();
     Task<> saveFutureAccess();
-    // The path under the token if an item is there; an entry whose item is gone leaves the list.
+    // Returns the path for the token if the item exists. Otherwise, returns an empty string, and removes the entry,
+    // unless the item may be on a disk that is not mounted.
     Task<QString> findItem(QString token, bool mayBeDisk);
 
     const std::shared_ptr<IDirectory> _localStore;
@@ -61,5 +65,6 @@ private:
     std::once_flag _isFutureAccessRead;
     std::optional<FutureAccessList> _futureAccess;
     QString _lastFolder; // empty before the first choice
-    QString _placeOfFolders; // where the last folder was chosen: the next one often lies beside it
+    // Parent of the folder that was chosen last, because the next one is often next to it.
+    QString _placeOfFolders;
 };

@@ -16,7 +16,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// An open file that keeps its wrapper's lock until it is closed.
+// Open file that keeps the lock of its FileWrapper until it is destroyed.
 class LockedFile : public WholeWrites<QFile> {
 public:
     LockedFile(const QString& path, Hold hold) : WholeWrites(path), _hold(std::move(hold)) { }
@@ -38,11 +38,11 @@ int openDescriptor(const QString& path, int flags)
     throw StorageError(QStringLiteral("“%1” is not a file.").arg(path));
 }
 
-// A failure names the path.
+// Copies the rest of `from` to `to`. Error messages contain `path`.
 void copyRest(const QString& path, QIODevice& from, QIODevice& to, const std::stop_token& token = {})
 {
     QByteArray block(1 << 18, Qt::Uninitialized);
-    while (true) { // atEnd() is also true where nothing can be read
+    while (true) { // `atEnd()` is also true if nothing can be read
         if (token.stop_requested())
             throw CanceledError();
         const auto length = from.read(block.data(), block.size());
@@ -138,7 +138,7 @@ Task<> FileWrapper::setReadOnlyProperty(bool readOnly)
         throwStorageError(path, errno);
 }
 
-// Another program may hold the file for a moment: access refused is tried again for two and a half seconds.
+// Retries for two and a half seconds if access is denied, because another program may be using the file for a moment.
 Task<std::unique_ptr<QIODevice>> FileWrapper::open(int flags, Hold hold)
 {
     const auto openOnce = [self = shared_from_this(), flags]() -> Task<int> {
@@ -230,13 +230,13 @@ Task<> FileWrapper::copyTo(std::shared_ptr<IFile> destination, std::stop_token t
             co_await destination->copyFrom(*stream);
         co_return;
     }
-    // Without the locks: a document keeps its file open for reading while it saves over it.
+    // Does not use the locks, because a document keeps its file open for reading while it saves to the same file.
     target->refuseReadOnly();
     const auto self = shared_from_this();
     co_await toPool();
     QFile source(path());
     source.open(openDescriptor(path(), O_RDONLY), QIODevice::ReadOnly, QFileDevice::AutoCloseHandle);
-    (void)canWriteInto(target->path()); // one that is gone does not come back
+    (void)canWriteInto(target->path());
     replaceFile(target->path(), [&](QIODevice& file) { copyRest(path(), source, file, token); });
 }
 
@@ -277,14 +277,14 @@ Task<> FileWrapper::replaceContent(std::function<void(const QString&)> replace)
     const auto look = [self]() -> Task<> {
         const auto path = self->path();
         co_await toPool();
-        (void)canWriteInto(path); // only to see that the file is there and lets itself be written
+        (void)canWriteInto(path); // throws if the file is missing or cannot be written
     };
     co_await attempt<AccessDeniedError>(look, 10, 250ms, true);
     co_await toPool();
     replace(path());
 }
 
-// Before any lock is taken: nobody waits for a refusal.
+// Throws if the file is read-only. Call it before locking, so that the caller does not wait for this error.
 void FileWrapper::refuseReadOnly() const
 {
     if (isReadOnly())
@@ -298,7 +298,8 @@ void copyContent(const QString& from, const QString& to)
     WholeWrites<QFile> target(to);
     target.open(openDescriptor(to, O_WRONLY | O_TRUNC), QIODevice::WriteOnly | QIODevice::Unbuffered,
         QFileDevice::AutoCloseHandle);
-    // Some disks only note that both files have the same content. What the system does not copy is left to the loop.
+    // With copy_file_range, some file systems share the data between both files instead of copying it. `copyRest`
+    // copies what the system call has not copied.
     constexpr std::size_t most = 1 << 30;
     while (::copy_file_range(source.handle(), nullptr, target.handle(), nullptr, most, 0) > 0) { }
     copyRest(to, source, target);

@@ -4,12 +4,12 @@
 #include <platform/StorageItem.h>
 #include <services/IFile.h>
 
-// A file of the disk. Nothing is remembered but its path: every answer is asked of the disk anew.
+// File in the file system. Stores only its path, and reads everything else from the disk for each call.
 class FileWrapper : public StorageItem<IFile>, public std::enable_shared_from_this<FileWrapper> {
 public:
     FileWrapper(const QString& path, StorageType storageType);
 
-    QString toString() const; // for developers: what it is, and its name
+    QString toString() const; // type and name, for debugging
 
     QString contentType() const override;
     QString extension() const override;
@@ -42,5 +42,5 @@ private:
     AsyncReadWriteLock _lock;
 };
 
-// Fills a file that is there, as fast as the disk can: what fails leaves a part.
+// Overwrites an existing file, as fast as the disk allows. After a failure, the target is incomplete.
 void copyContent(const QString& from, const QString& to);

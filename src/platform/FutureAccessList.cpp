@@ -49,7 +49,7 @@ QString FutureAccessList::findPath(const QString& token) const
     if (found != _entries.end())
         return found->path;
     if (!_readFailure.isEmpty() && !token.isEmpty())
-        throw StorageError(_readFailure); // nobody shall take the item for forgotten
+        throw StorageError(_readFailure); // callers must not treat the item as removed
     return {};
 }
 
@@ -75,8 +75,8 @@ std::vector<QString> FutureAccessList::trim(const std::vector<QString>& tokens)
 void FutureAccessList::save() const
 {
     if (!_readFailure.isEmpty())
-        return; // what is there may be read next time, and is worth more than the entries since
-    // One after the other: the last to write has the newest list.
+        return; // the stored list may be readable at the next start, and is worth more than the new entries
+    // Serialized, so that the last call writes the newest list.
     const std::lock_guard saving(_saving);
     QJsonArray list;
     {

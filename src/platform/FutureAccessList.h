@@ -4,25 +4,27 @@
 #include <QString>
 #include <vector>
 
-// The files and folders that the program may open again after a restart, each under a token. Kept in their order in a
-// file of its own, outside the data folders, which others may empty.
+// List of the files and folders that the program can open again after a restart, each with a token. Stored in a file,
+// in the order in which they were added.
 class FutureAccessList {
 public:
-    // Of one run, which may last for months: the next start keeps what is still in use.
+    // Limits the size during one run, which may last for months. The next start removes the entries that are no longer
+    // used.
     static constexpr std::size_t maximumCount = 20'000;
 
     explicit FutureAccessList(QString path);
 
-    // A full list drops its first entry.
+    // Removes the oldest entry if the list is full.
     QString add(const QString& itemPath);
-    QString findToken(const QString& itemPath) const; // empty without one
-    // Empty without one. While the list of earlier runs is there but cannot be read, an unknown token is an error.
+    QString findToken(const QString& itemPath) const; // empty if there is none
+    // Returns an empty string if there is none. Throws for an unknown token if the stored list exists, but could not be
+    // read.
     QString findPath(const QString& token) const;
     void remove(const QString& token);
-    // Keeps these tokens only, and answers the removed ones.
+    // Keeps only these tokens, and returns the removed ones.
     std::vector<QString> trim(const std::vector<QString>& tokens);
 
-    // Writes the list as it is by now. Blocks.
+    // Writes the current list. Blocks.
     void save() const;
 
 private:
@@ -32,7 +34,8 @@ private:
     };
 
     const QString _path;
-    QString _readFailure; // of the list that earlier runs left
+    // Error message if the stored list could not be read.
+    QString _readFailure;
     mutable std::mutex _mutex;
     mutable std::mutex _saving;
     std::vector<Entry> _entries;

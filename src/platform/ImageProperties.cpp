@@ -9,7 +9,7 @@
 
 namespace {
 
-// The first entry of these keys that says something.
+// Returns the first non-empty value with one of these keys.
 template <class TData> QString text(const TData& data, std::initializer_list<const char*> keys)
 {
     for (const auto& entry : data)
@@ -61,7 +61,7 @@ std::vector<QString> peopleNames(const Exiv2::XmpData& xmp)
     return list(names);
 }
 
-// One to five stars are told as 1, 25, 50, 75 and 99 of 99.
+// Converts one to five stars to 1, 25, 50, 75 and 99.
 quint32 rating(const Exiv2::XmpData& xmp, const Exiv2::ExifData& exif)
 {
     constexpr quint32 ratings[] = {0, 1, 25, 50, 75, 99};
@@ -71,7 +71,7 @@ quint32 rating(const Exiv2::XmpData& xmp, const Exiv2::ExifData& exif)
     return ratings[qBound(0, stars.toInt(), 5)];
 }
 
-// Cameras write their own clock; only newer ones add how far it is from UTC.
+// Cameras store their local time. Only newer ones also store its offset from UTC.
 std::optional<QDateTime> dateTaken(const Exiv2::ExifData& exif)
 {
     auto date =
@@ -82,7 +82,7 @@ std::optional<QDateTime> dateTaken(const Exiv2::ExifData& exif)
     return date.isValid() && date.date().year() > 1700 ? std::optional(date.toUTC()) : std::nullopt;
 }
 
-// Degrees, minutes and seconds, and the half of the globe; `negative` is its southern or western letter.
+// Converts degrees, minutes and seconds. The result is negative if the reference starts with `negative`: S or W.
 std::optional<double> degrees(const Exiv2::ExifData& exif, const char* key, const char* halfKey, char negative)
 {
     const auto found = exif.findKey(Exiv2::ExifKey(key));
@@ -111,7 +111,7 @@ qint64 orientationCode(const Exiv2::ExifData& exif)
 
 void readMetadata(const QString& path, FilePropertiesImage& properties)
 {
-    // The library's reader of text data is not made for several threads.
+    // Exiv2's XMP parser is not thread-safe.
     static std::mutex mutex;
     const std::lock_guard guard(mutex);
     Exiv2::LogMsg::setLevel(Exiv2::LogMsg::mute);
@@ -145,7 +145,7 @@ FilePropertiesImage readImageProperties(const QString& path)
     try {
         readMetadata(path, properties);
     } catch (const std::exception&) {
-        // The picture may be fine all the same.
+        // Only logged, because the image itself may be valid.
         Logger::write(std::current_exception(), true, QStringLiteral("Unable to read the properties of an image."));
     }
     return properties;

@@ -2,8 +2,8 @@
 
 #include <services/FilePropertiesImage.h>
 
-// The size of the picture in an image file, and what the camera and the user wrote beside it.
+// Reads the size of an image and its metadata, such as the title, the date and the orientation.
 FilePropertiesImage readImageProperties(const QString& path);
 
-// Codes that no camera should write count as unspecified.
+// Returns `Unspecified` for invalid codes.
 PhotoOrientation mapPhotoOrientation(qint64 code);

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr int packetSize = 48;
-constexpr int serverReplyTime = 40; // where the time stands at which the server sent its answer
+constexpr int serverReplyTime = 40; // offset of the transmit timestamp
 
 bool isFromServer(const QByteArray& packet)
 {
@@ -15,7 +15,7 @@ bool isFromServer(const QByteArray& packet)
     return packet.size() >= packetSize && (packet[0] & 7) == serverMode;
 }
 
-// Seconds since 1900 and their 2^32nd parts.
+// Converts an NTP timestamp: seconds since 1900, and a 32-bit fraction of a second.
 QDateTime timeIn(const QByteArray& packet)
 {
     const quint64 seconds = qFromBigEndian<quint32>(packet.constData() + serverReplyTime);
@@ -49,7 +49,7 @@ Task<QDateTime> NetworkTimeService::getCurrentTime()
     QTimer::singleShot(5000, &socket, fail);
     QObject::connect(&socket, &QUdpSocket::connected, &socket, [&] {
         QByteArray request(packetSize, '\0');
-        request[0] = 0x1B; // version 3, from a client
+        request[0] = 0x1B; // NTP version 3, client mode
         socket.write(request);
     });
     QObject::connect(&socket, &QUdpSocket::readyRead, &socket, [&] {
@@ -60,6 +60,6 @@ Task<QDateTime> NetworkTimeService::getCurrentTime()
                 answer.complete(timeIn(packet));
         }
     });
-    socket.connectToHost(hostName, port); // a connected socket hears nobody but this server
+    socket.connectToHost(hostName, port); // a connected UDP socket receives packets only from this server
     co_return co_await answer.task();
 }

@@ -2,11 +2,12 @@
 
 #include <services/ITimeService.h>
 
-// Asks a time server on the network, once for each call. Nobody waits longer than five seconds.
+// Gets the current time from an NTP server for each call. Throws if there is no response within five seconds.
 class NetworkTimeService : public ITimeService {
 public:
     explicit NetworkTimeService(QString hostName, quint16 port = 123);
-    static std::shared_ptr<NetworkTimeService> fromWindowServer(); // the default, public server
+    // Uses a public server.
+    static std::shared_ptr<NetworkTimeService> fromWindowServer();
 
     Task<QDateTime> getCurrentTime() override;
 

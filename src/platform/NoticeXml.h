@@ -3,17 +3,17 @@
 #include <QString>
 #include <vector>
 
-// Tiles and toasts are described by small XML documents. Here are their elements, and what a desktop needs of one.
+// Functions for the small XML documents that describe tiles and toasts.
 namespace NoticeXml {
 
 QString escaped(const QString& text);
 QString image(const QString& source, const QString& alternative = {});
-// Texts are numbered from 1. One without content has no element, but keeps its number.
+// Returns text elements, numbered from 1. An empty text has no element, but its number is skipped.
 QString texts(const std::vector<QString>& texts);
 
 struct Notice {
     QString image;
-    std::vector<QString> texts; // of the first of several forms
+    std::vector<QString> texts; // from the first <binding> element
     bool isLong = false;
     bool isSilent = false;
 };

@@ -61,7 +61,7 @@ void PhotoCropper::mousePressEvent(QMouseEvent* event)
     if (!hasPhoto())
         return;
     _grip = toPhoto(event->position());
-    // The whole photo leaves no room to move: there, a drag draws a new frame.
+    // Dragging within the largest possible frame does not move it, but draws a new one.
     _isMoving = _frame.contains(_grip) && _frame != largestFrame();
     if (_isMoving)
         _grip -= _frame.topLeft();

@@ -3,16 +3,16 @@
 #include <QImage>
 #include <QWidget>
 
-// Shows a photo and a frame on it, which the user draws anew or moves. With a ratio the frame keeps it.
+// Shows a photo with a crop frame that the user can draw and move. If there is a ratio, the frame keeps it.
 class PhotoCropper : public QWidget {
     Q_OBJECT
 
 public:
     explicit PhotoCropper(QWidget* parent = nullptr) : QWidget(parent) { }
 
-    void setPhoto(const QImage& photo, double ratio = 0); // width by height; 0: free
+    void setPhoto(const QImage& photo, double ratio = 0); // `ratio` is width / height, or 0 for any
     bool hasPhoto() const { return !_photo.isNull(); }
-    // What lies in the frame, at the photo's own resolution.
+    // Returns the part within the frame, in the resolution of the photo.
     QImage cropped() const { return _photo.copy(_frame); }
 
 protected:
@@ -28,7 +28,7 @@ private:
 
     QImage _photo;
     double _ratio = 0;
-    QRect _frame; // in the photo's pixels
+    QRect _frame; // in pixels of the photo
     QPoint _grip;
     bool _isMoving = false;
 };

@@ -21,16 +21,14 @@
 namespace {
 
 std::atomic<int> runningPrints = 0;
-QString chosenPrinter; // in place of the usual one, since the program began
-
-// The job, and the promise that its end is told once, whoever lets go of it last.
+QString chosenPrinter; // Print job that calls `completed` once, when the last reference to it is released.
 struct RunningJob {
     explicit RunningJob(PrintJob newJob) : job(std::move(newJob)), completion(job.completed) { }
     const PrintJob job;
     const Hold completion;
 };
 
-// What the user chose, as it is printed.
+// Settings that the user has chosen for a print job.
 struct PrintOrder {
     PrintSettings settings;
     quint32 firstPage = 1;
@@ -38,12 +36,12 @@ struct PrintOrder {
     int dotsPerInch = 300;
     int copies = 1;
     QString printerName;
-    QString fileName; // instead of a printer
+    QString fileName; // prints to this file instead of a printer if not empty
 };
 
 void printPages(QPagedPaintDevice& device, const PrintJob& job, const PrintOrder& order)
 {
-    // A printer takes no layout whose margins are smaller than its own, so these stay.
+    // Sets only the paper size and the orientation. A printer rejects a layout with smaller margins than its own.
     const auto& layout = order.settings.layout;
     device.setPageSize(layout.pageSize());
     device.setPageOrientation(layout.orientation());
@@ -71,7 +69,7 @@ void printToFile(const PrintJob& job, const PrintOrder& order)
     });
 }
 
-// Qt does not tell whether the printing system has taken a job. That system's library knows, for each thread.
+// Throws if CUPS has rejected the job, which Qt does not report. libcups stores the last error per thread.
 void throwIfRefused()
 {
     constexpr int firstError = 0x400;
@@ -87,7 +85,7 @@ void printOnPaper(const PrintJob& job, const PrintOrder& order)
 {
     QPrinter printer(QPrinter::HighResolution);
     printer.setPrinterName(order.printerName);
-    if (printer.printerName() != order.printerName) // Qt keeps to the default printer when it does not find this one
+    if (printer.printerName() != order.printerName)
         throw StorageError(QStringLiteral("The printer “%1” was not found.").arg(order.printerName));
     printer.setResolution(order.dotsPerInch);
     printer.setCopyCount(order.copies);
@@ -109,27 +107,27 @@ Task<> print(std::shared_ptr<RunningJob> running, PrintOrder order, std::shared_
         failure = textForUser(std::current_exception());
     }
     printing.release();
-    running.reset(); // the job has ended, also while the user still reads why
+    running.reset(); // ends the job before the user closes the error message
     co_await toUi();
     sign.release();
     if (!failure.isEmpty())
         co_await dialogs->send(QStringLiteral("Unable to print"), failure);
 }
 
-// For the pages of a printed document. Empty when the user cancels.
+// Asks the user for the PDF file to print to. Returns an empty string if the user cancels.
 Task<QString> chooseFile(QString documentName)
 {
-    const QPointer window(windowForDialog()); // the user may turn to another program until it opens
+    const QPointer window(windowForDialog());
     const auto folder = co_await folderForDialog();
     const auto dialog = makeFileDialog(folder, window);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setNameFilter(QStringLiteral("*.pdf"));
-    // Pictures of the pages must not take the place of the document itself.
+    // The suffix prevents the printed pages from replacing the document itself.
     dialog->selectFile(withoutPdf(safeFileName(documentName)) + QStringLiteral(", printed.pdf"));
     const auto chosen = co_await choose(dialog);
     if (chosen.isEmpty())
         co_return QString();
-    // The dialog asked about replacing the name as it was typed, not the one with an ending.
+    // The dialog has asked whether to replace the file with the typed name, not the one with the added extension.
     const auto& typed = chosen.first();
     const bool hasEnding = typed.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive);
     const auto wanted = hasEnding ? typed : typed + QStringLiteral(".pdf");
@@ -163,7 +161,8 @@ PrintSettings settingsOf(const PrintChoices& choices)
     return {layout, choices.hasAnnotations, choices.isAutoRotated, choices.hasMargins, choices.isFitted};
 }
 
-// Whoever asked for the picture may keep the question for long: the job does not wait for that.
+// Keeps only a weak reference to the job, because the caller may keep the preview function for long, and the job ends
+// with its last reference.
 Task<QByteArray> drawPreview(
     std::weak_ptr<RunningJob> waiting, quint32 pageNumber, PrintSettings settings, Dimensions room)
 {
@@ -180,7 +179,7 @@ Task<QByteArray> drawPreview(
     }
     QBuffer file;
     file.open(QIODevice::WriteOnly);
-    sheet.save(&file, "png", 100); // as quickly as it can be
+    sheet.save(&file, "png", 100); // 100 means no compression, which is fastest
     co_return file.data();
 }
 
@@ -245,8 +244,8 @@ Task<> PrintManager::print(PrintJob job)
 {
     auto running = std::make_shared<RunningJob>(std::move(job));
     co_await toUi();
-    QPlatformPrinterSupportPlugin::get(); // the thread that loads it opens a window for each password that is missing
-    co_await toPool(); // the print server may be silent for long
+    QPlatformPrinterSupportPlugin::get();
+    co_await toPool(); // the print server may take long to respond
     const auto printers = QPrinterInfo::availablePrinterNames();
     auto usual = printers.isEmpty() ? QString() : QPrinterInfo::defaultPrinterName();
     if (usual.isEmpty())

@@ -4,13 +4,14 @@
 #include <platform/DialogService.h>
 #include <services/IPrintManager.h>
 
-// The printers and their paper, and the printing itself.
+// Lists the printers and their paper sizes, and prints documents.
 class PrintManager : public IPrintManager {
 public:
     using IsOpen = std::function<bool(const QString& path)>;
     using ShowWork = std::function<Hold()>;
 
-    // What the program has open is not printed over. The user sees how long pages are on their way.
+    // `isOpen` prevents printing to a file that is open in the program. `showWork` tells the user that pages are being
+    // printed, until its result is destroyed.
     explicit PrintManager(
         IsOpen isOpen = [](const QString&) { return false; },
         std::shared_ptr<IDialogService> dialogs = std::make_shared<DialogService>(),
@@ -20,10 +21,11 @@ public:
     }
 
     Task<> print(PrintJob job) override;
-    static bool isPrinting(); // pages are on their way to a printer or a file
+    // Whether pages are being sent to a printer or written to a file.
+    static bool isPrinting();
 
 protected:
-    // Asks the user how, in place of any earlier question.
+    // Shows the print dialog, which replaces that of an earlier job.
     virtual Task<> ask(std::shared_ptr<IPrintTask> task) = 0;
 
 private:

@@ -27,8 +27,8 @@ void paintSheet(
     painter.save();
     painter.setClipRect(clip);
     painter.setTransform(toSheet, true);
-    // A plan has more pixels than the memory should hold at once. Its pieces overlap: between two that only touch, many
-    // readers leave a white line.
+    // Draws the page in tiles, because a large plan would need too much memory at once. The tiles overlap, because many
+    // PDF viewers show a white line between adjacent ones.
     constexpr int largestPiece = 8000;
     constexpr int overlap = 2;
     for (int top = shown.top(); top <= shown.bottom(); top += largestPiece - overlap)

@@ -5,13 +5,13 @@
 
 class QPainter;
 
-// How the pages of a document come on paper.
+// How the pages of a document are placed on paper.
 struct PrintSettings {
     QPageLayout layout;
     bool hasAnnotations = true;
-    bool isAutoRotated = true; // turn a page that lies across the sheet
+    bool isAutoRotated = true; // rotates pages to match the orientation of the paper
     bool hasMargins = true;
-    bool isFitted = true; // as large as fits; else in its real size
+    bool isFitted = true; // scales pages to fit the paper; otherwise, they keep their real size
 };
 
 // Draws one page onto a sheet whose full size in the painter's pixels is `sheet`.

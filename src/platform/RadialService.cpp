@@ -4,11 +4,11 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// What the wheel can turn, by the numbers under which the program's parts ask for it.
+// Functions that the wheel can control. `type` is the number that callers use for them.
 struct ItemKind {
     int type;
     const char* icon;
-    double resolutionInDegrees; // of one step
+    double resolutionInDegrees; // per step
 };
 constexpr ItemKind kinds[] = {
     {1, "Protractor", 1},
@@ -75,7 +75,7 @@ void RadialService::follow(IWheelDevice& device)
     }));
 }
 
-// Entries
+// Menu items
 
 std::shared_ptr<IRadialServiceItem> RadialService::addItem(int type, const QString& label)
 {
@@ -84,7 +84,8 @@ std::shared_ptr<IRadialServiceItem> RadialService::addItem(int type, const QStri
     return item;
 }
 
-// Whatever is left becomes the selected entry, but has the wheel only once somebody picks it.
+// If the removed item was selected, the first remaining one becomes `selectedItem`. But the wheel does not control it
+// until it is selected explicitly.
 void RadialService::removeItem(const std::shared_ptr<IRadialServiceItem>& item)
 {
     setHighlighted(-1);
@@ -121,10 +122,10 @@ RadialService::Item RadialService::selected() const
     return found == _items.end() ? nullptr : *found;
 }
 
-// The wheel
+// Events of the wheel
 
-// The wheel goes to whoever had it: an entry that was only left over would surprise those who come back, as the
-// protractor does, which appears.
+// Selects the item again that the wheel controlled before. An item that `removeItem` has left as `selectedItem` is not
+// selected, because that may have visible effects, such as showing the protractor.
 void RadialService::onControlAcquired()
 {
     if (const Item item = selected())
@@ -148,11 +149,11 @@ void RadialService::onTurned(int steps)
 void RadialService::onPressed(bool isPressed)
 {
     if (std::exchange(_isPressed, isPressed) == isPressed)
-        return; // some keyboards repeat a key that is held as if it were new
+        return; // some keyboards report a held key repeatedly as a new press
     if (isPressed && _isEnabled)
         return _longPress.start();
     if (!_longPress.isActive())
-        return; // it has opened the menu
+        return; // the long press has opened the menu
     _longPress.stop();
     if (_highlighted >= 0)
         pick(_highlighted);
@@ -168,7 +169,7 @@ void RadialService::onLongPress()
     setHighlighted(current == _items.end() ? 0 : static_cast<int>(current - _items.begin()));
 }
 
-// The menu
+// Menu
 
 std::vector<IWheelMenu::Entry> RadialService::entries() const
 {
@@ -197,7 +198,7 @@ void RadialService::setEnabled(bool isEnabled)
     setHighlighted(-1);
 }
 
-// An entry that is selected already is selected anew: what it has shown may have been closed since.
+// Selects the item again even if it is already selected, because what it had shown may have been closed.
 void RadialService::pick(int index)
 {
     setHighlighted(-1);

@@ -6,16 +6,16 @@
 
 #include <QTimer>
 
-// An entry of the wheel's menu.
+// Item in the menu of the wheel.
 class RadialServiceItem : public IRadialServiceItem {
     Observable<IRadialServiceItem, bool> _isSelected{this};
     ObservableReadOnly<IRadialServiceItem, bool> _isSelectedFace{_isSelected};
 
 public:
-    // The icon is one of the kit's. `place` orders the menu.
+    // `icon` is the name of an icon in the toolkit. `place` determines the position in the menu.
     RadialServiceItem(QString label, QString icon, Angle resolution, int place = 0);
 
-    // Fails for a type that there is not.
+    // Throws if there is no such type.
     static std::shared_ptr<RadialServiceItem> create(int type, const QString& label);
 
     QString label() const override { return _label; }
@@ -33,8 +33,8 @@ private:
     const int _place;
 };
 
-// Gives the wheel to one of its entries at a time. A long press opens the menu of them: turning moves through it, a
-// press picks. Everything happens on the UI thread.
+// Assigns the wheel to one menu item at a time. A long press on the wheel opens the menu, turning it highlights an
+// item, and a press selects that item. Use it on the UI thread.
 class RadialService : public IRadialService, public IWheelMenu {
     Observable<IRadialService, std::shared_ptr<IRadialServiceItem>> _selectedItem{this};
     ObservableReadOnly<IRadialService, std::shared_ptr<IRadialServiceItem>> _selectedItemFace{_selectedItem};
@@ -68,16 +68,16 @@ private:
     void onControlAcquired();
     void ensureSelected(const Item& item);
     void unselectAll();
-    Item selected() const; // null while the wheel belongs to nobody
+    Item selected() const; // null if the wheel controls no item
 
     const ItemFactory _itemFactory;
     const std::vector<std::shared_ptr<IWheelDevice>> _devices;
     std::vector<Subscription> _subscriptions;
     std::vector<Item> _items;
-    Point2D _place; // of the wheel, while it lies on the screen
+    Point2D _place; // position of the wheel while it is on the screen
     bool _isEnabled = true;
     bool _isPressed = false;
-    int _highlighted = -1; // in the menu; none while it is closed
+    int _highlighted = -1; // index in the menu; −1 while the menu is closed
     QTimer _longPress;
-    QTimer _idle; // closes a menu that somebody has forgotten
+    QTimer _idle; // closes the menu if it is not used for a while
 };

@@ -22,7 +22,7 @@ const QString service = QStringLiteral("org.freedesktop.login1");
 const QString path = QStringLiteral("/org/freedesktop/login1");
 const QString manager = QStringLiteral("org.freedesktop.login1.Manager");
 
-// A signal may interrupt anything: all it can do is to write into a pipe that the event loop reads.
+// A signal handler may only call async-signal-safe functions. So it writes to this pipe, which the event loop reads.
 std::array<int, 2> wakingPipe{-1, -1};
 
 void noteSignal(int /*signal*/)
@@ -69,12 +69,12 @@ void SessionEvents::watchSignals()
         std::signal(signal, noteSignal);
 }
 
-// A session that ends tells X11 programs to quit. Before, it lets them store their work, and may go on after that; here
-// everything is stored at any time.
+// Closes the program in order when it gets a quit event, as at the end of an X11 session. The session manager's earlier
+// request to save is ignored, because the session may continue after it, and the program saves its data all the time.
 bool SessionEvents::eventFilter(QObject* receiver, QEvent* event)
 {
     const bool isEnding = receiver == qGuiApp && event->type() == QEvent::Quit;
-    if (isEnding) // in order, not in the middle of a word
+    if (isEnding)
         _handlers.end(false);
     return isEnding;
 }
@@ -91,11 +91,12 @@ void SessionEvents::onPrepareForSleep(bool isFallingAsleep)
 
 Task<> SessionEvents::fallAsleep()
 {
-    const auto delay = std::exchange(_delay, {}); // of this time: the next one has its own
+    // Released at the end of this function. The next suspend gets a new one.
+    const auto delay = std::exchange(_delay, {});
     co_await withLoggedFailure(_handlers.sleep());
 }
 
-// Where nobody grants it, the program stores what it can in the time that there is.
+// Asks logind to delay suspend. If that is refused, the program stores what it can before the computer suspends.
 Task<> SessionEvents::askForTime()
 {
     const QPointer self(this);

@@ -7,14 +7,15 @@
 #include <QDBusUnixFileDescriptor>
 #include <QObject>
 
-// What happens around the program that it must be ready for: somebody wants it to end, or the computer goes to sleep,
-// which waits some seconds for whoever still has something to store.
+// Handles requests to quit, and notifies the program when the computer suspends and resumes. The system delays suspend
+// for some seconds, so that the program can store its data.
 class SessionEvents : public QObject {
     Q_OBJECT
 
 public:
     struct Handlers {
-        std::function<void(bool isSignal)> end; // a terminal, the system or the session wants it; may come again
+        // Request to quit by a signal, the system or the desktop session. May be called repeatedly.
+        std::function<void(bool isSignal)> end;
         std::function<Task<>()> sleep;
         std::function<Task<>()> wake;
     };
@@ -32,5 +33,5 @@ private:
 
     const Handlers _handlers;
     QDBusConnection _bus;
-    QDBusUnixFileDescriptor _delay; // the computer stays awake while this is open
+    QDBusUnixFileDescriptor _delay; // logind delays suspend while this is open
 };

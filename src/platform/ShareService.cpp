@@ -20,12 +20,12 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// True when whoever was called has answered without an error.
+// Calls a D-Bus method. Returns true if it replies without an error.
 Task<bool> call(QDBusMessage message)
 {
     const auto bus = QDBusConnection::sessionBus();
     if (!bus.isConnected())
-        co_return false; // its calls would never end
+        co_return false; // calls would never finish
     const TaskSource<bool> answer;
     const auto watcher = std::make_shared<QDBusPendingCallWatcher>(bus.asyncCall(message));
     QObject::connect(watcher.get(), &QDBusPendingCallWatcher::finished, watcher.get(),
@@ -33,13 +33,13 @@ Task<bool> call(QDBusMessage message)
     co_return co_await answer.task();
 }
 
-// The portal answers a call at once; a signal tells later what became of it.
+// Waits for the result of a portal call. The call itself returns immediately, and a signal reports the result later.
 class PortalRequest : public QObject {
     Q_OBJECT
 
 public:
     const QString token = QStringLiteral("quillmark%1").arg(QRandomGenerator::global()->generate());
-    const TaskSource<bool> isServed; // also when the user has canceled it
+    const TaskSource<bool> isServed; // also true if the user has canceled
 
     PortalRequest()
     {
@@ -58,7 +58,7 @@ private:
     }
 };
 
-// The name that the desktop has for the program in which people write mails.
+// Returns the name of the desktop entry of the default mail program, in lower case.
 Task<QByteArray> mailProgram()
 {
     const TaskSource<QByteArray> answer;
@@ -75,7 +75,8 @@ Task<QByteArray> mailProgram()
     co_return co_await answer.task();
 }
 
-// Empty for programs that a portal can ask. Most portals write the file into a mail address, where these two ignore it.
+// Returns the command line for mail programs that do not work with the portal, and an empty list for all others. Most
+// portals pass the attachment in a mailto URL, where these two programs ignore it.
 QStringList mailCommand(const QByteArray& program, const QString& path)
 {
     const auto encode = [](const QString& text) { return QString::fromLatin1(QUrl::toPercentEncoding(text, "/")); };
@@ -83,21 +84,21 @@ QStringList mailCommand(const QByteArray& program, const QString& path)
     if (program.contains("claws-mail"))
         return {QStringLiteral("claws-mail"), QStringLiteral("--compose"), QStringLiteral("mailto:?") + subject,
             QStringLiteral("--attach"), path};
-    // Without quotes, it decodes the address first, and then takes a comma in it for the end.
+    // Without quotes, Thunderbird decodes the URL first, and then treats a comma in it as the end.
     if (program.contains("thunderbird"))
         return {QStringLiteral("thunderbird"), QStringLiteral("-compose"),
             subject + QStringLiteral(",attachment='file://%1'").arg(encode(path))};
     return {};
 }
 
-// Portals write the path into a mail address as it is, and there "%26" stands for "&". So the file gets that name, too:
-// the mail program then looks for its own.
+// Returns a path that can be part of a mailto URL, because portals do not encode it. For "A&B.pdf", creates a hard link
+// with the encoded name "A%26B.pdf". The mail program decodes that name, and opens the original file.
 QString pathForAddress(const QString& path)
 {
     const QFileInfo file(path);
     const auto name = file.fileName().replace(u'%', QStringLiteral("%25")).replace(u'&', QStringLiteral("%26"));
     const auto other = file.dir().filePath(name);
-    std::error_code failure; // mostly it is the same name
+    std::error_code failure; // ignored, because both names are usually equal
     std::filesystem::create_hard_link(
         QFile::encodeName(path).toStdString(), QFile::encodeName(other).toStdString(), failure);
     return QFile::exists(other) ? other : path;
@@ -124,7 +125,7 @@ Task<bool> mail(QString path)
     message.setArguments({QString(), options});
     const bool isServed = co_await call(message) && co_await request->isServed.task();
     if (!isServed && QFileInfo(file).fileName() != QFileInfo(path).fileName())
-        file.remove(); // the user is shown the folder, where one name is enough
+        file.remove(); // removes the hard link, because the user will see the folder
     co_return isServed;
 }
 
@@ -137,8 +138,8 @@ Task<bool> showInFolder(QString path)
     return call(message);
 }
 
-// False when this desktop has nothing for folders. The command may stay for as long as the file manager that it starts,
-// and so for longer than this program.
+// Opens a folder in the file manager. Returns false if there is none. xdg-open may run as long as the file manager that
+// it starts, so a timeout counts as success. The process may outlive this program.
 Task<bool> openFolder(QString path)
 {
     const TaskSource<bool> isOpen;

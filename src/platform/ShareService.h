@@ -2,7 +2,8 @@
 
 #include <services/IShareService.h>
 
-// Hands a file to the user's mail program, through the desktop's portal; where there is none, shows it in its folder.
+// Attaches a file to a new mail in the user's mail program, mostly through the desktop portal. If that fails, shows the
+// file in its folder.
 class ShareService : public IShareService {
 public:
     Task<> share(std::shared_ptr<IFile> file) override;

@@ -57,7 +57,7 @@ QDBusMessage createCall(const StartRequest& request)
     return call("Open", {addresses});
 }
 
-// No value for a call that the program does not know.
+// Returns no value for an unknown call.
 std::optional<StartRequest> readCall(const QDBusMessage& message)
 {
     const QString call = message.member() + ' ' + message.signature();
@@ -101,7 +101,7 @@ Task<QDBusMessage> send(QDBusConnection connection, QDBusMessage message)
 SingleInstance::SingleInstance(QDBusConnection sessionBus)
     : _bus(std::move(sessionBus)), _lock(runtimeFile("/quillmark.lock"))
 {
-    _lock.setStaleLockTime(0); // only the end of its process frees it
+    _lock.setStaleLockTime(0); // only the end of the owning process releases the lock
 }
 
 SingleInstance::~SingleInstance()
@@ -115,11 +115,11 @@ SingleInstance::~SingleInstance()
 bool SingleInstance::tryBecomeFirst()
 {
     if (_bus.isConnected()) {
-        _bus.registerVirtualObject(objectPath, this); // before the name: who sees the name may call at once
+        _bus.registerVirtualObject(objectPath, this);
         return _bus.registerService(serviceName);
     }
     if (!_lock.tryLock())
-        return _lock.error() != QLockFile::LockFailedError; // without a runtime folder nobody can be reached
+        return _lock.error() != QLockFile::LockFailedError; // no instance can be reached without a runtime folder
     _server = std::make_unique<QDBusServer>(socketAddress());
     connect(_server.get(), &QDBusServer::newConnection, this,
         [this](QDBusConnection starter) { starter.registerVirtualObject(objectPath, this); });
@@ -159,7 +159,7 @@ Task<bool> SingleInstance::handOver(StartRequest request)
     const auto answer = co_await send(*first, createCall(request));
     if (answer.type() != QDBusMessage::ErrorMessage)
         co_return true;
-    for (int attempt = 0; attempt < 20; ++attempt) { // it is just ending, and lets go of its place in a moment
+    for (int attempt = 0; attempt < 20; ++attempt) {
         co_await delay(50ms);
         if (tryBecomeFirst())
             co_return false;
@@ -168,12 +168,12 @@ Task<bool> SingleInstance::handOver(StartRequest request)
         QStringLiteral("Quillmark is running, but is not responding: %1").arg(answer.errorMessage()));
 }
 
-// Nothing when the first one has ended, and this one has taken its place.
+// Returns no value if the first instance has ended, and this one has taken its place.
 Task<std::optional<QDBusConnection>> SingleInstance::connectToFirst()
 {
     if (_bus.isConnected())
         co_return _bus;
-    // The first one may just have begun, and be about to open its socket.
+    // The first instance may have just started, and not have opened its socket yet.
     constexpr int attempts = 100;
     const QString name = QStringLiteral("quillmark-first");
     for (int attempt = 0; attempt < attempts; ++attempt) {
@@ -181,7 +181,7 @@ Task<std::optional<QDBusConnection>> SingleInstance::connectToFirst()
         if (connection.isConnected())
             co_return connection;
         QDBusConnection::disconnectFromPeer(name);
-        co_await delay(50ms); // one that is ending still removes its socket
+        co_await delay(50ms);
         if (tryBecomeFirst())
             co_return std::nullopt;
     }

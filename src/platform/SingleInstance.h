@@ -9,18 +9,18 @@
 #include <QDBusVirtualObject>
 #include <QLockFile>
 
-// What a start of the program asks for. Without anything it only wants to see the window.
+// Request of a program start to the instance that is already running. An empty request only activates the window.
 struct StartRequest {
     QStringList files = {}; // absolute paths
-    bool areShared = false; // by another program
-    QString tile = {}; // the token that a launcher carries
-    QString action = {}; // the name of a command, which takes these texts
+    bool areShared = false; // whether the files were shared by another program
+    QString tile = {}; // token of the document whose launcher was used
+    QString action = {}; // name of a command that gets `texts` as arguments
     QStringList texts = {};
-    QString activationToken = {}; // with it the desktop lets the window come to the front
+    QString activationToken = {}; // with it, the desktop lets the window come to the front
 };
 
-// One process serves all starts: the first one owns the program's name, later ones hand their request over and end.
-// The desktop may ask for the same things. Both speak to it over the session bus or, where there is none, over a socket
+// Ensures that only one process serves all starts of the program. The first one owns the name on the session bus. Later
+// ones send their request to it, and end. The desktop can send the same requests. Without a session bus, uses a socket
 // in the user's runtime folder.
 class SingleInstance : public QDBusVirtualObject {
     Q_OBJECT
@@ -29,12 +29,15 @@ public:
     explicit SingleInstance(QDBusConnection sessionBus = QDBusConnection::sessionBus());
     ~SingleInstance() override;
 
-    // False: the program runs already. Of two that ask at the same moment, one is the first.
+    // Returns false if the program is already running. If two processes call it at the same time, only one of them
+    // succeeds.
     bool tryBecomeFirst();
-    // Tells the requests of later starts, on the UI thread, and at once those that have come before.
+    // Passes the requests of later starts to the handler, on the UI thread. First passes those that have already
+    // arrived.
     void serve(std::function<void(const StartRequest&)> handler);
 
-    // Done when the running program has answered. False when that was just ending: this one has its place now.
+    // Sends the request to the running instance, and waits for its reply. Returns false if that instance has ended
+    // meanwhile, and this one has taken its place.
     Task<bool> handOver(StartRequest request);
 
 private:
@@ -44,7 +47,7 @@ private:
     Task<std::optional<QDBusConnection>> connectToFirst();
 
     QDBusConnection _bus;
-    QLockFile _lock; // of the socket
+    QLockFile _lock; // protects the socket
     std::unique_ptr<QDBusServer> _server;
     std::function<void(const StartRequest&)> _handler;
     std::vector<StartRequest> _waiting;

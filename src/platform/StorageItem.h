@@ -7,7 +7,7 @@
 #include <QDir>
 #include <QFileInfo>
 
-// What the files and folders of the disk share: a path that follows a new name.
+// Base class of files and folders in the file system. Stores the path, which changes when the item is renamed.
 template <class TInterface> class StorageItem : public DirectoryItemBase<TInterface> {
 public:
     QString name() const final { return QFileInfo(path()).fileName(); }
@@ -36,12 +36,13 @@ private:
     QString _path;
 };
 
-// The path of the same folder's item of that name; a name that leads elsewhere is refused.
+// Returns the path of an item with this name in the same folder. Throws if the name leads to another folder.
 QString siblingPath(const QString& path, const QString& name);
 
 void renameItem(const QString& from, const QString& to);
 
-// A file, a link, or a folder with everything in it.
+// Removes a file, a symlink, or a folder with its content.
 void removePermanently(const QString& path);
-// The user's own items go to the desktop's bin. The program's have none, nor have some disks: there they go for good.
+// Moves one of the user's items to the trash. Deletes it permanently if its disk has no trash, or if it belongs to the
+// program's own data.
 void removeToBin(const QString& path, StorageType storageType);

@@ -18,7 +18,7 @@ namespace {
 
 const auto unknown = QStringLiteral("(Unknown)");
 
-// Makers leave such words where they had nothing to say.
+// Manufacturers leave these defaults in fields that they do not fill in.
 bool isPlaceholder(const QString& text)
 {
     static const QStringList placeholders = {
@@ -35,7 +35,7 @@ QString firmwareField(const char* name)
     return isPlaceholder(text) ? QString() : text;
 }
 
-// "Surface" alone says nothing: the next field may name the very model.
+// Returns the first name that identifies the model. "Surface" alone does not, so the next fields are tried first.
 QString modelOf(const SystemService::DeviceNames& names)
 {
     const QString candidates[] = {
@@ -54,7 +54,7 @@ bool hasDevice(QInputDevice::DeviceType type)
     return std::ranges::any_of(QInputDevice::devices(), [type](const auto* device) { return device->type() == type; });
 }
 
-// The adapters that lead to a network.
+// Returns the network adapters that are connected, without the loopback device.
 std::vector<QNetworkInterface> networkAdapters()
 {
     std::vector<QNetworkInterface> adapters;
@@ -67,7 +67,7 @@ std::vector<QNetworkInterface> networkAdapters()
     return adapters;
 }
 
-// What a link may say about a letter. Some mail programs would also attach the files that it names.
+// Keeps only harmless headers of a mailto link. Some mail programs would also attach local files that a link names.
 QUrlQuery harmlessHeaders(const QUrl& letter)
 {
     static const QStringList harmless{QStringLiteral("to"), QStringLiteral("cc"), QStringLiteral("bcc"),
@@ -129,7 +129,7 @@ bool SystemService::hasKeyboard() const
 
 bool SystemService::hasInternetAccess() const
 {
-    QNetworkInformation::loadDefaultBackend(); // only when somebody asks: it brings libraries of its own
+    QNetworkInformation::loadDefaultBackend();
     const auto* network = QNetworkInformation::instance();
     const auto reachability = network ? network->reachability() : QNetworkInformation::Reachability::Unknown;
     if (reachability == QNetworkInformation::Reachability::Unknown)
@@ -182,7 +182,7 @@ QString SystemService::networkId() const
         Logger::write(SeverityLevel::Warning, QStringLiteral("No network adapters found"));
         return {};
     }
-    // Made from the adapter's address, which itself stays here.
+    // A hash of the adapter's hardware address, so that the address itself is not revealed.
     static const QUuid adapterIds(0xd6c0d2f4, 0x51a7, 0x4e0f, 0x9b, 0x6e, 0x3f, 0x0a, 0x7c, 0x15, 0x82, 0xbd);
     return QUuid::createUuidV5(adapterIds, adapters.front().hardwareAddress()).toString(QUuid::WithoutBraces);
 }
@@ -200,7 +200,7 @@ double SystemService::dpiScaleFactor() const
 
 Task<> SystemService::navigateToUri(QUrl uri)
 {
-    // Documents from anywhere name these addresses: nothing but a browser or a mail program may open them.
+    // These addresses come from untrusted documents, so only a browser or a mail program may open them.
     static const QStringList schemes = {QStringLiteral("http"), QStringLiteral("https"), QStringLiteral("mailto")};
     Guard::isTrue(schemes.contains(uri.scheme()), QStringLiteral("Only web and email addresses can be opened."), "uri");
     if (uri.scheme() == u"mailto")

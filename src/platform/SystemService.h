@@ -3,10 +3,10 @@
 #include <QObject>
 #include <services/ISystemService.h>
 
-// What this computer and its desktop are, and the way to addresses outside the program.
+// Provides information about the computer and the desktop, and opens addresses in other programs.
 class SystemService : public ISystemService {
 public:
-    // What the computer says of itself; an unknown field is empty.
+    // Product names as stored in the firmware. Unknown fields are empty.
     struct DeviceNames {
         QString manufacturer;
         QString productName;
@@ -46,6 +46,7 @@ private:
 
     const QString _manufacturer;
     const QString _model;
-    QObject _screenEvents; // its end disconnects them
+    // Receiver of the screen's signals. Destroying it disconnects them.
+    QObject _screenEvents;
     QMetaObject::Connection _screenFollowed;
 };

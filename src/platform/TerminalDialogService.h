@@ -3,8 +3,8 @@
 #include <framework/Errors.h>
 #include <services/IDialogService.h>
 
-// For a program that nobody sits in front of, as when it only takes a picture: whatever it would say or ask is a
-// failure, which ends it with that text.
+// Dialog service for a call without a user, such as one that only creates an image. Messages and questions are thrown
+// as failures, which end the program with their text.
 class TerminalDialogService : public IDialogService {
 public:
     Task<> send(QString title, QString message) override { co_return fail(title, message); }

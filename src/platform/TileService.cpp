@@ -17,7 +17,7 @@ QString launcherPath(const QString& name)
     return folder.filePath(name + QStringLiteral(".desktop"));
 }
 
-// A token may be any text, and a file name must not be.
+// Uses a hash as the file name, because a token may contain any text.
 QString tilePath(const QString& id)
 {
     const auto hash = QCryptographicHash::hash(id.toUtf8(), QCryptographicHash::Sha1).toHex();
@@ -32,7 +32,7 @@ QString entryText(QString text)
         .replace(u'\t', QStringLiteral("\\t"));
 }
 
-// One argument of a launcher's command line, whatever it holds.
+// Quotes an argument for the `Exec` key of a desktop entry.
 QString entryArgument(const QString& argument)
 {
     QString quoted(u'"');
@@ -120,8 +120,8 @@ Task<bool> TileService::updateIfExists(QString id, QString title, CreateThumbnai
     co_return true;
 }
 
-// Installing writes the program's launcher, and nobody else: everybody can read there, and what it starts must not
-// change with the copy of the program that happens to run.
+// Does nothing, because only the installation writes the program's own launcher. Other users could read the names of
+// recent files there, and the launcher would start whichever copy of the program has written it last.
 Task<bool> TileService::updatePrimary(QString /*title*/, std::vector<QString> /*recentFiles*/)
 {
     co_return true;

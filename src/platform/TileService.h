@@ -2,7 +2,8 @@
 
 #include <services/ITileService.h>
 
-// Launchers in the desktop's menu. One of a document starts the program with the document's token, never with a path.
+// Manages launchers in the desktop's menu. The launcher of a document starts the program with a token, never with a
+// path.
 class TileService : public ITileService {
 public:
     std::vector<Dimensions> supportedDimensions() const override;
@@ -12,7 +13,7 @@ public:
     Task<bool> updateIfExists(QString id, QString title, CreateThumbnail onCreateThumbnail) override;
     Task<bool> updatePrimary(QString title, std::vector<QString> recentFiles) override;
 
-    // The document that describes what a tile shows.
+    // Returns the XML document that describes the content of a tile.
     static QString createNotification(
         const QString& title, const QString& squareImage, const QString& wideImage, const QString& largeImage);
 };

@@ -22,7 +22,7 @@ QDBusMessage serverCall(const QString& method)
 
 } // namespace
 
-// Waits for what the user does with the toasts on screen: each is activated or closed once.
+// Shows toasts, and calls their handler when the user activates them. Each toast is activated or closed once.
 class ToastListener : public QObject, public std::enable_shared_from_this<ToastListener> {
     Q_OBJECT
 
@@ -52,7 +52,7 @@ public:
         const auto body = notice.texts.size() < 2 ? QString() : notice.texts[1];
         const auto bus = QDBusConnection::sessionBus();
         if (!bus.isConnected())
-            return showOtherwise(summary, body, QStringLiteral("There is no bus.")); // its calls would never end
+            return showOtherwise(summary, body, QStringLiteral("There is no bus.")); // calls would never finish
         const QStringList actions =
             onActivated ? QStringList{QStringLiteral("default"), QStringLiteral("Open")} : QStringList();
         auto message = serverCall(QStringLiteral("Notify"));
@@ -83,7 +83,7 @@ private:
 
     Q_SLOT void onToastActivated(quint32 id, const QString& /*action*/)
     {
-        // Taken out first: what it runs may show the next toast.
+        // Removed first, because the handler may show the next toast.
         if (const auto toast = _toasts.extract(id); !toast.empty())
             runGuarded(toast.mapped());
     }
@@ -124,7 +124,7 @@ QString ToastService::createContent(const QString& logoPath, const std::optional
         + QStringLiteral("<visual version='1'>") + binding + NoticeXml::image(logoPath, QStringLiteral("Quillmark"))
         + NoticeXml::texts(texts) + QStringLiteral("</binding></visual>")
         + (isSilent ? QStringLiteral("<audio silent='true'/>") : QString()) + QStringLiteral("</toast>");
-    return QString(document).replace(u'\'', u'"'); // those of the texts are escaped
+    return QString(document).replace(u'\'', u'"'); // quotation marks within texts are escaped
 }
 
 void ToastService::displayToast(const QString& content, std::function<void()> onActivated)
@@ -132,7 +132,8 @@ void ToastService::displayToast(const QString& content, std::function<void()> on
     const auto show = [listener = _listener, content, onActivated] {
         listener->show(NoticeXml::read(content), onActivated);
     };
-    UIThread::invoke(show, false); // at once: a program that ends does not come back to it
+    // Immediately, because the program may be closing, and not return to the event loop.
+    UIThread::invoke(show, false);
 }
 
 #include "ToastService.moc"

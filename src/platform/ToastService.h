@@ -5,10 +5,10 @@
 
 class ToastListener;
 
-// Notices through the desktop's notification server.
+// Shows notifications through the desktop's notification server.
 class ToastService : public IToastService {
 public:
-    // Shows a text where no such server runs, as on some small desktops.
+    // Shows a text if there is no notification server, as on some minimal desktops.
     using ShowOtherwise = std::function<void(const QString& title, const QString& message)>;
 
     explicit ToastService(QString logoPath, ShowOtherwise showOtherwise = {});
@@ -18,7 +18,7 @@ public:
     void create(QString title, QString message, bool isShortDuration, bool isSilent,
         std::function<void()> onActivated) override;
 
-    // The document that describes a toast; without a title, the message stands alone.
+    // Returns the XML document that describes a toast. Without a title, the toast contains only the message.
     static QString createContent(const QString& logoPath, const std::optional<QString>& title, const QString& message,
         bool isShortDuration, bool isSilent);
 

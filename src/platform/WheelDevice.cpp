@@ -18,7 +18,7 @@ namespace {
 
 const QString devices = QStringLiteral("/dev/input");
 
-// Everybody may read what a device can do, but not everybody what it does.
+// Whether the device is a wheel. Reads its capabilities from sysfs, because not every user may read the device file.
 bool isWheel(const QString& name)
 {
     QFile file(QStringLiteral("/sys/class/input/%1/device/capabilities/rel").arg(name));
@@ -36,7 +36,7 @@ bool isActive()
 
 class WheelDevices::Wheel {
 public:
-    // Null when it cannot be opened; `errno` tells why.
+    // Returns null if the device cannot be opened, and sets `errno`.
     static std::unique_ptr<Wheel> open(const QString& path, WheelDevices& owner)
     {
         const int file = ::open(path.toLocal8Bit().constData(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
@@ -79,7 +79,7 @@ private:
                 break;
             if (event.type == EV_REL && event.code == REL_DIAL)
                 steps += event.value;
-            else if (event.type == EV_KEY && event.value != 2) // no repetition
+            else if (event.type == EV_KEY && event.value != 2) // 2 means that a held key is repeated
                 presses.push_back(event.value == 1);
         }
         if (isActive())
@@ -112,7 +112,7 @@ WheelDevices::WheelDevices()
         if (state == Qt::ApplicationActive)
             runGuarded([this] { controlAcquired(); });
     });
-    // A new device gets its permissions a moment after its file.
+    // A new device file gets its permissions a moment after it was created.
     connect(&_watcher, &QFileSystemWatcher::directoryChanged, this,
         [this] { QTimer::singleShot(1s, this, &WheelDevices::find); });
     _watcher.addPath(devices);

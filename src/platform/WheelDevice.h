@@ -8,23 +8,23 @@
 #include <QObject>
 #include <QTimer>
 
-// A wheel that one turns and presses, beside the keyboard or on the screen.
+// Rotary input device that can be turned and pressed, next to the keyboard or on the screen.
 class IWheelDevice {
 public:
     virtual ~IWheelDevice() = default;
 
-    Event<> controlAcquired; // it belongs to this program from now on
-    Event<int> turned; // by that many steps, clockwise
-    Event<bool> pressed; // false: let go
+    Event<> controlAcquired; // this program receives the input of the wheel from now on
+    Event<int> turned; // number of steps, clockwise
+    Event<bool> pressed; // false when released
 
-    // What it covers of the screen, in view coordinates. Wheels that know no place never tell one.
+    // Area of the screen that the wheel covers, in view coordinates. Wheels without a position never report it.
     Event<const Rectangle2D&> contactStarted;
     Event<const Rectangle2D&> contactChanged;
     Event<> contactLost;
 };
 
-// The wheels that are plugged in. The kernel tells each program of each turn: this one listens while its window is the
-// active one.
+// Wheels that are connected to the computer. The kernel reports their events to all programs, so they are ignored while
+// the program's window is not active.
 class WheelDevices : public QObject, public IWheelDevice {
     Q_OBJECT
 
@@ -37,12 +37,12 @@ private:
 
     void find();
 
-    std::map<QString, std::unique_ptr<Wheel>> _wheels; // by their files
+    std::map<QString, std::unique_ptr<Wheel>> _wheels; // the key is the device file
     QFileSystemWatcher _watcher;
-    bool _isRefused = false; // and that has been logged
+    bool _isRefused = false; // whether a failure to open a wheel was already logged
 };
 
-// Three keys in place of a wheel: F7 and F8 turn it, F9 presses it.
+// Simulates a wheel with three keys: F7 and F8 turn it, F9 presses it.
 class WheelKeys : public QObject, public IWheelDevice {
     Q_OBJECT
 
@@ -53,5 +53,7 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    QTimer _release; // a held key repeats itself as releases and presses, and Qt does not tell all of them
+    // Delays the release. X11 repeats a held key as releases and presses, and Qt does not recognize all of them as
+    // repetitions.
+    QTimer _release;
 };

@@ -7,14 +7,14 @@
 
 namespace {
 
-constexpr int patienceMs = 10'000; // between two signs of life
+constexpr int patienceMs = 10'000; // timeout between two events
 
 struct Free {
     void operator()(void* reply) const { std::free(reply); }
 };
 template <class T> using Reply = std::unique_ptr<T, Free>;
 
-// A client of its own, whose window gets the answer as a property.
+// Separate X11 client, whose window receives the clipboard content as a property.
 class Reader {
 public:
     Reader()
@@ -38,7 +38,8 @@ public:
         if (!answer || answer->type != atom("INCR"))
             return contentOf(answer);
 
-        // What is large comes in parts, the next one when this one has been taken. An empty one is the end.
+        // Large content is sent in parts. The owner sends the next part when the last one was read and deleted. An
+        // empty part is the end.
         const auto isPart = [](const xcb_generic_event_t& event) {
             return (event.response_type & 0x7F) == XCB_PROPERTY_NOTIFY
                 && reinterpret_cast<const xcb_property_notify_event_t&>(event).state == XCB_PROPERTY_NEW_VALUE;
@@ -64,7 +65,7 @@ private:
     }
     Property takeProperty() const
     {
-        constexpr quint32 all = 1 << 29; // units of four bytes
+        constexpr quint32 all = 1 << 29; // in units of four bytes
         const auto request =
             xcb_get_property(_connection.get(), 1, _window, _property, XCB_GET_PROPERTY_TYPE_ANY, 0, all);
         return Property(xcb_get_property_reply(_connection.get(), request, nullptr));
@@ -75,7 +76,7 @@ private:
                               xcb_get_property_value_length(property.get()))
                         : QByteArray();
     }
-    // False when the other program does not answer, or the connection has broken.
+    // Returns false if the other program does not respond, or if the connection is lost.
     template <class F> bool waitFor(F isWanted) const
     {
         xcb_flush(_connection.get());

@@ -2,7 +2,7 @@
 
 #include <QByteArray>
 
-// What another program has copied, in the type that it offers; empty when it does not give it. Where the desktop runs
-// on X11, this works on any thread: the other program may need seconds to encode a photo, and Qt would hold up the
-// window.
+// Returns what another program has copied, in this type. Empty if the program does not provide it. Only for X11. Can be
+// called on any thread, because the other program may need seconds to encode a photo, and Qt would block the UI thread
+// meanwhile.
 QByteArray readX11Clipboard(const QByteArray& mimeType);

@@ -26,7 +26,8 @@ bool X11Pens::areForgotten()
 
 bool X11Pens::nativeEventFilter(const QByteArray&, void* message, qintptr*)
 {
-    auto& event = *static_cast<xcb_input_button_press_event_t*>(message); // all but that of devices are alike
+    // All events that are handled here have this layout, except XCB_INPUT_HIERARCHY.
+    auto& event = *static_cast<xcb_input_button_press_event_t*>(message);
     if ((event.response_type & 0x7F) != XCB_GE_GENERIC)
         return false;
     if (event.event_type == XCB_INPUT_HIERARCHY) {
@@ -40,9 +41,10 @@ bool X11Pens::nativeEventFilter(const QByteArray&, void* message, qintptr*)
     if (!isTouch && !(type >= XCB_INPUT_BUTTON_PRESS && type <= XCB_INPUT_MOTION))
         return false;
     if (event.deviceid != event.sourceid)
-        return false; // each comes twice, and Qt hears the second one, of the pointer that all devices share
+        return false; // X11 sends each event twice, and Qt handles the second one, from the master pointer
 
-    // Whoever lifts the pen while the window is hidden tells nobody: the next move says that it is not down.
+    // If the pen is lifted while the window is hidden, X11 sends no release event. The next motion event shows that the
+    // tip is no longer pressed.
     const std::pair tip(event.sourceid, 1U);
     auto* const buttons = reinterpret_cast<quint32*>(&event + 1);
     if (type == XCB_INPUT_MOTION && _pressed.contains(tip) && !(*buttons & 1U << tip.second)) {
@@ -52,7 +54,7 @@ bool X11Pens::nativeEventFilter(const QByteArray&, void* message, qintptr*)
         event.event_type = XCB_INPUT_BUTTON_RELEASE;
         event.detail = tip.second;
         event.deviceid = XCB_INPUT_DEVICE_ALL;
-        std::fill_n(buttons + event.buttons_len, event.valuators_len, 0); // lifted where Qt saw it last
+        std::fill_n(buttons + event.buttons_len, event.valuators_len, 0); // keeps the last position that Qt knows
         return false;
     }
 
@@ -68,7 +70,7 @@ bool X11Pens::nativeEventFilter(const QByteArray&, void* message, qintptr*)
         return false;
     event.event_type = isTouch ? XCB_INPUT_TOUCH_BEGIN : XCB_INPUT_BUTTON_PRESS;
     event.detail = lost->second;
-    event.deviceid = XCB_INPUT_DEVICE_ALL; // Qt hears this one, too
+    event.deviceid = XCB_INPUT_DEVICE_ALL; // makes Qt handle this copy of the event, too
     _forgotten.erase(lost);
     return false;
 }

@@ -3,11 +3,12 @@
 #include <QAbstractNativeEventFilter>
 #include <set>
 
-// On X11, Qt 6.4 forgets which buttons of a pen are pressed, its tip among them, and which fingers are down, when any
-// device comes or goes, be it a mouse that falls asleep. A stroke ended in the middle, and the lifting of the pen was
-// taken for a press: it wrote in the air. After a finger, none did anything any more. This filter tells Qt once more
-// what is pressed, right before the next that it hears of it. It also tells of a pen that was lifted while the window
-// was hidden: Qt let it write on when the window was back.
+// Works around a bug of Qt 6.4 on X11. When any device is added or removed, such as a mouse that goes to sleep, Qt
+// forgets which buttons of a pen are pressed, including its tip, and which touch points are down. Strokes ended early,
+// lifting the pen counted as a press, so that it drew without touching, and touch stopped working.
+//
+// This filter reports the forgotten presses again, right before the next event that Qt handles. It also reports that a
+// pen was lifted while the window was hidden. Otherwise, Qt would continue the stroke when the window is shown again.
 class X11Pens : public QAbstractNativeEventFilter {
 public:
     static bool areForgotten();
@@ -15,7 +16,8 @@ public:
     bool nativeEventFilter(const QByteArray& type, void* message, qintptr* result) override;
 
 private:
-    using Presses = std::set<std::pair<quint16, quint32>>; // the device and its button or touch, as X11 numbers them
+    // X11 ID of the device, and number of the button or touch point.
+    using Presses = std::set<std::pair<quint16, quint32>>;
 
     Presses _pressed;
     Presses _forgotten;
