@@ -38,7 +38,7 @@ AppContext::~AppContext()
 {
     if (_fileLog)
         Logger::detach(_fileLog);
-    leaveData(); // a document that is still being stored has the lock, too
+    leaveData(); // needed because a document that is still being stored also references the lock
 }
 
 Task<std::shared_ptr<AppContext>> AppContext::create(AppContextSettings settings)
@@ -68,16 +68,16 @@ Task<> AppContext::initialize()
             starts.push_back(controller->initialize());
     }
     co_await all(std::move(starts));
-    co_await _documents.initialize(); // it asks the others for files and settings
+    co_await _documents.initialize(); // last, because it uses the files and the settings
 
     co_await cleanUp();
     withLoggedFailure(alertMissingData()).forget();
     co_await run(_postInitializers);
     const quint32 launches = _settings.timesLaunched.value();
-    _settings.timesLaunched.set(std::max(launches, launches + 1)); // 0 would be a first start
+    _settings.timesLaunched.set(std::max(launches, launches + 1)); // avoids an overflow to 0, which means a first start
 }
 
-// There is news to show when more than the last number differs.
+// Marks the news as unread if the major or minor version has changed.
 void AppContext::noteVersion()
 {
     const auto version = _services.systemService->appVersion();
@@ -120,9 +120,9 @@ Task<> AppContext::cleanUp()
 Task<> AppContext::trimData(QDeadlineTimer end)
 {
     const auto hasFailed = [](const ControllerBase* controller) { return !controller->failures().empty(); };
-    if (std::ranges::any_of(_controllers, hasFailed)) // a list that cannot be read now may be read later
+    if (std::ranges::any_of(_controllers, hasFailed))
         co_return;
-    if (!(co_await DataLock::findTakeover(_dataLock)).isEmpty()) // who has it knows what is needed
+    if (!(co_await DataLock::findTakeover(_dataLock)).isEmpty()) // another computer uses the folder now
         co_return;
     std::vector<QString> keys = co_await wordsOfMalformedLists();
     std::ranges::copy(_documents.getTabbedDocScratchDirNames(), std::back_inserter(keys));
@@ -149,7 +149,8 @@ Task<> AppContext::trimData(QDeadlineTimer end)
     _services.fileService->trimFutureAccess(keys);
 }
 
-// They may be repaired, so the keys in them count. All texts stand between quotation marks there.
+// Returns all quoted strings in malformed list files. Keys among them count as used, because the user may still fix the
+// files.
 Task<std::vector<QString>> AppContext::wordsOfMalformedLists()
 {
     std::vector<QString> words;
@@ -177,13 +178,13 @@ Task<> AppContext::alertMissingData()
         QStringLiteral("Some of your data cannot be read"), message.arg(textOf(failures)), SeverityLevel::Error);
 }
 
-// Copies of documents, each in a folder of its own, stay for a day: a mail program may read one only when it sends the
-// mail.
+// Deletes temporary files. Folders named by a UUID contain copies of shared documents. They are kept for a day, because
+// a mail program may read an attachment only when it sends the message.
 Task<> AppContext::emptyTemporaryStorage()
 {
     const auto storage = temporaryStorage();
     const auto remove = [storage](QString name) -> Task<> { co_await storage->remove(std::move(name)); };
-    co_await storage->deleteAny(".*"); // the hidden ones
+    co_await storage->deleteAny(".*"); // hidden files, which `getItems` does not return
     const auto yesterday = QDateTime::currentDateTime().addDays(-1);
     for (const auto& item : co_await storage->getItems())
         if (item->itemType() != DirectoryItemType::Directory || QUuid(item->name()).isNull()
@@ -204,8 +205,8 @@ Task<> AppContext::suspend()
         std::rethrow_exception(failures.front());
 }
 
-// Tries until everything is stored, or the user does without. Answers what they do without; a `CanceledError` when they
-// would rather go on with the program.
+// Stores all user data. On failure, asks the user whether to try again, to close without storing the rest, or to keep
+// the program open. Returns the failures that the user has accepted. Throws `CanceledError` if the program stays open.
 Task<std::vector<std::exception_ptr>> AppContext::storeData()
 {
     while (true) {
@@ -213,7 +214,7 @@ Task<std::vector<std::exception_ptr>> AppContext::storeData()
         for (ControllerBase* keeper : _keepers)
             tasks.push_back(keeper->suspend());
         auto failures = co_await failuresOf(std::move(tasks));
-        const std::vector<Task<>> settings{_settings.save()}; // the others may have changed them
+        const std::vector<Task<>> settings{_settings.save()};
         std::ranges::move(co_await failuresOf(settings), std::back_inserter(failures));
         if (failures.empty())
             co_return failures;
@@ -238,7 +239,7 @@ Task<> AppContext::reset()
     for (ControllerBase* controller : _controllers)
         tasks.push_back(controller->reset());
     co_await all(std::move(tasks));
-    // The tabs and the pinned folders are still there, and lead nowhere without it.
+    // A reset keeps the tabs and the pinned folders, which need their access tokens.
     std::vector<QString> keys = _documents.getTabbedDocScratchDirNames();
     for (const auto& directory : _files.directories())
         keys.push_back(directory->key);

@@ -19,7 +19,7 @@
 
 class FileLoggingService;
 
-// What the program's state is built on, and how the program came to this device.
+// Services that `AppContext` needs, and facts about this installation.
 struct AppContextSettings {
     std::shared_ptr<IFileService> fileService;
     std::shared_ptr<IPdfService> pdfService;
@@ -30,20 +30,21 @@ struct AppContextSettings {
     std::function<std::shared_ptr<ITileService>()> tileServiceFactory;
     std::function<std::shared_ptr<IDialogService>()> dialogServiceFactory;
     std::shared_ptr<IAnalyticsService> analyticsService = std::make_shared<DebugAnalyticsService>(false);
-    std::shared_ptr<ICampaignService> campaignService = {}; // absent: there is no mailing list
+    std::shared_ptr<ICampaignService> campaignService = {}; // null if there is no mailing list
     std::shared_ptr<IHands> hands = std::make_shared<IHands>();
 
-    std::optional<bool> isFileLoggingEnabled = {}; // when the start says so; the setting follows it
+    std::optional<bool> isFileLoggingEnabled = {}; // if set, overwrites the stored setting `isFileLogEnabled`
     bool isSideLoaded = false;
     bool isPreInstalled = false;
     bool isBeta = false;
 };
 
-// The root of the program's state. It makes the controllers, starts them in their order, and hands them folders and
-// services. The data folders belong to one process at a time.
+// Root object of the application state. Creates and initializes the controllers, and provides their data folders and
+// services. Locks the data folders, because only one process may use them.
 class AppContext : public IAppContext, public IServiceFactory {
 public:
-    // Done when the program can be used. An `InvalidOperationError` when it runs already.
+    // Finishes when the program is ready to use. Throws `InvalidOperationError` if another instance keeps the data
+    // folders locked.
     static Task<std::shared_ptr<AppContext>> create(AppContextSettings settings);
     ~AppContext() override;
 
@@ -75,10 +76,12 @@ public:
     Task<> suspend() override;
     Task<> reset() override;
 
-    // Removes what the program keeps for files that neither a tab nor a list names any more. Only while nothing can be
-    // opened, so that nothing goes that is just being opened. What is left at that time goes at the next start.
+    // Removes cached data and access tokens of files that are neither open nor in a list. Call it only while no file
+    // can be opened, because it would also remove the data of a file that is just being opened. Whatever is left when
+    // `end` expires is removed at the next start.
     Task<> trimData(QDeadlineTimer end = QDeadlineTimer(QDeadlineTimer::Forever));
-    // Everything is stored, and the next start may have the data folders: this one may still take a while to end.
+    // Releases the data folders for the next instance. Call it when everything is stored, because this process may
+    // still take a while to end.
     void leaveData() { _dataLock->leave(); }
 
 private:
@@ -108,7 +111,7 @@ private:
     Task<> cachedThumbnailWrite(QByteArray picture, QString key, quint32 pageNumber, quint32 width, quint32 height,
         std::stop_token token) override;
 
-    // The start
+    // Startup
     Task<> initialize();
     void noteVersion();
     Task<> switchFileLog(bool isEnabled);
@@ -136,7 +139,7 @@ private:
     DocumentsController _documents;
     CampaignController _campaign;
     const std::vector<ControllerBase*> _controllers;
-    const std::vector<ControllerBase*> _keepers; // those with what the user has made
+    const std::vector<ControllerBase*> _keepers; // controllers that store user data
 
     bool _isInitialized = false;
     std::vector<Initializer> _preInitializers;

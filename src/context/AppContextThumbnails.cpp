@@ -3,7 +3,8 @@
 
 namespace {
 
-// Beside the pictures of a file that is not open: the date of the file that they show. Another one may well be older.
+// File next to the cached thumbnails of a document that is not open. Contains the modification date of the file version
+// that they show. Thumbnails are valid only if the date is equal, because a replaced file may also be older.
 const auto pictureNoteName = QStringLiteral("Pictures.txt");
 
 QString noteOf(const QDateTime& date)
@@ -17,7 +18,7 @@ Task<QString> readPictureNote(std::shared_ptr<IDirectory> directory)
     co_return note ? co_await note->readText() : QString();
 }
 
-// To be asked before the pictures are locked: while its disk does not answer, other documents show theirs.
+// Call it before `ThumbCache::lock`: all documents share that lock, and the disk of this file may not respond.
 Task<QDateTime> dateOfFile(std::shared_ptr<IFileService> files, QString key)
 {
     const auto file = co_await files->getFile(key);
@@ -55,7 +56,8 @@ Task<QByteArray> AppContext::createThumbnail(
     co_return co_await document->renderThumbnail(pageNumber, width, height, token);
 }
 
-// The pictures that an open document keeps as well: one for each page, whatever size was asked for.
+// These are the same cache files that `ThumbCache` uses for open documents. There is one per page, regardless of the
+// requested size.
 
 Task<QByteArray> AppContext::cachedThumbnailRead(
     QString key, quint32 pageNumber, quint32, quint32, std::stop_token token)
@@ -68,7 +70,7 @@ Task<QByteArray> AppContext::cachedThumbnailRead(
     if (picture && date.isValid()) {
         const auto drawnFrom = co_await readPictureNote(directory);
         if (drawnFrom.isEmpty() ? co_await picture->getDateModified() < date : drawnFrom != noteOf(date))
-            co_return QByteArray(); // the file has changed since, and may have a password now
+            co_return QByteArray(); // the file has changed, and may be password-protected now
     }
     co_return co_await ThumbCache::readPicture(directory, pageNumber);
 }

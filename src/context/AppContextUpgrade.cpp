@@ -15,7 +15,7 @@ struct OldToolType {
     int number;
     ToolType type;
 };
-// All others were never more than a pen, or are gone.
+// Old types that are not in this list become a pen.
 constexpr OldToolType oldToolTypes[] = {
     {2, ToolType::Eraser},
     {3, ToolType::Undo},
@@ -61,8 +61,8 @@ ToolType convertType(int oldType)
     return found == std::end(oldToolTypes) ? ToolType::Pen1 : found->type;
 }
 
-// Hands over every record, and then deletes the file. One with a record that cannot be taken over is only moved aside,
-// for the next run would take over the others again.
+// Passes each record of an old file to `takeOver`, and then deletes the file. If a record fails, renames the file
+// instead, because the next start would otherwise add the other records again.
 Task<> convert(std::shared_ptr<IDirectory> directory, QString name, std::function<Task<>(QJsonObject)> takeOver)
 {
     RecordsFile file(directory, name);
@@ -96,7 +96,7 @@ Task<> AppContextUpgrade::runPost()
         convert(_localStorage, "SignatureData.json", [this](auto signature) { return addSignature(signature); }));
     steps.push_back(removeUnusedFiles());
     for (const auto& step : steps)
-        co_await withLoggedFailure(step); // the next run tries again
+        co_await withLoggedFailure(step); // the next start tries again
 }
 
 Task<> AppContextUpgrade::upgradeFavouriteTools()
@@ -129,7 +129,7 @@ Task<> AppContextUpgrade::addSignature(QJsonObject old)
     co_await _context.tools().addSignature(signature);
 }
 
-// Two switches became one choice.
+// Converts the old settings `SmartZoom` and `AutoBookmark` to `DoubleTapAction`.
 void AppContextUpgrade::upgradeDoubleTapSetting()
 {
     ISettings& settings = _context.settings();

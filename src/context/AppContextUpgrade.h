@@ -5,8 +5,8 @@
 
 #include <QJsonObject>
 
-// Takes over what earlier versions left behind: recent files, favourites, signatures and the double tap. To be attached
-// to the context as a post-initialiser; once nothing is left, it does nothing.
+// Migrates data of earlier versions: recent files, favorite tools, signatures and the double-tap setting. Attach it to
+// the context as a post-initializer. Does nothing if there is no old data.
 class AppContextUpgrade {
 public:
     AppContextUpgrade(

@@ -11,8 +11,8 @@ enum class ContextResponseType {
     Canceled = 5
 };
 
-// How an operation ended that the user may abandon, or that fails for a reason the user can act on. A coroutine answers
-// with the bare status: co_return ContextResponseType::Canceled;
+// Result of an operation that the user can cancel, or that can fail for a reason that the user can fix. Converts from a
+// status, so that a coroutine can use `co_return ContextResponseType::Canceled;`.
 struct ContextResponse {
     ContextResponseType status;
     QString message;
@@ -22,7 +22,7 @@ struct ContextResponse {
     bool isSuccessful() const { return status == ContextResponseType::Successful; }
 };
 
-// The same with what was asked for: co_return document; is a success.
+// Result with a value. Also converts from the value alone, which means success: `co_return document;`.
 template <class T> struct ContextResponseWith : ContextResponse {
     T result{};
 

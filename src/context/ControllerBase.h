@@ -5,8 +5,8 @@
 
 #include <optional>
 
-// One area of the program's state. The context makes its controllers, starts them, and tells them to suspend and to
-// reset.
+// Base class of the controllers. Each of them manages one part of the application state. `AppContext` creates,
+// initializes, suspends and resets them.
 class ControllerBase {
 public:
     ControllerBase(IAppContext& context, IServiceFactory& serviceFactory)
@@ -17,21 +17,23 @@ public:
     ControllerBase& operator=(const ControllerBase&) = delete;
     virtual ~ControllerBase() = default;
 
-    // Runs once, however often it is called. A failure is logged: the controller counts as initialised all the same.
+    // Calls `onInitialize` once; later calls return the same task. Does not throw: a failure is logged and added to
+    // `failures`, and the controller still counts as initialized.
     Task<> initialize();
-    // What went wrong then: the controller may lack some of its data.
+    // Failures of the initialization. If there are any, the controller may lack some of its data.
     const std::vector<std::exception_ptr>& failures() const { return _failures; }
-    Task<> suspend(); // nothing to do before the controller is initialised
+    Task<> suspend(); // does nothing before the controller is initialized
     Task<> reset() { return onReset(); }
 
 protected:
     IAppContext& context() const { return _context; }
     IServiceFactory& serviceFactory() const { return _serviceFactory; }
 
-    // For operations that need the loaded data.
+    // Call it in functions that need the loaded data.
     void throwIfNotInitialized() const;
 
-    // Part of the start: when it fails, the rest goes on.
+    // Waits for one step of the initialization. Adds its failure to `failures` instead of throwing, so that the next
+    // steps still run.
     Task<> withNotedFailure(Task<> task);
 
     virtual Task<> onInitialize() { return completedTask(); }

@@ -7,9 +7,10 @@
 #include <framework/Logger.h>
 #include <framework/SharedObject.h>
 
-// A list of small records that is kept in one file. Its owner loads it once, and saves it after each change that shall
-// last. A record type has `QJsonObject toJson() const` and `void readJson(const QJsonObject&)`; the latter throws for
-// what it cannot use. What a later version has written stays in the file, behind the others.
+// List of small records that is stored in one JSON file. The owner loads it once, and calls `save` after each change.
+// `T` needs the functions `QJsonObject toJson() const` and `void readJson(const QJsonObject&)`, which throws if the
+// record is invalid. Records that only a later version of the program can read (`LaterVersionError`) are written back
+// unchanged, after the others.
 template <class T> class DataCollection : public AsyncCollection<std::shared_ptr<T>> {
 public:
     using Item = std::shared_ptr<T>;
@@ -20,18 +21,19 @@ public:
     {
     }
 
-    // Takes the records of the file in place of what the list holds, and answers how many. When there is no file, or a
-    // malformed one, nothing changes, and the answer is 0. Records that `onCreated` refuses are left out, as are those
-    // that make no sense, which the log tells. `onCreated` must not wait for this list.
+    // Replaces the items with the records in the file, and returns their number. If the file is missing or malformed,
+    // keeps the items and returns 0. Skips records that `onCreated` rejects, and logs and skips invalid ones.
+    // `onCreated` must not await this list, because the list is locked meanwhile.
     //
-    // After a failure to read them the file is left as it is, and saving fails: the records may be there next time.
+    // If reading throws, later saves fail, too, so that they do not overwrite the file. It may be readable at the next
+    // start.
     Task<int> load(Acceptance onCreated = {});
 
-    // Writes the list. A burst of calls is one write: the first call ends with it, about a second later, the others at
-    // once.
+    // Writes the file after a delay of one second, and finishes then. Further calls during the delay finish
+    // immediately, because the same write covers them.
     Task<> save();
 
-    // Writes the list at once: for what the user has just asked for, and waits for.
+    // Writes the file without a delay. For changes that the user waits for.
     Task<> saveNow()
     {
         _isStale = true;
@@ -39,7 +41,7 @@ public:
         return writeFile();
     }
 
-    // Writes now what a save still waits to write, and ends all saves: before the program may end.
+    // Writes pending changes without a delay, and waits for all running saves. Call it before the program ends.
     Task<> flush();
 
 private:
@@ -49,11 +51,11 @@ private:
 
     RecordsFile _file;
     std::vector<QJsonObject> _ofLaterVersions;
-    AsyncReadWriteLock _saves; // those that run: the list must not go before them
+    AsyncReadWriteLock _saves; // read-locked by each running `save`, so that `flush` can wait for them
     AsyncCapacitor _saving{false, std::chrono::seconds(1)};
     AsyncLock _writing;
-    bool _isStale = false; // a save was asked for, and the file lacks it
-    bool _isUnread = false; // the file holds what this list lacks
+    bool _isStale = false; // the file lacks changes that are to be saved
+    bool _isUnread = false; // the file was not read successfully, so it must not be overwritten
 };
 
 template <class T> Task<int> DataCollection<T>::load(Acceptance onCreated)
@@ -110,7 +112,7 @@ template <class T> Task<> DataCollection<T>::flush()
 {
     _saving.endWindow();
     const auto others = co_await _saves.lockWrite();
-    if (!_isUnread) // or the save fails
+    if (!_isUnread) // otherwise `writeFile` would throw
         co_await writeFile();
 }
 
@@ -131,7 +133,7 @@ template <class T> Task<> DataCollection<T>::writeFile()
     try {
         co_await _file.write(std::move(records));
     } catch (...) {
-        _isStale = true; // the next save, or the end of the program, tries again
+        _isStale = true; // so that the next `save` or `flush` tries again
         throw;
     }
 }

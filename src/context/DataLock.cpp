@@ -12,13 +12,14 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Some shares know no locks.
+// Whether the file can be locked. Some network file systems do not support locks.
 bool canLock(const QFile& file)
 {
     return ::flock(file.handle(), LOCK_EX | LOCK_NB) == 0 || (errno != ENOLCK && errno != ENOSYS && errno != ENOTSUP);
 }
 
-// Removes a lock that nobody holds any more. Where nobody can hold one, its process must have gone, from this computer.
+// Removes a stale lock file. If the file system does not support locks, the lock counts as stale only if it was created
+// on this computer by a process that no longer runs.
 bool removeLeftLock(QLockFile& lock)
 {
     if (lock.removeStaleLockFile())
@@ -29,7 +30,7 @@ bool removeLeftLock(QLockFile& lock)
     QString program;
     if (!file.open(QIODevice::ReadWrite | QIODevice::ExistingOnly) || canLock(file)
         || !lock.getLockInfo(&process, &device, &program) || device != QSysInfo::machineHostName()
-        || !file.readAll().contains(QSysInfo::machineUniqueId())) // many computers have the same name
+        || !file.readAll().contains(QSysInfo::machineUniqueId())) // the host name alone may not be unique
         return false;
     const QFileInfo running(QStringLiteral("/proc/%1/exe").arg(process));
     return !running.symLinkTarget().contains(program) && file.remove();
@@ -40,7 +41,8 @@ QString takingNote(const QString& folder)
     return folder + QStringLiteral("/Taken.txt");
 }
 
-// Each one differs from all others; empty when there was none. Nothing when nobody can tell for a moment.
+// Returns the takeover note, whose content is unique for each takeover. Empty if there is none; no value if it cannot
+// be read at the moment.
 std::optional<QByteArray> readTaking(const QString& folder)
 {
     try {
@@ -67,18 +69,18 @@ DataLock::DataLock(const QString& folder, std::unique_ptr<QLockFile> file)
 Task<std::shared_ptr<DataLock>> DataLock::take(QString folder)
 {
     auto lock = std::make_unique<QLockFile>(folder + "/Lock");
-    lock->setStaleLockTime(0); // a process that ended without warning holds it no longer; age says nothing
+    lock->setStaleLockTime(0);
     const bool isLeft = QFileInfo::exists(lock->fileName());
     constexpr auto pause = 50ms;
-    constexpr int childrensStart = 10; // of a program that crashed: for a moment they hold what it held
+    constexpr int childrensStart = 10;
     constexpr int longestEnd = 100;
     for (int attempt = 0; !lock->tryLock(); ++attempt) {
         if (lock->error() != QLockFile::LockFailedError)
             throw StorageError(QStringLiteral(
                 "Quillmark cannot write to its folder “%1”. The disk may be full, or the folder read-only.")
                     .arg(folder));
-        // What a crash left behind before the device got another name looks like the lock of a neighbour's program. It
-        // can be removed only when nobody holds it.
+        // If the host name has changed since a crash, QLockFile takes the remaining lock for that of another computer,
+        // and never treats it as stale. `removeLeftLock` fails if the lock is still held.
         if (attempt == childrensStart && removeLeftLock(*lock))
             continue;
         if (attempt == longestEnd) {
@@ -91,7 +93,7 @@ Task<std::shared_ptr<DataLock>> DataLock::take(QString folder)
         }
         co_await delay(pause);
     }
-    if (isLeft) // maybe by a program that still runs on another computer
+    if (isLeft) // the lock file may belong to an instance that still runs on another computer
         co_await withLoggedFailure(noteTaking(folder));
     co_await toUi();
     co_return std::shared_ptr<DataLock>(new DataLock(folder, std::move(lock)));
@@ -116,7 +118,7 @@ QString DataLock::takeover() const
 
 void DataLock::leave()
 {
-    static auto& lost = *new std::vector<std::unique_ptr<QLockFile>>; // for good: at its end, each removes the file
+    static auto& lost = *new std::vector<std::unique_ptr<QLockFile>>;
     if (_file && !takeover().isEmpty())
         lost.push_back(std::move(_file));
     _file.reset();

@@ -5,17 +5,18 @@
 #include <optional>
 #include <QLockFile>
 
-// The data folder belongs to one process at a time. But on some shares a lock holds on one computer alone: whoever has
-// left the program open, and starts it on another computer, takes the folder from it. The first one goes on without.
+// Locks the data folder for one process. On some network file systems, a lock is visible only on the computer that
+// holds it. If the user starts the program on a second computer there, that instance takes over the folder. The first
+// instance detects this with `findTakeover`, and stops writing to the folder.
 class DataLock {
 public:
-    // Waits for a program that is ending: its window has gone, but it still stores what its user did. An
-    // `InvalidOperationError` when it does not end.
+    // Waits for an instance that is closing, because it may still store data after its window has gone. Throws
+    // `InvalidOperationError` if the folder stays locked.
     static Task<std::shared_ptr<DataLock>> take(QString folder);
     ~DataLock() { leave(); }
 
-    // How the folder was taken, in words for the user; empty as long as it is ours, or without a lock. Asks the disk,
-    // and ends on the UI thread.
+    // Returns a message for the user if another computer has taken over the folder. Returns an empty string otherwise,
+    // or if `lock` is null. Reads from the disk, and returns on the UI thread.
     static Task<QString> findTakeover(std::shared_ptr<const DataLock> lock);
     void leave();
 
@@ -24,6 +25,7 @@ private:
     QString takeover() const;
 
     const QString _folder;
-    const std::optional<QByteArray> _lastTaking; // before this process, or by it
+    // Takeover note at the time when the lock was taken. No value if it could not be read.
+    const std::optional<QByteArray> _lastTaking;
     std::unique_ptr<QLockFile> _file;
 };

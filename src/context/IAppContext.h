@@ -17,13 +17,12 @@ class ISystemInfo;
 class ITools;
 class ITranslation;
 
-// The state of the whole program, as its controllers and view models see it. Lives as long as the process, on the UI
-// thread.
+// Application state, for controllers and view models. Lives on the UI thread until the process ends.
 class IAppContext {
 public:
     virtual ~IAppContext() = default;
 
-    virtual bool isInitialized() const = 0; // true as soon as the initialisation has begun
+    virtual bool isInitialized() const = 0; // true as soon as the initialization has started
     virtual bool isTouchEnabled() const = 0;
 
     virtual IFiles& files() = 0;
@@ -38,18 +37,19 @@ public:
     virtual ISystemInfo& systemInfo() = 0;
     virtual const IHands& hands() const = 0;
 
-    // How the program came to this device.
+    // How the program was installed.
     virtual bool isSideLoaded() const = 0;
     virtual bool isPreInstalled() const = 0;
     virtual bool isBeta() const = 0;
 
-    Event<> resetRequested; // before anything is reset
+    Event<> resetRequested; // called before anything is reset
 
-    // Work for the start, right before the controllers load their data, or after the last of them has.
+    // Add a task to the startup, which runs right before the controllers load their data, or after all of them have
+    // loaded it.
     using Initializer = std::function<Task<>()>;
     virtual void attachPreInitializer(Initializer initializer) = 0;
     virtual void attachPostInitializer(Initializer initializer) = 0;
 
-    virtual Task<> suspend() = 0; // done once nothing would be lost if the process ended
+    virtual Task<> suspend() = 0; // finishes when all data is stored, so that the process can end
     virtual Task<> reset() = 0;
 };

@@ -4,11 +4,11 @@
 
 #include <QUrl>
 
-// The ways out of the program.
+// Opens addresses outside of the program.
 class INavigation {
 public:
     virtual ~INavigation() = default;
 
     virtual Task<> navigate(QUrl uri) = 0;
-    virtual Task<> navigateToRating() = 0; // and asks for no rating again
+    virtual Task<> navigateToRating() = 0; // also turns off further requests for a rating
 };

@@ -9,7 +9,7 @@
 #include <functional>
 #include <optional>
 
-// How the program talks to its user. Called on the UI thread; dialogs are shown one at a time.
+// Shows notifications and dialogs. Call it on the UI thread. Dialogs are shown one at a time.
 class INotification {
 public:
     virtual ~INotification() = default;
@@ -17,12 +17,13 @@ public:
     virtual void notify(QString message, std::function<void()> onActivated = {}) = 0;
     virtual void notify(QString title, QString message, std::function<void()> onActivated, bool isShortDuration) = 0;
 
-    // Done when the user has dismissed it. A verbose one is a notice that nobody needs to dismiss.
+    // Shows a dialog, and finishes when the user closes it. With `SeverityLevel::Verbose`, shows a notification
+    // instead, and finishes immediately.
     virtual Task<> alert(QString title, QString message, SeverityLevel level) = 0;
 
     virtual Task<bool> confirm(QString title, QString message, QString acceptLabel = "Yes", QString rejectLabel = "No",
         Enter enter = Enter::Rejects) = 0;
-    // No value: cancelled. This one may be called from any thread.
+    // Returns no value if the user cancels. This overload can be called from any thread.
     virtual Task<std::optional<bool>> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel,
         QString cancelLabel, Enter enter = Enter::Accepts) = 0;
 
@@ -36,7 +37,8 @@ public:
         co_return *answer ? acceptValue : rejectValue;
     }
 
-    // Names what the user waits for, until the result is given back. What is done at once, nobody sees.
+    // Shows the name of an operation until the returned object is destroyed. It appears after a short delay, so quick
+    // operations are never shown.
     Hold showWork(const QString& name)
     {
         currentWork.add(name);

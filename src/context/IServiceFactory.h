@@ -20,8 +20,8 @@ class ISystemService;
 class ITileService;
 class IToastService;
 
-// Where the controllers get their data folders and services from. The folders exist once the controllers are being
-// initialised, not yet in their constructors.
+// Provides data folders and services to the controllers. The folders are available from `onInitialize` on, but not yet
+// in the constructors of the controllers.
 class IServiceFactory {
 public:
     virtual ~IServiceFactory() = default;
@@ -29,8 +29,8 @@ public:
     virtual std::shared_ptr<IDirectory> localStorage() const = 0;
     virtual std::shared_ptr<IDirectory> roamingStorage() const = 0;
     virtual std::shared_ptr<IDirectory> temporaryStorage() const = 0;
-    // Of the local folder. Once another computer has taken it, no document and no list of tabs is written there from
-    // here.
+    // Lock of the local data folder. After another computer has taken over the folder, this process no longer writes
+    // documents or the list of tabs there.
     virtual std::shared_ptr<const DataLock> dataLock() const = 0;
 
     virtual std::shared_ptr<ISystemService> createSystemService() = 0;
@@ -41,16 +41,17 @@ public:
     virtual std::shared_ptr<ICryptoService> createCryptoService() = 0;
     virtual std::shared_ptr<IPdfService> createPdfService() = 0;
     virtual std::shared_ptr<ICampaignService> createCampaignService() = 0;
-    // These two are new at each call, the others the same.
+    // These two may return a new object for each call. The functions above always return the same one.
     virtual std::shared_ptr<ITileService> createTileService() = 0;
     virtual std::shared_ptr<IDialogService> createDialogService() = 0;
 
-    // Encoded pictures; empty when there is none. A protected file is an `AccessDeniedError`.
+    // Return an encoded image of a page, or an empty array if there is none. The first overload throws
+    // `AccessDeniedError` if the file is password-protected.
     virtual Task<QByteArray> createThumbnail(
         std::shared_ptr<IFile> file, quint32 pageNumber, quint32 width, quint32 height, std::stop_token token = {}) = 0;
     virtual Task<QByteArray> createThumbnail(std::shared_ptr<IPdfDocument> document, quint32 pageNumber, quint32 width,
         quint32 height, std::stop_token token = {}) = 0;
-    // The pictures that lie beside the working copy of the document with this key.
+    // Read and write the thumbnails that are cached next to the working copy of the document with this key.
     virtual Task<QByteArray> cachedThumbnailRead(
         QString key, quint32 pageNumber, quint32 width, quint32 height, std::stop_token token = {}) = 0;
     virtual Task<> cachedThumbnailWrite(QByteArray picture, QString key, quint32 pageNumber, quint32 width,

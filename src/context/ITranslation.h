@@ -4,7 +4,7 @@
 #include <context/tools/ToolType.h>
 #include <geometry/Orientations.h>
 
-// The texts by which menus and controls call the values of enumerations.
+// Returns the display texts of enumeration values, for menus and controls.
 class ITranslation {
 public:
     virtual ~ITranslation() = default;

@@ -3,7 +3,7 @@
 #include <context/ControllerBase.h>
 #include <context/INotification.h>
 
-// Notices and questions, through the desktop's own.
+// Shows notifications with `IToastService`, and dialogs with `IDialogService`.
 class NotificationController : public ControllerBase, public INotification {
 public:
     using ControllerBase::ControllerBase;

@@ -6,10 +6,10 @@
 #include <QJsonObject>
 #include <vector>
 
-// A file that holds a list of records: one JSON array of objects.
+// File with a list of records, stored as a JSON array of objects.
 class RecordsFile {
 public:
-    // The folder is not touched before the first use.
+    // Does not access the folder yet.
     RecordsFile(std::shared_ptr<IDirectory> directory, QString name)
         : _directory(std::move(directory)), _name(std::move(name))
     {
@@ -17,8 +17,8 @@ public:
 
     const QString& name() const { return _name; }
 
-    // Nothing when there is no file, or none that holds a list. A malformed one is moved aside, so that the next write
-    // does not destroy it.
+    // Returns no value if the file is missing, empty or malformed. A malformed file is renamed, so that the next write
+    // does not overwrite it.
     Task<std::optional<std::vector<QJsonObject>>> read();
     Task<> write(std::vector<QJsonObject> records);
 

@@ -76,7 +76,7 @@ template <class T, std::size_t count> QString find(const Text<T> (&texts)[count]
     return textOf(found == std::end(texts) ? nullptr : found, int(value));
 }
 
-// No error may reach the markup.
+// Returns an empty string for values without a text, because exceptions must not reach QML.
 template <class T> QString textOrNone(T value)
 {
     try {

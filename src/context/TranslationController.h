@@ -3,7 +3,7 @@
 #include <context/ControllerBase.h>
 #include <context/ITranslation.h>
 
-// The tables of texts. They need no context.
+// Looks up the texts in static tables, without an `IAppContext`.
 class EnumerationTexts : public ITranslation {
 public:
     QString get(ToolType type) const override;
@@ -21,7 +21,8 @@ public:
     using ControllerBase::ControllerBase;
 };
 
-// The same texts in markup, and the icons of tools: Translation.tool(ToolType.Pan). A value without a text has "".
+// Provides the texts and the icons of tools to QML: `Translation.tool(ToolType.Pan)`. Returns an empty string for
+// values without a text.
 class Translation : public QObject {
     Q_OBJECT
     QML_ELEMENT

@@ -7,7 +7,7 @@
 
 namespace {
 
-// The names under which the reports are read.
+// Names in the analytics reports.
 constexpr const char* categoryNames[] = {"App", "Navigation", "Workspace", "Document"};
 constexpr const char* openMethodNames[] = {"Unknown", "Pinned", "Desktop", "ShareTarget", "PinnedFolder", "RecentFile"};
 
@@ -28,7 +28,7 @@ QString threeParts(const QVersionNumber& version)
         .arg(version.microVersion());
 }
 
-// A device that does not tell everything is counted all the same.
+// Logs a failure instead of throwing, because missing details must not prevent the session.
 template <class F> void withLoggedFailure(F describe)
 {
     try {
@@ -64,7 +64,7 @@ void AnalyticsController::describeDevice(IAnalyticsService& service)
     service.setDimension(ApplicationVersion, threeParts(system->appVersion()));
 }
 
-// So that versions sort as texts.
+// Pads the numbers with zeros, so that versions sort correctly as text.
 void AnalyticsController::describeVersion(IAnalyticsService& service)
 {
     const auto version = serviceFactory().createSystemService()->appVersion();
@@ -120,7 +120,7 @@ Task<> AnalyticsController::flush()
 
 Task<> AnalyticsController::onSuspend()
 {
-    if (!_session) // nothing was reported since the start
+    if (!_session) // no events since the start
         return completedTask();
     trackEvent(AnalyticsCategory::App, "Suspending", {});
     return _session->flush();

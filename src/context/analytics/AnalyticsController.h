@@ -5,7 +5,7 @@
 
 class IAnalyticsService;
 
-// Turns what the program reports into the texts that the analytics service counts.
+// Converts usage events to the strings that the analytics service expects.
 class AnalyticsController : public ControllerBase, public IAnalytics {
 public:
     using ControllerBase::ControllerBase;
@@ -20,7 +20,7 @@ public:
 private:
     Task<> onSuspend() override;
 
-    // The service, once it knows who reports.
+    // Returns the analytics service. The first call starts the session.
     IAnalyticsService& session();
     void describeDevice(IAnalyticsService& service);
     void describeVersion(IAnalyticsService& service);

@@ -23,18 +23,19 @@ QString CampaignController::fromEmailToUserId(const QString& userEmail, int maxL
 void CampaignController::triggerUpdateCampaign()
 {
     const auto update = updateCampaign();
-    if (!update.isDone()) // or an earlier one covers it
+    if (!update.isDone()) // otherwise, `_lastUpdate` may be a pending update that covers this one
         _lastUpdate = update;
 }
 
-// An update that waits goes out now: the program may end before its turn comes.
+// Sends a delayed update now, because the program may end before its delay is over.
 Task<> CampaignController::onSuspend()
 {
     _throttler.endWindow();
     return _lastUpdate;
 }
 
-// What the service has been told is remembered only once the message is safe.
+// Sends the user's details. Updates the settings only after the service has accepted them, so that the next update
+// repeats a failed one.
 Task<> CampaignController::updateCampaign()
 {
     if (!co_await _throttler.requestExecute())
@@ -48,7 +49,7 @@ Task<> CampaignController::updateCampaign()
     const QString knownId = settings.campaignSubscriptionId.value();
     const bool isSubscribed = settings.userIsSubscribed.value();
     const bool isSubscriptionNew = settings.userIsSubscribedChanged.value() || knownId.isEmpty();
-    // The mails go to the address that the service knows, whatever the user has made of it since.
+    // If the user has changed the email address and unsubscribes, the subscription of the old address must end, too.
     const bool isOldAddressLeft = isSubscriptionNew && !isSubscribed && !knownId.isEmpty() && knownId != userId;
     if (userId.isEmpty() && !isOldAddressLeft)
         co_return;
@@ -70,6 +71,6 @@ Task<> CampaignController::updateCampaign()
     co_await toUi();
     if (!userId.isEmpty())
         settings.campaignSubscriptionId.set(userId);
-    if (settings.userIsSubscribed.value() == isSubscribed) // they may have changed their mind meanwhile
+    if (settings.userIsSubscribed.value() == isSubscribed) // the user may have changed it again meanwhile
         settings.userIsSubscribedChanged.set(false);
 }

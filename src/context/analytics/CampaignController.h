@@ -4,7 +4,7 @@
 #include <context/ControllerBase.h>
 #include <framework/AsyncCapacitor.h>
 
-// Tells the campaign service who the user is, under an id that is made from the mail address but does not show it.
+// Sends the details that the user has entered to the campaign service. The user ID is a hash of the email address.
 class CampaignController : public ControllerBase, public ICampaign {
 public:
     using ControllerBase::ControllerBase;
@@ -19,5 +19,5 @@ private:
     Task<> updateCampaign();
 
     AsyncCapacitor _throttler{true, std::chrono::seconds(15)};
-    Task<> _lastUpdate = completedTask(); // the one that waits for its turn, if there is one
+    Task<> _lastUpdate = completedTask(); // the last update that did not finish immediately
 };

@@ -7,10 +7,11 @@
 
 enum class AnalyticsCategory { App = 0, Navigation = 1, Workspace = 2, Document = 3 };
 
-// The way by which the user came to a document.
+// How the user has opened a document.
 enum class FileOpenMethod { Unknown = 0, Pinned = 1, Desktop = 2, ShareTarget = 3, PinnedFolder = 4, RecentFile = 5 };
 
-// Counts how the program is used. Called on the UI thread; nobody waits for it, and it fails nobody.
+// Records usage statistics. Call it on the UI thread. The `track` functions do not wait for the service and do not
+// throw.
 class IAnalytics {
 public:
     virtual ~IAnalytics() = default;
@@ -21,5 +22,5 @@ public:
     virtual void trackDocumentOpen(FileOpenMethod method) = 0;
     virtual void trackToolSelection(const std::shared_ptr<Tool>& tool) = 0;
 
-    virtual Task<> flush() = 0; // done once everything pending is sent
+    virtual Task<> flush() = 0; // finishes when all pending events are sent
 };

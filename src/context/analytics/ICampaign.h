@@ -1,11 +1,11 @@
 #pragma once
 
-// Keeps the mailing list in step with what the user told about themselves.
+// Updates the mailing list with the details that the user has entered.
 class ICampaign {
 public:
     virtual ~ICampaign() = default;
 
-    virtual bool isSetUp() const = 0; // without a mailing list, nobody is told anything
-    // After a change, or when there may have been one. Returns at once.
+    virtual bool isSetUp() const = 0; // false if there is no mailing list
+    // Call it when the user's details may have changed. Returns immediately.
     virtual void triggerUpdateCampaign() = 0;
 };

@@ -22,7 +22,7 @@ bool hasAny(IPdfDocForView& document, const AnnotationSearchQuery& notes)
     return std::ranges::any_of(document.getPages(), isNoted);
 }
 
-// Those without a name may be the user's as well. With a date only those that were there by then.
+// Matches annotations of this author, and those without an author. With `lastDate`, ignores newer ones.
 AnnotationSearchQuery notesOf(const QString& author, const QDateTime& lastDate = {})
 {
     const auto isOwn = [=](const IPdfAnnotation& annotation) {
@@ -33,7 +33,7 @@ AnnotationSearchQuery notesOf(const QString& author, const QDateTime& lastDate =
     return AnnotationSearchQuery(isOwn);
 }
 
-// By somebody else, who has not deleted it.
+// Whether another program has changed the file since then. False if the file no longer exists.
 Task<bool> isWrittenSince(std::shared_ptr<IFile> file, QDateTime date, quint64 size)
 {
     const auto newDate = co_await file->getDateModified();
@@ -103,9 +103,9 @@ Task<> ContextDoc::openPdf()
     if (_pdf->hasLosses() && !_isDamageKnown)
         _scratch->leaveSource();
     if (isPasswordProtected())
-        _thumbCache = createThumbCache(nullptr); // no picture of it lies open on the disk
+        _thumbCache = createThumbCache(nullptr); // in memory only, because thumbnails on the disk are not encrypted
     if (_isTemporary)
-        co_await _scratch->settle(); // the file that it was made of may go now
+        co_await _scratch->settle(); // before the caller deletes the temporary file from which it was copied
     else
         settleScratch().forget();
 }
@@ -125,29 +125,30 @@ Task<> ContextDoc::fillScratch(std::shared_ptr<UserPdfFile> sourceFile, ContextD
         _sourceName.set(_fileName);
         co_return;
     }
-    if (!_isTemporary) // otherwise it is a file of the program's own
+    if (!_isTemporary) // otherwise, it is a temporary file of the program
         _fileName = sourceFile->name;
     _sourceName.set(_fileName);
     const auto file = stub.isSourceSilent ? nullptr : sourceFile->data;
     if (!_isTemporary && file)
-        co_await readFileFacts(file); // before the copy: whoever writes the file from now on is noticed
+        co_await readFileFacts(file); // before copying, so that a later change by another program is detected
     if (co_await _scratch->initialize(file, stub.isModified)) {
         _sourceFile = std::move(sourceFile);
         if (_isTemporary)
             co_return;
         _sourcePath.set(_sourceFile->path);
-        if (!_dateModified.value().isValid()) // its disk is unplugged, or silent
+        if (!_dateModified.value().isValid()) // the disk is disconnected, or does not respond
             _dateModified.set(_scratch->sourceDate());
         co_return;
     }
-    // Two versions: the file keeps its place, and the edits go on as a document of their own.
+    // There are two versions now. The new one keeps the file and its key, and the working copy becomes a separate
+    // document.
     _isTemporary = true;
     _formerFile = std::move(sourceFile);
     _sourceKey = QUuid::createUuid().toString(QUuid::WithoutBraces);
     co_await _scratch->rename(_sourceKey);
     const bool isLastCopy = !_scratch->hasEdits();
     if (isLastCopy)
-        co_await _scratch->noteEdits(true); // its file lacks everything
+        co_await _scratch->noteEdits(true); // so that the document counts as unsaved
     co_await toUi();
     isLastCopy ? _owner.alertSourceDamaged(_fileName) : _owner.alertNewVersion(_fileName);
 }
@@ -190,7 +191,7 @@ Task<> ContextDoc::makeReady()
     co_await toPool();
     _pdf->initialize();
     co_await toUi();
-    _oldVersion = co_await findLostNotes(); // before anybody writes here
+    _oldVersion = co_await findLostNotes(); // before the user can add annotations
     followPdf();
     _title.set(_pdf->title());
     _pageCount.set(_pdf->pageCount());
@@ -202,8 +203,9 @@ Task<> ContextDoc::makeReady()
     _loadingState.set(_pdf->pageCount() == 0 ? DocLoadingState::Blank : DocLoadingState::Ready);
 }
 
-// The old version, when the user's notes are nowhere else: programs that set a text make their file anew, without them.
-// Whoever went on with it on another computer has notes in the new one.
+// Returns the old version if only that one has annotations of the user, or null. Programs that generate PDF files, such
+// as LaTeX, write the file again without annotations. If the new version has any, it was probably created from the old
+// one on another computer.
 Task<std::shared_ptr<IFile>> ContextDoc::findLostNotes()
 {
     const auto oldVersion = co_await _scratch->findOldVersion();
@@ -213,7 +215,7 @@ Task<std::shared_ptr<IFile>> ContextDoc::findLostNotes()
     try {
         co_await toPool();
         bool isLast = !hasAny(*_pdf, AnnotationSearchQuery().isMarkup());
-        if (isLast && !hasEndedProgram()) { // that may have been the old one
+        if (isLast && !hasEndedProgram()) { // opening the old version may have caused the crash
             const auto old = co_await _scratch->openCopy(oldVersion, _password);
             const bool isLocked = old->isPasswordProtected() && !old->setPassword(_password);
             isLast = isLocked || hasAny(*old, ownNotes);
@@ -226,11 +228,12 @@ Task<std::shared_ptr<IFile>> ContextDoc::findLostNotes()
     } catch (...) {
         Logger::write(std::current_exception(), true);
     }
-    co_return oldVersion; // what cannot be looked at may have notes
+    co_return oldVersion; // it could not be checked, so it may have annotations
 }
 
-// Whether the working copy may be all that is left of notes that the user has saved. A look into the file could take
-// long: the next opening has one.
+// Whether the working copy may be the only file with annotations that the user has saved. Checks only whether the
+// source file has changed, because reading it may take long. `findLostNotes` compares the content when the file is
+// opened again.
 Task<bool> ContextDoc::mayHaveLostNotes()
 {
     const auto source = _isTemporary || areNotesGivenUp ? nullptr : _sourceFile;
@@ -238,11 +241,12 @@ Task<bool> ContextDoc::mayHaveLostNotes()
         co_return false;
     try {
         const auto isWritten = isWrittenSince(source->data, dateModified.value(), fileSize.value());
-        if (co_await isDoneWithin(500ms, isWritten) && !co_await isWritten) // a slow share is not waited for
+        // If the disk does not respond in time, the file counts as changed.
+        if (co_await isDoneWithin(500ms, isWritten) && !co_await isWritten)
             co_return false;
         if (!isReady())
             co_return true;
-        // What was never saved, and is closed all the same, may go.
+        // Ignores annotations that were never saved, because the user has chosen to discard them.
         const auto notes = notesOf(currentAuthor(), isModified() ? dateModified.value() : QDateTime());
         co_await toPool();
         co_return hasAny(*_pdf, notes);
@@ -262,7 +266,8 @@ Task<> ContextDoc::prepareEdits()
     pdf->prepareEdits();
 }
 
-// Somebody may still get what is lost here out of the file, or the rest of the download: it is not written over.
+// Detaches the document from its file if a save would lose content of the file. Another program may still recover that
+// content, or the file may still be downloading.
 void ContextDoc::keepDamagedSource(bool isDamaged)
 {
     if (!isDamaged || std::exchange(_isDamageKnown, true))
@@ -291,8 +296,8 @@ void ContextDoc::followPdf()
     follow(_pdf->bookmarkRemoved, bookmarkRemoved);
 }
 
-// Pictures are kept by page numbers. Before anybody hears that pages came, went, turned or moved, those of the numbers
-// that now stand for another page, or for a turned one, are marked.
+// Discards the thumbnails of page numbers that now refer to another page, or to a rotated one. Must run before the new
+// layout is reported to listeners.
 void ContextDoc::forgetMovedThumbs()
 {
     std::vector<PlacedPage> pages;
@@ -352,7 +357,7 @@ Task<QByteArray> ContextDoc::renderThumbnail(
         co_await doc->ensurePdfDocIsReady();
         co_return co_await doc->_pdf->renderThumbnail(pageNumber, width, height, token);
     } catch (...) {
-        co_return QByteArray(); // a page without a picture
+        co_return QByteArray(); // the page is shown without a thumbnail
     }
 }
 
@@ -408,12 +413,12 @@ Task<> ContextDoc::dispose()
     _subscriptions.clear();
     _placedPages.clear();
     pageJumps = {};
-    clearHistory(); // it has parts of the document, which is taken apart in the background
+    clearHistory(); // references objects of the PDF, which is destroyed in the background
     if (_pdf)
         _pdf->dispose();
     _sourceFile = nullptr;
     _loadingState.set(DocLoadingState::Closed);
-    co_await _thumbCache->clearCache(); // before its folder goes
+    co_await _thumbCache->clearCache();
     co_await _scratch->dispose(isKept);
 }
 

@@ -30,22 +30,22 @@ Q_ENUM_NS(DocLoadingState)
 } // namespace DocLoadingStates
 using DocLoadingStates::DocLoadingState;
 
-// What is remembered of a tab.
+// Stored state of a tab.
 struct ContextDocStub {
     bool isSelected = false;
     bool isTemporary = true;
     bool isModified = true;
     QString sourceKey;
-    QString fileName = {}; // names a document without a file; its title does where this is empty
-    bool isSourceSilent = false; // not remembered: nobody asks its disk, which does not answer
+    QString fileName = {}; // name of a document without a file; if empty, the title of the PDF is used
+    bool isSourceSilent = false; // not stored; the disk of the file does not respond, so the file must not be accessed
 };
 
-// The places between which a reader has jumped.
+// Navigation history of a document, for going back and forward.
 struct PageJumps {
     struct Place {
         std::shared_ptr<IPdfPage> page;
-        std::optional<Point2D> corner; // what of it was in the upper left corner of the view
-        std::optional<double> zoom; // none: the page was fitted into the window
+        std::optional<Point2D> corner; // point of the page in the upper left corner of the view
+        std::optional<double> zoom; // no value if the page was fitted to the window
 
         bool operator==(const Place&) const = default;
     };
@@ -55,32 +55,36 @@ struct PageJumps {
 
 class ContextDoc;
 
-// What an open document asks of its owner.
+// Functions of `DocumentsController` that an open document calls.
 class IContextDocDelegate {
 public:
     virtual ~IContextDocDelegate() = default;
 
     virtual QString getCurrentAuthor() const = 0;
     virtual const IHands& hands() const = 0;
-    // Of the working copies: once another computer has taken them, they are left alone here. May be absent.
+    // Lock of the folder with the working copies. After another computer has taken over the folder, this process no
+    // longer writes there. May be null.
     virtual std::shared_ptr<const DataLock> dataLock() const = 0;
-    // Edits are not safe at the moment: the disk is full, or gone. Told once; the writing is tried again until it
-    // works, unless somebody else has the working copy.
+    // The working copy cannot be written, for example because the disk is full. Called once, while further attempts are
+    // made. `isTaken`: another computer has taken over the folder, so the attempts will not succeed.
     virtual void alertScratchNotSaved(const QString& sourceName, const QString& reason, bool isTaken) = 0;
-    // A bad disk has damaged the edits of an earlier run. The document is as its file has it.
+    // The working copy with the unsaved edits of an earlier run is truncated. The document shows the content of the
+    // user's file instead.
     virtual void alertEditsLost(const QString& sourceName, const QString& damagedCopy) = 0;
-    // Its file has been changed by somebody else while the program did not run: the edits go on without it.
+    // Another program has changed the user's file since the last run. The unsaved edits continue as a separate
+    // document.
     virtual void alertNewVersion(const QString& sourceName) = 0;
-    // Its file was emptied meanwhile, or has no end: the document, which has no edits, is all that is left.
+    // The user's file is empty or truncated. The document, which has no unsaved edits, is the only complete copy.
     virtual void alertSourceDamaged(const QString& sourceName) = 0;
-    // Somebody has made the file anew, without the user's notes. They are in the old version alone.
+    // Another program has written the file again, without the user's annotations. Opens the old version, which still
+    // has them.
     virtual Task<> openOldVersion(std::shared_ptr<IFile> oldVersion, std::shared_ptr<ContextDoc> newVersion) = 0;
 };
 
-// One open document: the file it came from, the working copy that takes the edits, and the history of these.
+// Open document: the user's file, the working copy that receives the edits, and the undo history.
 //
-// It belongs to the UI thread, and raises all its events there. Reading pages never waits for an edit or a save. The
-// user's own file is written only by the operations under "Saving".
+// Lives on the UI thread, and calls all its events there. Reading pages never waits for an edit or a save. The user's
+// file is written only by the functions under "Saving".
 class ContextDoc : public DataEditor, public IPdfDocForView {
     Q_OBJECT
 
@@ -101,25 +105,30 @@ class ContextDoc : public DataEditor, public IPdfDocForView {
 
 public:
     ~ContextDoc() override;
-    // The document still has to be made ready.
+    // Creates a document and opens its PDF. Call `ensurePdfDocIsReady` before using it.
     static Task<std::shared_ptr<ContextDoc>> create(IContextDocDelegate& owner, ContextDocStub stub,
         std::shared_ptr<UserPdfFile> sourceFile, quint32 maxHistoryStates, std::shared_ptr<IDirectory> scratchDir,
         std::shared_ptr<IPdfService> pdfService);
-    // The same for a tab of the last run. Most of them are not looked at soon: the PDF itself is only opened when the
-    // document is made ready.
+    // Restores a tab of the last run. The PDF is opened later, by `ensurePdfDocIsReady`, because most restored tabs are
+    // not viewed soon.
     static Task<std::shared_ptr<ContextDoc>> restore(IContextDocDelegate& owner, ContextDocStub stub,
         std::shared_ptr<UserPdfFile> sourceFile, quint32 maxHistoryStates, std::shared_ptr<IDirectory> scratchDir,
         std::shared_ptr<IPdfService> pdfService);
-    // Ends in `Ready`, `Blank` or `PasswordRequired`. Does nothing for a document that is ready.
+    // Opens and initializes the PDF. Afterwards, `loadingState` is `Ready`, `Blank` or `PasswordRequired`. Does nothing
+    // if the document is ready.
     Task<> ensurePdfDocIsReady();
-    Task<bool> unlock(QString password); // false: not this one
-    // The last run ended while it was opened or drawn: only the user opens it again.
+    Task<bool> unlock(QString password); // returns false if the password is wrong
+    // Whether an earlier run has ended while it opened or rendered this document, probably by a crash. Such a document
+    // is opened only when the user selects it.
     bool hasEndedProgram() const { return _scratch->hasEndedProgram(); }
-    Task<> noteDrawn() { return _scratch->noteHarmless(); } // a view shows it, and the program is still there
-    // Somebody is about to write. The first edit of a long notebook takes seconds, and until then it is not safe.
+    Task<> noteDrawn()
+    {
+        return _scratch->noteHarmless();
+    } // Call it when the user is about to write. It prepares the document for the first edit, which can take seconds if
+    // the document is long.
     Task<> prepareEdits();
-    // Closes the document for good, after the edits that run, and deletes the working copy, unless that may be the last
-    // one that has the user's notes. Edits that still wait for their turn are refused.
+    // Waits for running edits, and closes the document. Pending edits are rejected. Deletes the working copy, unless it
+    // may be the only one with the user's annotations.
     Task<> dispose();
 
     const QUuid docId = QUuid::createUuid();
@@ -127,51 +136,55 @@ public:
     ReadOnlyValue<QString> sourceName{_sourceName};
     ReadOnlyValue<QString> sourcePath{_sourcePath}; // empty for a temporary document
     ReadOnlyValue<QDateTime> dateCreated{_dateCreated};
-    ReadOnlyValue<QDateTime> dateModified{_dateModified}; // of the file when it was opened or last saved
+    ReadOnlyValue<QDateTime> dateModified{_dateModified};
     ReadOnlyValue<quint64> fileSize{_fileSize};
     ReadOnlyValue<QString> title{_title};
     ReadOnlyValue<quint32> pageCount{_pageCount};
     ReadOnlyValue<bool> hasUnsavedChanges{_hasUnsavedChanges};
     ReadOnlyValue<DocLoadingState> loadingState{_loadingState};
     ReadOnlyValue<LoadingState> savingState{_savingState};
-    ReadOnlyValue<int> closings{_closings}; // under way: each may wait for a save, or for the user
+    ReadOnlyValue<int> closings{_closings};
 
     Event<const ReadOnlySet<quint32>&> pageAppearanceChanged; // page numbers
     Event<const StructureChangedArgs&> docStructureChanged;
-    Event<> docDataChanged; // the change count
+    Event<> docDataChanged; // called when `changeCount` changes, and by `leaveSource`
 
     bool isReady() const { return _pdf && _pdf->isInitialized(); }
     bool isPasswordProtected() const { return _pdf && _pdf->isPasswordProtected(); }
-    // It has no file of its own yet: the first save asks for one.
+    // Whether the document has no file, so that saving asks for a name.
     bool isTemporary() const { return _isTemporary; }
-    QString sourceKey() const { return _sourceKey; } // leads to the source file; also the name of the scratch folder
-    const std::shared_ptr<UserPdfFile>& sourceFile() const { return _sourceFile; } // may be absent
+    QString sourceKey() const { return _sourceKey; }
+    const std::shared_ptr<UserPdfFile>& sourceFile() const { return _sourceFile; } // may be null
     void setSourceFile(std::shared_ptr<UserPdfFile> sourceFile) { _sourceFile = std::move(sourceFile); }
-    void setFormerFile(std::shared_ptr<UserPdfFile> file) { _formerFile = std::move(file); } // which it has left
-    QString folder() const; // of that file, or of the one that the document has left; empty when it never had any
+    void setFormerFile(std::shared_ptr<UserPdfFile> file)
+    {
+        _formerFile = std::move(file);
+    } // Returns the folder of the source file, or of the file that the document was detached from. Empty if there is
+    // none.
+    QString folder() const;
     std::shared_ptr<const DocumentScratch> scratch() const { return _scratch; }
     const std::shared_ptr<IDirectory>& cacheDirectory() const { return _scratch->directory(); }
     const std::shared_ptr<ThumbCache>& thumbCache() const { return _thumbCache; }
 
-    // The viewer that shows the document.
+    // Viewer that shows the document, or null.
     IDocumentView* view() const { return _view; }
     void attachView(IDocumentView& view);
     void detachView(const IDocumentView& view);
-    PageJumps pageJumps; // the way back waits here while another document is shown
+    PageJumps pageJumps; // kept here while another document is shown
     OpenEditors openEditors{*this};
 
-    // For the documents controller.
+    // For `DocumentsController`.
     ContextDocStub stub() const;
     bool isSelected = false;
-    AsyncLock activationLocker; // held while a password is tried
+    AsyncLock activationLocker; // held while a password is checked
     void setLoadingState(DocLoadingState state) { _loadingState.set(state); }
     void setSavingState(LoadingState state) { _savingState.set(state); }
     Hold beginClosing();
-    // What the user wants of all further saves: a small file in which nobody can read what was taken away, or one that
-    // keeps its digital signature. Nothing: that was no question yet.
+    // How the document is saved from now on. True: the file is rewritten, so that removed content cannot be recovered
+    // from it. False: the file is only extended, so that its digital signature stays valid. No value: not decided yet.
     std::optional<bool> isWrittenAnew;
-    bool isSignatureGivenUp = false; // the user was told that saving ends it
-    bool areNotesGivenUp = false; // the user was told that the file may lack them
+    bool isSignatureGivenUp = false; // the user has agreed that saving invalidates the digital signature
+    bool areNotesGivenUp = false; // the user has agreed to lose annotations that the file may lack
 
     // Reading
 
@@ -187,36 +200,37 @@ public:
     MarkupHistoryData getMarkupHistory(const MarkupHistoryFilters& filters, std::stop_token token) override;
     Task<> print(std::function<void()> printCompletedCallback, QString nameWithoutTitle) override;
 
-    // Saving. Edits go on meanwhile; those that a written file lacks stay counted as unsaved.
+    // Saving. The document can be edited during a save. Edits that the written file lacks still count as unsaved.
 
-    // The working copy is written by itself, some times a second while there are edits. This writes what is left, now.
+    // Writes pending edits to the working copy now. They are also written automatically, soon after they are made.
     Task<> saveScratch();
-    // Writes the document as it is now into another file, also without the pages that carry no annotation: the open
-    // document loses these once the file is written. The answer tells `updateSourceFile` what the file holds.
-    // `isWatched`: fails when somebody else has written the source meanwhile.
+    // Writes the current state of the document to a file, and returns the save point for `updateSourceFile`. With
+    // `isAnnotatedPagesOnly`, first writes the file without the pages that have no annotations, and then deletes these
+    // pages from the open document, too. With `isWatched`, fails if another program has changed the source file.
     Task<std::shared_ptr<SavePoint>> saveScratchAndCopyTo(std::shared_ptr<IFile> file, bool isOptimized = false,
         bool isAnnotatedPagesOnly = false, bool isWatched = false);
-    Task<> copyTo(std::shared_ptr<IFile> file); // for others: the document goes on as it is
+    Task<> copyTo(std::shared_ptr<IFile> file); // writes a copy; the document keeps its source file
+    // Opens a copy of the document, with the password of the document.
     Task<std::shared_ptr<IPdfDocument>> openCopy(std::shared_ptr<IFile> copy); // a file so written, ready for use
     // A second document, as this one is now. It changes no file.
     Task<std::shared_ptr<IPdfDocument>> openAsItIs();
-    Task<> saveToSourceAndRefresh(bool isReplacing = false); // also what somebody else has written
-    // Whether the source is better left alone, because the file would lack what only other programs can read. Then the
-    // document has no source any more.
+    Task<> saveToSourceAndRefresh(bool isReplacing = false); // `isReplacing`: overwrites changes of other programs
+    // Detaches the document from its file if saving would remove content that only other programs can read. Returns
+    // whether the document has no file now.
     Task<bool> leaveSourceIfNeeded();
-    // What saving does to a digital signature, as `IPdfDocument` tells it.
+    // Effects of saving on a digital signature; see `IPdfDocument`.
     Task<bool> endsSignature(bool isOptimized);
     Task<bool> leavesRemains();
-    // Makes a file that was written from the document its source.
+    // Makes a file that was written by `saveScratchAndCopyTo` the source file of the document.
     Task<> updateSourceFile(
         QString newSourceKey, std::shared_ptr<UserPdfFile> source, std::shared_ptr<SavePoint> saved);
-    // Somebody else has written the source file since it was opened or last saved.
+    // Whether another program has changed the source file since it was opened or last saved.
     Task<bool> isSourceChangedElsewhere();
-    // Somebody has emptied that file, or not written it to its end yet: only the document is whole.
+    // Whether the source file is empty or truncated, while the working copy is complete.
     Task<bool> isLastCopy();
-    // From then on it is a document without a file of its own.
+    // Detaches the document from its file. It continues as an unsaved document.
     Task<> leaveSource();
-    // The same, but only where another program has taken that file away, and with it what the user has saved.
+    // Detaches the document only if its file was saved in a folder for temporary files, and no longer exists there.
     Task<> leaveLostSource();
 
 private:
@@ -259,29 +273,30 @@ private:
     Task<> noteSource(std::shared_ptr<const SavePoint> saved);
 
     IContextDocDelegate& _owner;
-    const std::shared_ptr<const DataLock> _dataLock; // also while it is stored after its owner has gone
+    const std::shared_ptr<const DataLock> _dataLock;
     bool _isTemporary;
     bool _isDisposed = false;
-    bool _isPrepared = false; // for edits
-    bool _isDamageKnown = false; // what is lost here stays in an older file: the present one may be written over
+    bool _isPrepared = false; // `prepareEdits` was called
+    // An older file keeps the content that this document has lost, so the source file may be overwritten.
+    bool _isDamageKnown = false;
     QString _sourceKey;
-    QString _fileName; // also of a temporary document: where it has none, its title
+    QString _fileName; // also set for documents without a file; if there is no name, the title of the PDF
     std::shared_ptr<UserPdfFile> _sourceFile;
-    std::shared_ptr<UserPdfFile> _formerFile; // that it has left to somebody else's changes; may be absent
+    std::shared_ptr<UserPdfFile> _formerFile; // file that the document was detached from; may be null
     std::shared_ptr<DocumentScratch> _scratch;
     std::shared_ptr<ThumbCache> _thumbCache;
     using PlacedPage = std::pair<std::shared_ptr<IPdfPage>, PageRotation>;
-    std::vector<PlacedPage> _placedPages; // as the pictures show them
-    std::shared_ptr<IPdfDocument> _pdf; // the same from its opening to the end
+    std::vector<PlacedPage> _placedPages; // pages and their rotation, as shown by the thumbnails
+    std::shared_ptr<IPdfDocument> _pdf; // not replaced after it was opened
     QString _password; // in memory only
     IDocumentView* _view = nullptr;
 
     AsyncLock _openingLock;
-    AsyncLock _scratchLock; // the working copy is being written, or moved
-    bool _isScratchStale = false; // it lacks an edit
-    bool _isKeeperRunning = false; // who writes it while there are edits
-    bool _isScratchFailing = false; // and the user knows
+    AsyncLock _scratchLock; // held while the working copy is written or moved
+    bool _isScratchStale = false; // the working copy lacks an edit
+    bool _isKeeperRunning = false; // `keepScratchSaved` is running
+    bool _isScratchFailing = false; // writing has failed, and the user was notified
     std::stop_source _closing;
     std::vector<Subscription> _subscriptions;
-    std::shared_ptr<IFile> _oldVersion; // has notes that the file lacks, and opens as soon as a view shows this one
+    std::shared_ptr<IFile> _oldVersion; // has annotations that the file lacks; opened when a view shows this document
 };

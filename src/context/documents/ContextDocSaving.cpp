@@ -11,7 +11,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// As long as it is locked, a document can only be copied as it is.
+// Throws if the document has unsaved changes, but is still locked by its password.
 void checkIsUnlocked(const ContextDoc& document)
 {
     Guard::isValid(document.isReady() || !document.hasUnsavedChanges.value(),
@@ -20,7 +20,8 @@ void checkIsUnlocked(const ContextDoc& document)
 
 } // namespace
 
-// Before anything is changed in the folder of the working copy. Another computer may have gone on with it.
+// Call it before changing anything in the folder of the working copy. Also checks whether another computer has taken
+// over the folder.
 Task<Hold> ContextDoc::lockScratch()
 {
     const auto self = sharedFrom(this);
@@ -31,7 +32,8 @@ Task<Hold> ContextDoc::lockScratch()
     co_return hold;
 }
 
-// Nobody who opens a document waits for the disk, but whoever writes the working copy does.
+// Flushes a new working copy to the disk. Opening a document does not wait for this, but writing to the working copy
+// does.
 Task<> ContextDoc::settleScratch()
 {
     const auto self = sharedFrom(this);
@@ -40,11 +42,11 @@ Task<> ContextDoc::settleScratch()
     co_await toPool();
     try {
         co_await _scratch->settle();
-        hold.release(); // the disk of the user's file may not answer
+        hold.release(); // before accessing the disk of the user's file, which may not respond
         if (!source.isEmpty())
             removeLeftCopies(source);
     } catch (...) {
-        Logger::write(std::current_exception(), true); // the first edit notes it again, or tells the user
+        Logger::write(std::current_exception(), true); // the first edit tries again, or notifies the user
     }
 }
 
@@ -56,15 +58,15 @@ void ContextDoc::onModified()
         keepScratchSaved(sharedFrom(this), _closing.get_token()).forget();
 }
 
-// The first edit is written at once, in case of a crash, and those that follow together. Nothing holds the document
-// during the pauses.
+// Writes edits to the working copy until none are left. The first one is written immediately, in case of a crash, and
+// later ones together after a delay. Keeps no reference to the document during the delays.
 Task<> ContextDoc::keepScratchSaved(std::weak_ptr<ContextDoc> weak, std::stop_token token)
 {
     while (const auto pause = co_await saveStaleScratch(weak))
         co_await delay(*pause, token);
 }
 
-// Answers how long the next edits may wait. Nothing when none were left to write.
+// Writes pending edits. Returns the delay until the next call, or no value if there were none.
 Task<std::optional<std::chrono::milliseconds>> ContextDoc::saveStaleScratch(std::weak_ptr<ContextDoc> weak)
 {
     const auto doc = weak.lock();
@@ -73,20 +75,21 @@ Task<std::optional<std::chrono::milliseconds>> ContextDoc::saveStaleScratch(std:
     doc->_isKeeperRunning = doc->_isScratchStale;
     if (!doc->_isScratchStale)
         co_return std::nullopt;
-    if (doc->isRewriting()) // what was typed before is not to leave the disk
+    if (doc->isRewriting())
         co_return 50ms;
     auto pause = 1000ms;
     try {
         if (co_await doc->writeScratch())
             pause = 200ms;
-        doc->_isScratchFailing = doc->_isScratchFailing && !doc->_scratch->takeover().isEmpty(); // told once
+        doc->_isScratchFailing = doc->_isScratchFailing && !doc->_scratch->takeover().isEmpty();
     } catch (...) {
         doc->tellScratchFailure(std::current_exception());
     }
     co_return pause;
 }
 
-// The next try tells somebody who writes just now. Who closes the document is asked anyway.
+// Notifies the user once. If the user is just writing, the next attempt does so. While the document is being closed,
+// the user is asked anyway.
 void ContextDoc::tellScratchFailure(std::exception_ptr failure)
 {
     if (_owner.hands().areBusy() || closings.value() > 0 || std::exchange(_isScratchFailing, true))
@@ -100,16 +103,16 @@ Task<> ContextDoc::saveScratch()
     co_await writeScratch();
 }
 
-// False when the whole document had to be written.
+// Returns false if the whole document had to be written, which takes longer.
 Task<bool> ContextDoc::writeScratch()
 {
     const auto self = sharedFrom(this);
     const auto hold = co_await lockScratch();
     co_await toUi();
-    if (!_pdf || _isDisposed) // there is nothing that the working copy lacks
+    if (!_pdf || _isDisposed) // there are no edits
         co_return true;
     if (!_scratch->takeover().isEmpty()) {
-        _isScratchStale = _isScratchStale && (isModified() || isEditing()); // or the user's file has it
+        _isScratchStale = _isScratchStale && (isModified() || isEditing());
         if (_isScratchStale)
             throw StorageError(_scratch->takeover());
         co_return true;
@@ -147,7 +150,7 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
         if (!droppedPages.empty())
             throw;
         Logger::write(std::current_exception(), true);
-        isInScratch = false; // there may be no room for the working copy, but on the disk of the user's file
+        isInScratch = false; // continues, because the disk of the user's file may still have space
     }
     co_await toUi();
     if (droppedPages.empty()) {
@@ -156,7 +159,7 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
         const auto content = co_await openWhole(isOptimized || isWrittenAnew.value_or(false));
         edits.release();
         co_await toUi();
-        if (isWatched && co_await isSourceChangedElsewhere()) // by now: a large file or a question takes its time
+        if (isWatched && co_await isSourceChangedElsewhere())
             throw StorageError(
                 QStringLiteral("“%1” was changed by another application at the same moment.").arg(file->path()));
         std::exception_ptr failure;
@@ -167,13 +170,15 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
             failure = std::current_exception();
         }
         const auto hold = co_await lockScratch();
-        co_await withLoggedFailure(_scratch->dropWholeCopy()); // later edits may need its room
+        co_await withLoggedFailure(_scratch->dropWholeCopy()); // later edits may need its space
         std::rethrow_exception(failure);
     }
-    // Here edits wait until the file is written: one on a page that is about to go would be lost.
+    // Here, edits are locked until the file is written. Otherwise, an edit on a page that is about to be deleted would
+    // be lost.
     co_await _scratch->copyWithoutPages(file, droppedPages, _password, isOptimized);
     co_await applyHeld(std::make_shared<CommandDeletePages>(PagesDeleteArgs(std::move(droppedPages))));
-    // The file that it came from keeps these pages, even if the document cannot take the new one for its own.
+    // Detaches the document from its old file, which keeps the deleted pages. This must also happen if
+    // `updateSourceFile` fails later.
     _isTemporary = true;
     _sourceFile = nullptr;
     _sourcePath.set(QString());
@@ -189,7 +194,7 @@ Task<bool> ContextDoc::leaveSourceIfNeeded()
     co_return _isTemporary;
 }
 
-// Whether a file that is written now lacks what only other programs can read.
+// Whether saving the document now would remove content that only other programs can read.
 Task<bool> ContextDoc::losesContent()
 {
     const bool isRewritten = isWrittenAnew.value_or(false);
@@ -278,12 +283,13 @@ Task<> ContextDoc::updateSourceFile(
     co_await noteSource(saved);
 }
 
-// When that fails, the user's file is written all the same. At worst the working copy comes back as another document.
+// Notes what was saved. Failures are only logged, because the user's file is already written. In the worst case, the
+// next start restores the working copy as a separate document.
 Task<> ContextDoc::noteSource(std::shared_ptr<const SavePoint> saved)
 {
     const auto hold = co_await lockScratch();
     try {
-        if (!saved->isInScratch) // the next start must not take the working copy for what the file has
+        if (!saved->isInScratch)
             co_return co_await _scratch->dropWholeCopy();
         const auto source = _sourceFile->data;
         co_await _scratch->noteSaved(
@@ -293,7 +299,7 @@ Task<> ContextDoc::noteSource(std::shared_ptr<const SavePoint> saved)
     }
 }
 
-// The engine's document stays open, and with it all that the history needs for undo.
+// Renames the folder of the working copy. The PDF stays open, because undo needs its objects.
 Task<> ContextDoc::moveScratch(QString newKey)
 {
     const auto hold = co_await lockScratch();
@@ -312,7 +318,7 @@ Task<> ContextDoc::leaveSource()
     _sourceKey = newKey;
     _formerFile = std::exchange(_sourceFile, nullptr);
     _sourcePath.set(QString());
-    forceHasChanges(); // no file has what it holds
+    forceHasChanges(); // no file contains the current state
     docDataChanged();
 }
 
@@ -323,7 +329,7 @@ Task<> ContextDoc::leaveLostSource()
     if (!source)
         co_return;
     const auto date = source->data->getDateModified();
-    if (co_await isDoneWithin(1s, date) && !(co_await date).isValid()) // a share that is silent keeps no tab open
+    if (co_await isDoneWithin(1s, date) && !(co_await date).isValid())
         co_await leaveSource();
 }
 
@@ -343,7 +349,7 @@ Task<bool> ContextDoc::isSourceChangedElsewhere()
         co_return false;
     const auto file = _sourceFile->data;
     const auto date = co_await file->getDateModified();
-    // Devices without a clock give all their files the same date.
+    // Also compares the size, because devices without a clock give all their files the same date.
     if (!date.isValid() || (date == dateModified.value() && co_await file->getSize() == fileSize.value()))
         co_return false;
     if (!co_await _scratch->isSource(file))

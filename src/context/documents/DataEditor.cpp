@@ -14,7 +14,8 @@
 
 namespace {
 
-// Comes back to the UI thread behind the events of the work: whoever waits for a step finds everybody informed of it.
+// Runs the work on the pool, and returns its exception, if any. Returns to the UI thread after the events of the work,
+// so that all listeners are up to date by then.
 Task<std::exception_ptr> failureOf(std::function<void()> workOnPool)
 {
     std::exception_ptr failure;
@@ -35,7 +36,8 @@ std::shared_ptr<DataMarkupBase> signedBy(const QString& author, std::shared_ptr<
     return annotation;
 }
 
-// Also of a copy of a copy. Null for a measuring region, to which nothing belongs.
+// Returns the annotation in the document from which a record was copied, also through copies of copies. Returns null
+// for measurement viewports.
 std::shared_ptr<IPdfAnnotation> originalOf(const std::shared_ptr<IPdfElement>& copy)
 {
     auto original = std::dynamic_pointer_cast<IPdfAnnotation>(copy);
@@ -55,7 +57,7 @@ DataEditor::DataEditor(bool requiresSave)
     forceHasChanges();
 }
 
-// Whatever a command reads of the document, it reads here: after the edits before it, and before those after it.
+// Creates the command after locking the edits, because its constructor may read the document.
 template <class Command, class... A> Task<std::shared_ptr<Command>> DataEditor::apply(A... arguments)
 {
     const auto self = sharedFrom(this);
@@ -82,7 +84,7 @@ Task<> DataEditor::applyToPages(Pages pages, MakeCommand makeCommand)
     co_await toPool();
     Guard::isNotDisposed(_isClosed, "DataEditor");
     std::vector<quint32> numbers;
-    for (const auto& page : pages) // one that is gone keeps its last number
+    for (const auto& page : pages) // deleted pages keep their last number, so it must be checked
         if (const quint32 number = page->pageNumber(); getPdf()->getPage(number) == page)
             numbers.push_back(number);
     if (!numbers.empty())
@@ -116,7 +118,8 @@ void DataEditor::record(std::shared_ptr<IDocumentCommand> command)
     count(id, true);
 }
 
-// A step that the file holds leads back to it when it is done again, and away from it when it is undone.
+// Updates the distance between the document and each written file, after a step was done or undone. Doing a step that a
+// file contains decreases the distance, and undoing it increases it. For other steps, it is the opposite.
 void DataEditor::count(quint64 stepId, bool isForward)
 {
     std::erase_if(_savePoints, [](const auto& point) { return point.expired(); });
@@ -128,7 +131,7 @@ void DataEditor::count(quint64 stepId, bool isForward)
     publishChangeCount();
 }
 
-// A listener that fails must not make the edit look as if it had failed.
+// Catches exceptions of listeners. Otherwise, a successful edit would seem to have failed.
 void DataEditor::publishChangeCount()
 {
     runGuarded([this] { _changeCount.set(_saved->changeCount); });
@@ -199,7 +202,7 @@ Task<> DataEditor::redoHeld()
 Task<> DataEditor::setMaxHistoryCount(quint32 max)
 {
     const auto self = sharedFrom(this);
-    const auto hold = co_await lockEdits(); // no step may go while it is being undone
+    const auto hold = co_await lockEdits(); // no step may be removed while it is being undone
     co_await toUi();
     _history.setMaxCount(max);
 }

@@ -9,18 +9,19 @@
 #include <framework/NavigationCollection.h>
 #include <framework/Observable.h>
 
-// A file that was written from a document: which steps of the history it holds, and how many separate it from the
-// document now.
+// State of a file that was written from a document: the undo steps that it contains, and the number of steps between
+// the file and the current document.
 struct SavePoint {
     std::set<quint64> steps;
     quint32 changeCount = 0;
-    bool isInScratch = true; // the working copy has them, too
+    bool isInScratch = true; // the working copy also contains these steps
 };
 
-// Every change that a user makes to a document: one after the other in the order of the calls, with undo and redo.
+// Edits a document, with undo and redo. Edits run one at a time, in the order of the calls.
 //
-// Call it on the UI thread and await it there; the work runs on the pool. History and change count are state of the UI
-// thread and are up to date when the task is done. A change that fails has changed nothing, and fails its task.
+// Call it on the UI thread, and await it there; the work runs on the thread pool. The history and the change count
+// belong to the UI thread, and are up to date when the task is finished. If an edit fails, the task throws, and the
+// document is unchanged.
 class DataEditor : public NotifyBase, protected ICommandDelegate {
     Q_OBJECT
 
@@ -31,20 +32,20 @@ public:
     using Markups = std::vector<std::shared_ptr<IPdfMarkup>>;
     using MakeAnnotation = std::function<std::shared_ptr<DataMarkupBase>()>;
 
-    // The number of steps by which the document differs from its file.
+    // Number of steps between the document and its file.
     const ObservableReadOnly<DataEditor, quint32> changeCount{_changeCount};
 
     Task<> undo();
     Task<> redo();
-    Task<> undoHeld(); // these two for whoever holds `lockEdits` already
+    Task<> undoHeld(); // these two are for callers that already hold `lockEdits`
     Task<> redoHeld();
 
-    // Answers the live annotation. The second form makes the record on the pool, when its turn has come: what is drawn
-    // first is then added first, however long its outline takes.
+    // Returns the live annotation. The second overload calls `makeAnnotation` on the pool, after all earlier edits. So
+    // annotations are added in the order in which they were drawn, even if it takes long to create one.
     Task<std::shared_ptr<IPdfMarkup>> addAnnotation(std::shared_ptr<DataMarkupBase> annotation);
     Task<std::shared_ptr<IPdfMarkup>> addAnnotation(MakeAnnotation makeAnnotation);
     Task<Markups> addAnnotations(std::vector<std::shared_ptr<DataMarkupBase>> annotations);
-    // From records that were made of live annotations.
+    // Updates live annotations with the records that were created from them.
     Task<> updateAnnotations(std::vector<std::shared_ptr<DataAnnotationBase>> annotations);
     Task<> updateAnnotationContents(std::shared_ptr<IPdfAnnotation> annotation, QString contents);
     Task<> editAnnots(std::vector<std::shared_ptr<const IAnnotEditArgs>> args);
@@ -53,24 +54,25 @@ public:
     Task<> clearAnnotations(quint32 pageNumber) { return clearAnnotations(Range(pageNumber, pageNumber)); }
     Task<> clearAnnotations(Range<quint32> pageRange);
 
-    // Burns annotations into their pages: of the whole document, of one page, or these. Cannot be undone.
+    // Flattens annotations into the page content: all of the document, those of one page, or only the given ones.
+    // Cannot be undone.
     Task<> flattenAnnotations(bool includeForms);
     Task<> flattenAnnotations(quint32 pageNumber, bool includeForms);
     Task<> flattenAnnotations(std::vector<std::shared_ptr<IPdfAnnotation>> annotations);
 
-    Task<Elements> addElements(Elements elements); // the live ones
-    // The same for copies. Where one was made of what has been cut from this document, that comes back itself, with the
-    // answers to it, to the place of the copy.
+    Task<Elements> addElements(Elements elements); // returns the live elements
+    // Adds copied elements. If the original of a copy was cut from this document, moves the original to the position of
+    // the copy instead, together with its replies.
     Task<Elements> pasteElements(std::vector<std::shared_ptr<DataPageElementBase>> copies);
-    // Regions to measure in, each in place of those that its page had.
+    // Adds measurement viewports. They replace the viewports that their pages had.
     Task<> calibratePages(std::vector<std::shared_ptr<IPdfViewport>> viewports);
     Task<> deleteElements(Elements elements);
     Task<> moveElements(Elements elements, quint32 targetPage, Point2D offset);
     Task<> transformElements(Elements elements, Matrix2D matrix);
     Task<> updateElements(Elements elements, std::vector<std::shared_ptr<DataPageElementBase>> newData);
 
-    // Takes text out of the marks of these kinds that lie on it. Marks without any text left go, and where there is
-    // nothing to take out, nothing happens.
+    // Removes these text regions from text markup annotations of the given types. Deletes annotations without any
+    // region left. Does nothing if no annotation covers the text.
     Task<> eraseTextMarks(
         std::shared_ptr<IPdfPage> page, std::vector<TextQuad2D> text, std::vector<PdfAnnotationType> kinds);
 
@@ -81,17 +83,17 @@ public:
     Task<> duplicatePages(PagesDuplicateArgs duplications);
     Task<> reorderPages(PagesReorderArgs args);
 
-    // Lists of pages name the pages themselves, as an earlier edit may still move or delete some: they are counted when
-    // this edit's turn has come. Those that are gone by then are left out, and without any nothing happens.
+    // These overloads take page objects instead of page numbers, because a pending edit may still move or delete pages.
+    // The numbers are determined when the edit starts. Pages that are deleted by then are ignored.
     using Pages = std::vector<std::shared_ptr<IPdfPage>>;
     Task<> rotatePages(Pages pages, RotationDirection direction); // by 90°
     Task<> deletePages(Pages pages); // cannot be undone
-    Task<> duplicatePages(Pages pages); // the copies stand behind the last of them
-    Task<> reorderPages(Pages pages); // into this order, on the places that they have among the others
+    Task<> duplicatePages(Pages pages); // inserts the copies after the last of these pages
+    Task<> reorderPages(Pages pages); // arranges them in this order; all other pages keep their positions
     Task<> clearAnnotations(std::shared_ptr<IPdfPage> page);
     Task<> flattenAnnotations(std::shared_ptr<IPdfPage> page, bool includeForms);
 
-    Task<std::shared_ptr<IPdfBookmark>> addBookmark(std::shared_ptr<DataBookmark> data); // the live one
+    Task<std::shared_ptr<IPdfBookmark>> addBookmark(std::shared_ptr<DataBookmark> data); // returns the live bookmark
     Task<> updateBookmark(std::shared_ptr<IPdfBookmark> bookmark, std::shared_ptr<DataBookmark> data);
     Task<> deleteBookmark(std::shared_ptr<IPdfBookmark> bookmark); // cannot be undone
 
@@ -100,61 +102,65 @@ public:
     Task<> updateRadioButton(std::shared_ptr<IPdfWidgetRadioButton> radioButton, bool isSelected);
     Task<> updateComboBox(std::shared_ptr<IPdfWidgetComboBox> comboBox, std::vector<QString> selected);
 
-    // Cannot be undone, but leaves the history as it is. Answers how many annotations are for pages that are not here.
+    // Cannot be undone, but keeps the history. Returns how many annotations were skipped because their pages do not
+    // exist.
     Task<int> importXfdf(QByteArray content);
 
-    // Undoes that step and forgets it, as what somebody types is written again and again, but is one step. False, and
-    // nothing is done, when it is not the newest one any more.
+    // Undoes a step, and removes it from the history. Used while the user types: each new version of a text replaces
+    // the step of the previous version, so that all of them are one step for undo. Returns false, without any change,
+    // if the step is no longer the newest one.
     Task<bool> retract(quint64 stepId);
     quint64 newestStep() const { return _history.hasCurrent() ? _history.current().id : 0; }
 
-    // Waits for the edits that were asked for, and keeps later ones waiting while it is held. Whoever asks whether
-    // there are unsaved changes, holds it while asking. Await no edit meanwhile, and no save into a file: these wait
-    // for it themselves.
+    // Waits for pending edits, and blocks later ones until the returned object is released. Hold it while checking for
+    // unsaved changes. Do not await an edit or a save to a file while holding it, because that would deadlock.
     Task<Hold> lockEdits(std::stop_token token = {}) { return _editLock.lock(std::move(token)); }
 
-    // From now on edits are refused, also those that still wait for their turn.
+    // Rejects all further edits, including pending ones.
     void closeEditor() { _isClosed = true; }
     bool isClosed() const { return _isClosed; }
 
-    Task<> setMaxHistoryCount(quint32 max); // the number of steps that can be undone in a row
+    Task<> setMaxHistoryCount(quint32 max); // maximum number of steps that can be undone
 
 protected:
-    // A document that has no file of its own yet counts as changed from the start.
+    // `requiresSave`: the document counts as changed from the start, because it has no file yet.
     explicit DataEditor(bool requiresSave);
 
     virtual QString currentAuthor() const = 0;
-    // Before pages turn, move or go: what is being typed on them was meant for them as they were.
+    // Commits text that is still being typed. Called before pages are rotated, moved or deleted, because the text
+    // belongs to the pages as they are.
     virtual Task<> finishTyping() = 0;
 
-    // What follows belongs to the UI thread.
+    // Call the following functions on the UI thread. Only `applyHeld` can be called from any thread.
 
-    // Adds a step that changes nothing: what lies before it cannot be undone. With `needsSave` it counts as a change.
+    // Adds an empty step, because the first step of the history cannot be undone. With `needsSave`, it counts as a
+    // change.
     void pushStub(bool needsSave);
     void forceHasChanges();
-    Task<> applyHeld(std::shared_ptr<IDocumentCommand> command); // for whoever holds `lockEdits` already
+    Task<> applyHeld(std::shared_ptr<IDocumentCommand> command); // for callers that already hold `lockEdits`
     void clearHistory() { _history = {}; }
-    // The document may hold a change that is not counted yet.
+    // Whether an edit is running. The document may already contain its change, although `changeCount` does not include
+    // it yet.
     bool isEditing() const { return _isEditing; }
-    bool isModified() const { return changeCount.value() > 0; } // but for what is being typed
-    // A step was retracted, and the one that takes its place is still to come.
+    bool isModified() const { return changeCount.value() > 0; } // does not include text that is still being typed
+    // Whether a step was retracted, and its replacement is still to come.
     bool isRewriting() const { return _isRewriting; }
-    void endRewriting() { _isRewriting = false; } // none comes
+    void endRewriting() { _isRewriting = false; } // there will be no replacement
 
-    // Keeps in mind what the document holds now, as it is about to be written. Edits made while the file is being
-    // written stay counted when that file becomes the document's own.
+    // Records the current state of the document, which is about to be written to a file. Edits made during the write
+    // still count as changes after `resetChangeCounter`.
     std::shared_ptr<SavePoint> noteSavePoint();
     void resetChangeCounter(std::shared_ptr<SavePoint> saved);
 
 private:
     struct Step {
-        quint64 id; // 0: nothing yet
+        quint64 id; // 0 if there is no step
         std::shared_ptr<IDocumentCommand> command;
     };
 
     template <class Command, class... A> Task<std::shared_ptr<Command>> apply(A... arguments);
     template <class Command, class... A> Task<> applyToPages(A... arguments);
-    // The numbers are in the order of the pages, at least one.
+    // `pageNumbers` has the order of the passed pages, and is never empty.
     using MakeCommand = std::function<std::shared_ptr<IDocumentCommand>(std::vector<quint32> pageNumbers)>;
     Task<> applyToPages(Pages pages, MakeCommand makeCommand);
 
@@ -169,6 +175,6 @@ private:
     bool _isRewriting = false;
     NavigationCollection<Step> _history;
     quint64 _lastStepId = 0;
-    std::shared_ptr<SavePoint> _saved; // the document's own file
-    std::vector<std::weak_ptr<SavePoint>> _savePoints; // that one, and files that are still being written
+    std::shared_ptr<SavePoint> _saved; // state of the document's own file
+    std::vector<std::weak_ptr<SavePoint>> _savePoints; // `_saved`, and files that are still being written
 };

@@ -16,7 +16,7 @@ namespace {
 
 const auto noteFileName = QStringLiteral("Source.txt");
 const auto wholeCopyName = QStringLiteral("Saved.pdf");
-const auto formerCopyName = QStringLiteral("Saved before.pdf"); // lacks later edits
+const auto formerCopyName = QStringLiteral("Saved before.pdf"); // snapshot that lacks later edits
 const auto editedMark = QStringLiteral(" edited");
 const auto damageMark = QStringLiteral(" damaged");
 const auto passingMark = QStringLiteral(" passing");
@@ -31,7 +31,7 @@ Task<bool> haveSameContent(std::shared_ptr<IFile> first, std::shared_ptr<IFile> 
     qint64 rest = one->size();
     if (rest != other->size())
         co_return false;
-    while (rest > 0) { // whoever took a failure for the end would throw edits away
+    while (rest > 0) { // counts the bytes, because a read error must not be taken for the end of the file
         const auto block = one->read(1 << 18);
         if (block.isEmpty() || block != other->read(block.size()))
             co_return false;
@@ -40,14 +40,14 @@ Task<bool> haveSameContent(std::shared_ptr<IFile> first, std::shared_ptr<IFile> 
     co_return true;
 }
 
-// Empty when it cannot be read.
+// Returns an empty string if reading fails.
 QString hashOf(QIODevice& content)
 {
-    QCryptographicHash hash(QCryptographicHash::Md5); // against chance, not against malice
+    QCryptographicHash hash(QCryptographicHash::Md5); // detects changes, but is not meant as protection against attacks
     return hash.addData(&content) ? QString::fromLatin1(hash.result().toHex()) : QString();
 }
 
-// Of a file that cannot be read one that no other has.
+// Returns a unique value if the file cannot be read, so that it does not match any other hash.
 Task<QString> hashOf(std::shared_ptr<IFile> file)
 {
     try {
@@ -61,7 +61,7 @@ Task<QString> hashOf(std::shared_ptr<IFile> file)
     co_return QUuid::createUuid().toString(QUuid::Id128);
 }
 
-// A complete PDF tells its end. Some have other things behind it, but no more objects.
+// Whether the file has the end marker of a complete PDF. Other data may follow the marker, but no further objects.
 Task<bool> hasEnd(std::shared_ptr<IFile> file)
 {
     constexpr qint64 endSize = 1 << 16;
@@ -94,7 +94,7 @@ Task<bool> DocumentScratch::initializeScratchFileFromScratchDir()
     if (!_scratchFile)
         co_return false;
     const bool isNoted = co_await readNote();
-    if (!isNoted || _hasEdits) // otherwise nothing was being written
+    if (!isNoted || _hasEdits) // otherwise, no edit was being written
         co_await _pdfService->cutTornChanges(_scratchFile);
     co_return true;
 }
@@ -107,12 +107,12 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
     bool isUpToDate = co_await initializeScratchFileFromScratchDir() && _sourceDate == sourceDate
         && (_sourceSize == sourceSize || _sourceSize == 0);
     if (_scratchFile) {
-        _hasEdits |= hasEdits && co_await _directory->exists(noteFileName); // there before the first edit is
+        _hasEdits |= hasEdits && co_await _directory->exists(noteFileName);
         if (!sourceDate.isValid())
-            co_return true; // the source is away, and nothing newer can come from there
+            co_return true; // the source is not available, so the working copy is used as it is
         if (!isUpToDate && _isSavedInPassing) {
             isUpToDate = co_await isSource(source);
-            _hasEdits |= !isUpToDate; // it was handed over once more, without what the user has saved
+            _hasEdits |= !isUpToDate; // the file was replaced by one without the changes that the user had saved
         }
         if (co_await isCutShort()) {
             co_await setAside();
@@ -120,21 +120,24 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
             isUpToDate = false;
         } else if (!isUpToDate && _hasEdits) {
             if (co_await isSavedIn(source))
-                _hasEdits = false; // right before a crash
+                _hasEdits = false; // the edits were saved right before a crash
             else if (co_await isSource(source))
                 isUpToDate = true;
             else
                 co_return false;
-        } else if (!isUpToDate && co_await isLastCopy(source) && !co_await isSource(source)) { // some never had an end
+        } else if (!isUpToDate && co_await isLastCopy(source)
+            && !co_await isSource(source)) { // The source was truncated after it was copied. (Some files never had an
+                                             // end marker, but their content is
+            // unchanged.)
             co_return false;
         }
     }
     if (!isUpToDate) {
         Guard::isValid(source != nullptr, QStringLiteral("The file is not available, and there is no copy of it."));
         const auto copy = co_await _directory->addCopy(source, newVersionName);
-        if (_scratchFile && _sourceDate.isValid()) // otherwise it may not have reached the disk
+        if (_scratchFile && _sourceDate.isValid()) // otherwise, the old copy may be incomplete on the disk
             co_await keepAsOldVersion();
-        co_await _directory->remove(noteFileName); // of an older version, as the pictures
+        co_await _directory->remove(noteFileName); // belongs to the old version, like the thumbnails
         co_await _directory->deleteAny(QStringLiteral("*.jpg"));
         _sourceHash.clear();
         _isDamageKnown = false;
@@ -158,7 +161,7 @@ Task<> DocumentScratch::adopt(std::shared_ptr<IFile> file)
     co_await noteEdits(true);
 }
 
-// By a bad disk: it had more.
+// Whether the working copy is truncated: it is smaller than noted, and has no end marker.
 Task<bool> DocumentScratch::isCutShort()
 {
     const auto size = qint64(co_await _scratchFile->getSize());
@@ -187,7 +190,7 @@ Task<bool> DocumentScratch::isSavedIn(std::shared_ptr<IFile> source)
         co_return whole&& co_await haveSameContent(source, whole);
     } catch (const StorageError&) {
         Logger::write(std::current_exception(), true);
-        co_return false; // a file that nobody may read any more does not keep the edits from their owner
+        co_return false; // keeps the edits, because the file cannot be compared
     }
 }
 
@@ -200,7 +203,7 @@ Task<bool> DocumentScratch::isSource(std::shared_ptr<IFile> file)
     const auto former = co_await _directory->getFile(formerCopyName);
     if (!former || co_await hashOf(former) != hash)
         co_return false;
-    _sourceHash = hash; // a crash came before this could be noted
+    _sourceHash = hash; // the program has crashed after the save, before this was noted
     co_return true;
 }
 
@@ -212,7 +215,8 @@ Task<> DocumentScratch::settle()
     co_await noteSource(_sourceDate, _hasEdits);
 }
 
-// False when there is none: the working copy may not have reached the disk.
+// Reads the note about the working copy. Returns false if there is none; then the working copy may be incomplete on the
+// disk.
 Task<bool> DocumentScratch::readNote()
 {
     const auto file = co_await _directory->getFile(noteFileName);
@@ -223,7 +227,7 @@ Task<bool> DocumentScratch::readNote()
     _sourceDate = QDateTime::fromString(note.section(u' ', 0, 0), Qt::ISODateWithMs);
     _notedSize = note.section(u' ', 1, 1).toLongLong();
     const auto hash = note.section(u' ', 2, 2);
-    _sourceHash = hash == editedMark.trimmed() ? QString() : hash; // an older version left an empty one out
+    _sourceHash = hash == editedMark.trimmed() ? QString() : hash; // older versions omitted an empty hash
     _sourceSize = note.section(u' ', 3, 3).toLongLong();
     _isDamageKnown = note.contains(damageMark);
     _isSavedInPassing = note.contains(passingMark);
@@ -236,7 +240,8 @@ Task<> DocumentScratch::noteSource(QDateTime date, bool hasEdits)
         co_return;
     const auto file = co_await _directory->createFile(noteFileName, CollisionOption::OpenIfExists);
     const auto size = _scratchFile ? co_await _scratchFile->getSize() : 0;
-    // Older versions read it, too: for them the third word is the hash, even an empty one, and " edited" comes last.
+    // Older versions of the program also read this file. They expect the hash as the third word, even if it is empty,
+    // and " edited" at the end.
     auto note = date.toString(Qt::ISODateWithMs) + u' ' + QString::number(size) + u' ' + _sourceHash + u' '
         + QString::number(_sourceSize);
     if (_isDamageKnown)
@@ -257,7 +262,7 @@ Task<> DocumentScratch::noteSaved(std::shared_ptr<IFile> source, QDateTime date,
     _sourceHash = co_await hashOf(source);
     co_await toPool();
     const QFileInfo file(source->path());
-    const auto place = QString(file.canonicalPath() + u'/'); // some link "Downloads" there
+    const auto place = QString(file.canonicalPath() + u'/');
     const bool isInPassing = isPassing(file.path()) || place.startsWith(QDir::temp().canonicalPath() + u'/');
     co_await toUi();
     _isSavedInPassing = isInPassing;
@@ -270,19 +275,20 @@ Task<> DocumentScratch::dropWholeCopy()
         co_return;
     co_await _directory->remove(wholeCopyName);
     co_await _directory->remove(formerCopyName);
-    _mayHaveWholeCopy = false; // not before: one that stays would tell the next start that later edits were saved
+    _mayHaveWholeCopy = false;
 }
 
 Task<> DocumentScratch::noteEdits(bool hasEdits)
 {
     const auto whole = hasEdits && _mayHaveWholeCopy ? co_await _directory->getFile(wholeCopyName) : nullptr;
-    if (whole) // the user's file may have this content by now, or get it yet
+    if (whole) // the user's file may have this content, or get it soon, but not the new edits
         co_await whole->rename(formerCopyName);
     if (hasEdits == _hasEdits && _isSettled)
         co_return;
     if (hasEdits && _sourceHash.isEmpty() && _sourceDate.isValid())
-        _sourceHash = co_await hashOf(_scratchFile); // from now on it differs
-    if (co_await _directory->exists(fileName)) // a folder that is gone must not come back without the copy
+        _sourceHash = co_await hashOf(_scratchFile); // before the first edit changes the working copy
+    // Otherwise, the note would create a deleted folder again, without a working copy.
+    if (co_await _directory->exists(fileName))
         co_await noteSource(_sourceDate, hasEdits);
 }
 
@@ -298,12 +304,13 @@ void DocumentScratch::leaveSource()
 Task<std::shared_ptr<IPdfDocument>> DocumentScratch::openPdfFromScratch()
 {
     Guard::isNotNull(_scratchFile, "Scratch file cannot be null");
-    const bool isAsCopied = !_hasEdits && _sourceHash.isEmpty(); // the first edit, save or repair notes a hash
+    const bool isAsCopied = !_hasEdits && _sourceHash.isEmpty(); // the first edit, save or repair sets the hash
     co_await toPool();
     QFile copied(_scratchFile->path());
     copied.open(QIODevice::ReadOnly);
     const auto document = co_await _pdfService->open(_scratchFile, true, isAsCopied);
-    // A damaged copy has been replaced by a repaired one. The source still is what the copy was.
+    // Opening has replaced a damaged working copy with a repaired one. The hash must still match the source, so it is
+    // calculated from the damaged one.
     if (isAsCopied && qint64(co_await _scratchFile->getSize()) != copied.size()) {
         const auto hash = hashOf(copied);
         co_await toUi();
@@ -341,22 +348,22 @@ Task<> DocumentScratch::noteHarmless()
 
 Task<std::unique_ptr<QIODevice>> DocumentScratch::openWhole(std::shared_ptr<IPdfDocument> document, bool isOptimized)
 {
-    co_await withLoggedFailure(dropWholeCopy()); // a save that failed has left it, maybe for want of room
+    co_await withLoggedFailure(dropWholeCopy()); // left by a failed save, maybe because the disk was full
     try {
         if (!_takeover.isEmpty())
             throw StorageError(_takeover);
         const auto whole = co_await _directory->createFile(wholeCopyName, CollisionOption::ReplaceExisting);
         _mayHaveWholeCopy = true;
-        auto content = co_await whole->openWrite(); // nobody waits for the disk: the user's file is what counts
+        auto content = co_await whole->openWrite();
         co_await document->writeTo(*content, isOptimized);
-        if (!content->seek(0)) // which writes what is left of it
+        if (!content->seek(0)) // also flushes the write buffer
             throw StorageError(content->errorString());
         co_return content;
     } catch (const StorageError&) {
         Logger::write(std::current_exception(), true);
     }
-    co_await withLoggedFailure(dropWholeCopy()); // the part that fits would leave no room for edits
-    // There is no room here, but there may be on the disk of the user's file.
+    co_await withLoggedFailure(dropWholeCopy()); // an incomplete snapshot would take the space that edits need
+    // This disk is full, so the snapshot is kept in memory. The disk of the user's file may still have space.
     auto content = std::make_unique<QBuffer>();
     content->open(QIODevice::ReadWrite);
     co_await document->writeTo(*content, isOptimized);
@@ -405,7 +412,8 @@ Task<std::shared_ptr<IFile>> DocumentScratch::findOldVersion() const
     return _directory->getFile(oldVersionName);
 }
 
-// The first one stays: nobody has seen what came after it.
+// Keeps the working copy as the old version. If there already is an old version, keeps that one, because the user has
+// not seen the later ones.
 Task<> DocumentScratch::keepAsOldVersion()
 {
     if (!co_await _directory->exists(oldVersionName))

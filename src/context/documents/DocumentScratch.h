@@ -3,8 +3,8 @@
 #include <document/IPdfService.h>
 #include <services/IDirectory.h>
 
-// The folder that belongs to one open document. It holds the working copy, on which all edits are made, and which
-// brings unsaved edits back after a restart; page pictures lie beside it.
+// Folder of an open document. Contains the working copy, which receives all edits and restores unsaved ones after a
+// restart, and the cached thumbnails.
 class DocumentScratch {
 public:
     static constexpr auto fileName = "Document.pdf";
@@ -18,61 +18,65 @@ public:
     const std::shared_ptr<IFile>& scratchFile() const { return _scratchFile; }
     QDateTime dateCreated() const; // of the working copy
 
-    // Finds the copy that an earlier run left; false when there is none.
+    // Finds the working copy of an earlier run. Returns false if there is none.
     Task<bool> initializeScratchFileFromScratchDir();
-    // Copies the source, unless the copy that is there was made of it as it is, and is whole. False: the source has
-    // changed since, but the copy was kept: it has edits, or is the last one.
+    // Copies the source, unless there is a complete working copy of the same version. Returns false if the source has
+    // changed, but the working copy was kept, because it has edits or is the only complete copy.
     Task<bool> initialize(std::shared_ptr<IFile> source, bool hasEdits);
-    Task<> adopt(std::shared_ptr<IFile> file); // a working copy that moves here, and has what no source has
-    // Somebody has emptied the source, or not written it to its end yet, and the working copy is whole.
+    Task<> adopt(
+        std::shared_ptr<IFile> file); // Whether the source is empty or truncated, while the working copy is complete.
     Task<bool> isLastCopy(std::shared_ptr<IFile> source) const;
-    // What is left of a copy that had edits and was cut short by a bad disk. Null: there was none.
+    // Truncated working copy with unsaved edits, if `initialize` has found one; otherwise null.
     const std::shared_ptr<IFile>& damagedFile() const { return _damagedFile; }
-    // Until this is done, a power cut can damage a new copy. It has no note by then, so the next start makes another
-    // one; only the source must not go before.
+    // Flushes a new working copy to the disk, and then writes its note. After a power cut before that, the next start
+    // finds no note, and copies the source again. So the source must not be deleted earlier.
     Task<> settle();
-    // Remembered over a restart: the working copy was made of the source of this date, and whether it holds edits that
-    // the source lacks. Note edits before they are written.
+    // Writes a note for the next start: the modification date of the source, and whether the working copy has edits
+    // that the source lacks. Note edits before they are written.
     Task<> noteSource(QDateTime date, bool hasEdits);
-    // The source has just been written from here. `isDamageKnown`: it lacks what only other programs can read in an
-    // older file, and may be written over.
+    // Updates the note after the document was saved to the source. `isDamageKnown`: the source may be overwritten,
+    // although it lacks content that only other programs can read, because an older file still has that content.
     Task<> noteSaved(std::shared_ptr<IFile> source, QDateTime date, bool hasEdits, bool isDamageKnown);
-    // Whether the file is still what the working copy was made of, or what was saved last. A new date says little:
-    // backups and other programs that copy files change it, too.
+    // Whether the file still has the content from which the working copy was created, or that was saved last. Compares
+    // hashes, because backup and copy programs can change the date of an unchanged file.
     Task<bool> isSource(std::shared_ptr<IFile> file);
     Task<> noteEdits(bool hasEdits);
-    // The working copy lacks what the source has. The next start must not take it for the source either, not even after
-    // a crash that left no list of tabs.
+    // Detaches the working copy from the source, because it lacks content of the source. The next start also treats it
+    // as a separate document, even after a crash that left no list of tabs.
     void leaveSource();
     QDateTime sourceDate() const { return _sourceDate; }
     bool hasEdits() const { return _hasEdits; }
     bool isDamageKnown() const { return _isDamageKnown; }
-    // The user has saved it where other programs hand files over, and may take them away.
+    // Whether the user has saved the document in a folder for temporary files, such as /tmp, where other programs may
+    // delete it.
     bool isSavedInPassing() const { return _isSavedInPassing; }
-    // A working copy of the source as it was before somebody else wrote it. It stays until it is known whether its
-    // notes are in the new version.
+    // Returns the working copy of the previous version, if another program has changed the source. It is kept until it
+    // is known whether the new version contains its annotations.
     Task<std::shared_ptr<IFile>> findOldVersion() const;
 
-    Task<std::shared_ptr<IPdfDocument>> openPdfFromScratch(); // still to be initialised
-    // Some file may end the program, and would then do so at each start. So a mark lies beside the working copy from
-    // here on, until the opening fails or somebody notes that all went well.
+    Task<std::shared_ptr<IPdfDocument>> openPdfFromScratch(); // does not call `IPdfDocument::initialize`
+    // Calls `opening` while a mark file exists next to the working copy. The mark is removed if `opening` throws, or by
+    // `noteHarmless`. If it still exists at the next start, the document has probably crashed the program, and is not
+    // opened automatically.
     Task<> tryOpening(std::function<Task<>()> opening);
     Task<> noteHarmless();
-    bool hasEndedProgram() const { return _hasEndedProgram; } // an earlier run has left its mark
-    // The document as it is now, for the user's file. The content stays what it is, whatever happens here meanwhile.
-    // Until it is noted that the user's file has it, a copy tells the next start so, also when there are further edits.
+    bool hasEndedProgram() const { return _hasEndedProgram; } // an earlier run has left the mark file
+    // Returns a snapshot of the document, for writing it to the user's file. Later edits do not change it. If possible,
+    // the snapshot is a file in this folder that stays until the save is noted. If the program crashes before, the next
+    // start compares it with the user's file to find out whether the save was finished.
     Task<std::unique_ptr<QIODevice>> openWhole(std::shared_ptr<IPdfDocument> document, bool isOptimized);
-    // A file that was written from the working copy, ready for use.
+    // Opens and initializes a file that was written from the working copy.
     Task<std::shared_ptr<IPdfDocument>> openCopy(std::shared_ptr<IFile> copy, QString password) const;
-    // The working copy without these pages becomes the content of the target.
+    // Writes the working copy to `target`, without these pages.
     Task<> copyWithoutPages(
         std::shared_ptr<IFile> target, std::vector<quint32> droppedPages, QString password, bool isOptimized);
     Task<> rename(QString newKey);
-    Task<> dropWholeCopy(); // the one of `openWhole`
-    // Another computer goes on with the folder: from now on, nothing in it is changed from here.
+    Task<> dropWholeCopy(); // deletes the snapshot of `openWhole`
+    // Prevents further changes in the folder, because another computer has taken it over.
     void leave(QString reason) { _takeover = std::move(reason); }
-    const QString& takeover() const { return _takeover; } // empty: the folder is ours
-    Task<> dispose(bool isKept); // deletes the working copy, or keeps it as the old version; the folder stays
+    const QString& takeover() const { return _takeover; } // reason passed to `leave`; otherwise empty
+    // Deletes the working copy, or renames it to the old version if `isKept`. The folder is not deleted.
+    Task<> dispose(bool isKept);
 
 private:
     Task<bool> readNote();
@@ -87,15 +91,15 @@ private:
     QString _takeover;
     std::shared_ptr<IFile> _scratchFile;
     std::shared_ptr<IFile> _damagedFile;
-    qint64 _notedSize = 0; // of the working copy, which has grown since or was written anew
-    QDateTime _sourceDate; // none: there is no source
-    qint64 _sourceSize = 0; // 0: an older version has not noted it
-    QString _sourceHash; // empty: the working copy still is what the source is
+    qint64 _notedSize = 0; // size of the working copy at the time of the note; a smaller file may be truncated
+    QDateTime _sourceDate; // invalid if there is no source
+    qint64 _sourceSize = 0; // 0 if the note is from an older version of the program
+    QString _sourceHash; // empty while the working copy is identical to the source
     bool _hasEdits = false;
     bool _isDamageKnown = false;
     bool _isSavedInPassing = false;
     bool _isSettled = true;
-    bool _isMarked = false; // by this run
+    bool _isMarked = false; // this run has created the mark file
     bool _hasEndedProgram = false;
-    bool _mayHaveWholeCopy = true; // an earlier run can have left one
+    bool _mayHaveWholeCopy = true; // true at first, because an earlier run may have left one
 };

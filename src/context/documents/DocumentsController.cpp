@@ -27,12 +27,14 @@ QJsonObject toRecord(const ContextDocStub& stub)
         {"IsSelected", stub.isSelected}, {"Name", stub.fileName}};
 }
 
-// The disk of a user's file may sleep or be slow, and one on the network may not answer for hours.
+// Time limit for finding a file at the start, because disks may be slow, and network mounts may not respond for hours.
 constexpr std::chrono::seconds longestSearch(5);
-// Some documents take long to open, and a neighbour is shown meanwhile.
+// Time limit for closing tabs at the end of the program. Closing a tab selects the next one, which may take long to
+// open.
 constexpr std::chrono::seconds longestClosing(2);
 
-// Asks more than whether it is there: for a while, a share that is gone may tell that from memory.
+// Returns the file if its disk responds. Also reads an attribute, because a disconnected network mount may still report
+// from its cache that the file exists.
 Task<std::shared_ptr<IFile>> findAnswering(std::shared_ptr<IFileService> files, QString key)
 {
     const auto file = co_await files->getFile(key);
@@ -58,7 +60,7 @@ Task<> DocumentsController::onInitialize()
         const auto next = std::ranges::find_if(_tabs, [](const Doc& doc) { return !doc->hasEndedProgram(); });
         if (next == _tabs.end())
             break;
-        co_await selectDocument((*next)->docId); // a tab that cannot be opened is gone after this
+        co_await selectDocument((*next)->docId); // removes the tab if it cannot be opened
     }
 
     const auto applyMaxHistoryStates = [this](quint32, quint32 max) {
@@ -70,7 +72,7 @@ Task<> DocumentsController::onInitialize()
 
 Task<> DocumentsController::restoreTabs()
 {
-    const auto hold = co_await _tabFileLock.lock(); // nothing is written before everything is read
+    const auto hold = co_await _tabFileLock.lock(); // prevents writing the file before it is completely read
     std::vector<Task<Doc>> restorations;
     QStringList missing;
     QStringList withoutFile;
@@ -112,7 +114,7 @@ Task<std::vector<ContextDocStub>> DocumentsController::readStubs()
     co_return stubs;
 }
 
-// Every working copy that is there. One that no tab names may hold edits that nobody has saved.
+// Returns all working copies. Those that are not in the tab file may contain unsaved edits.
 Task<std::vector<ContextDocStub>> DocumentsController::findForgottenDocuments()
 {
     std::vector<ContextDocStub> stubs;
@@ -126,8 +128,8 @@ Task<std::vector<ContextDocStub>> DocumentsController::findForgottenDocuments()
     co_return stubs;
 }
 
-// The documents themselves are opened when they are shown first. Nothing when a tab cannot come back: the working copy
-// stays where it is, for the next start.
+// Restores a tab. Its PDF is usually opened later, when the tab is shown. Returns null if that fails; the working copy
+// is kept for the next start.
 Task<DocumentsController::Doc> DocumentsController::restoreTab(
     ContextDocStub stub, QStringList& missing, QStringList& withoutFile, QStringList& silent)
 {
@@ -140,7 +142,7 @@ Task<DocumentsController::Doc> DocumentsController::restoreTab(
         const auto scratch = co_await _scratchLock.lock(stub.sourceKey);
         const auto doc = co_await ContextDoc::restore(*this, stub, source,
             context().settings().maxHistoryStates.value(), _scratchDirectory, serviceFactory().createPdfService());
-        const bool isForgotten = stub.fileName.isEmpty(); // maybe because it cannot be opened
+        const bool isForgotten = stub.fileName.isEmpty(); // not in the tab file, maybe because it could not be opened
         if (isForgotten && !doc->hasEndedProgram())
             co_await doc->ensurePdfDocIsReady();
         if (isFileGone && !isForgotten && doc->hasUnsavedChanges.value())
@@ -152,12 +154,12 @@ Task<DocumentsController::Doc> DocumentsController::restoreTab(
         Logger::write(std::current_exception(), true, QStringLiteral("Failed to restore the tab ") + stub.sourceKey);
     }
     co_await toUi();
-    if (!stub.fileName.isEmpty()) // from the next start on it is a forgotten one, and has no name
+    if (!stub.fileName.isEmpty()) // reported only once, because the next start does not know the name any more
         missing << stub.fileName;
     co_return nullptr;
 }
 
-// False when that fails: the tab goes as well.
+// Opens the PDF of a restored tab. On failure, removes the tab and returns false.
 Task<bool> DocumentsController::openRestored(Doc doc)
 {
     try {
@@ -216,7 +218,7 @@ Task<std::shared_ptr<UserPdfFile>> DocumentsController::findSource(QString key, 
     isSilent = !co_await isDoneWithin(longestSearch, finding);
     auto file = isSilent ? nullptr : co_await finding;
     if (!file)
-        file = files->getRememberedFile(key); // its disk is unplugged, or silent
+        file = files->getRememberedFile(key); // the disk is disconnected, or does not respond
     if (!file)
         co_return nullptr;
     if (recent.isSuccessful())
@@ -226,11 +228,11 @@ Task<std::shared_ptr<UserPdfFile>> DocumentsController::findSource(QString key, 
     co_return source;
 }
 
-// Asked for after each stroke, too: only what differs is written.
+// Also called after each stroke, so it writes the file only if something has changed.
 Task<> DocumentsController::saveTabs()
 {
     const auto hold = co_await _tabFileLock.lock();
-    if (!_tabFile) // the start has failed before it could be read
+    if (!_tabFile) // the initialization has failed before the file was opened
         co_return;
     try {
         std::vector<QJsonObject> records;
@@ -241,7 +243,7 @@ Task<> DocumentsController::saveTabs()
         co_await _tabFile->write(records);
         _savedRecords = std::move(records);
     } catch (...) {
-        Logger::write(std::current_exception(), true); // the next change writes again
+        Logger::write(std::current_exception(), true); // the next change tries again
     }
 }
 
@@ -330,13 +332,13 @@ Task<ContextResponse> DocumentsController::unlockDocument(Doc document, QString 
     };
     checkIsLocked();
     const auto hold = co_await document->activationLocker.lock();
-    checkIsLocked(); // somebody else may have been faster
+    checkIsLocked(); // another call may have unlocked it meanwhile
     document->setLoadingState(DocLoadingState::Opening);
     bool isUnlocked = false;
     try {
         isUnlocked = co_await document->unlock(password);
     } catch (...) {
-        document->setLoadingState(DocLoadingState::PasswordRequired); // whoever selects it waits while it is opening
+        document->setLoadingState(DocLoadingState::PasswordRequired);
         throw;
     }
     if (isUnlocked)
@@ -345,7 +347,8 @@ Task<ContextResponse> DocumentsController::unlockDocument(Doc document, QString 
     co_return ContextResponseType::Unauthorized;
 }
 
-// False when what is being typed cannot be kept: the user knows, and the documents stay open.
+// Commits text that is still being typed. On failure, notifies the user and returns false, so that the documents stay
+// open.
 Task<bool> DocumentsController::finishOpenEditors(std::vector<Doc> docs)
 {
     std::vector<Task<>> texts;
@@ -360,12 +363,12 @@ Task<bool> DocumentsController::finishOpenEditors(std::vector<Doc> docs)
     co_return false;
 }
 
-// Answers those with unsaved changes. When there are none, nobody edits any of the documents from then on. Whatever is
-// being saved or edited is finished first, so that the last stroke counts as well.
+// Waits for running saves and edits, and returns the documents with unsaved changes. If there are none, rejects further
+// edits of all these documents.
 Task<std::vector<DocumentsController::Doc>> DocumentsController::endEditing(std::vector<Doc> docs)
 {
     for (const Doc& doc : docs) {
-        if (doc->savingState.value() != LoadingState::Loading) // or its file is just being written
+        if (doc->savingState.value() != LoadingState::Loading) // not during a save, which is just writing the file
             co_await doc->leaveLostSource();
         co_await whileSaving(doc);
     }
@@ -410,12 +413,12 @@ Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool f
     co_return ContextResponseType::Successful;
 }
 
-// The end of every closing. What is in no tab any more is closed already.
+// Removes the tabs and closes their documents. Ignores documents without a tab, which are already closed.
 Task<> DocumentsController::closeTabs(std::vector<Doc> docs)
 {
     for (const Doc& doc : docs) {
-        doc->closeEditor(); // the view shows it until the next one is there
-        co_await whileSaving(doc); // it may have begun just before; no other follows
+        doc->closeEditor(); // the view still shows the document until the next one is ready
+        co_await whileSaving(doc); // a save may have started just before; no other one can start now
     }
     const auto closing = co_await _closings.lockRead();
     std::erase_if(docs, [this](const Doc& doc) { return !_tabs.contains(doc); });
@@ -423,7 +426,7 @@ Task<> DocumentsController::closeTabs(std::vector<Doc> docs)
     for (const Doc& doc : docs)
         _changes.erase(doc->docId);
     _tabs.removeAll(docs);
-    std::vector<Hold> scratches; // whoever opens one of them again waits until it is closed
+    std::vector<Hold> scratches; // so that reopening one of the files waits until it is closed
     for (const Doc& doc : docs)
         scratches.push_back(co_await _scratchLock.lock(doc->sourceKey()));
 
@@ -435,7 +438,7 @@ Task<> DocumentsController::closeTabs(std::vector<Doc> docs)
                 neighbour = _tabs.at(i)->docId;
         co_await selectDocument(neighbour);
     }
-    if (isShown()) // the neighbour is not ready yet
+    if (isShown()) // the next document is not ready yet
         _selectedContextDoc.set(nullptr);
 
     co_await saveTabs();
@@ -483,7 +486,7 @@ Task<> DocumentsController::whenClosed(QString sourceKey, std::stop_token token)
 
 Task<> DocumentsController::onSuspend()
 {
-    (void)co_await isDoneWithin(longestClosing, _closings.lockWrite()); // or the next start brings them back
+    (void)co_await isDoneWithin(longestClosing, _closings.lockWrite());
     const auto docs = _tabs.items();
     std::vector<Task<>> savings;
     for (const Doc& doc : docs)
@@ -501,12 +504,12 @@ Task<> DocumentsController::onSuspend()
         throw StorageError(reasons.join(QStringLiteral("\n\n")));
 }
 
-// In the working copy, which brings them back.
+// Writes all edits to the working copy, from which the next start restores them.
 Task<> DocumentsController::keepEdits(Doc doc)
 {
-    co_await withLoggedFailure(doc->openEditors.finish()); // the other edits are kept all the same
+    co_await withLoggedFailure(doc->openEditors.finish()); // if this fails, the other edits are still written
     try {
-        const auto edits = co_await doc->lockEdits(); // after those that still run
+        const auto edits = co_await doc->lockEdits(); // waits for running edits
         co_await doc->saveScratch();
     } catch (...) {
         Logger::write(std::current_exception(), true);
@@ -565,7 +568,7 @@ void DocumentsController::alertSourceDamaged(const QString& sourceName)
         .forget();
 }
 
-// As a document of its own, which comes back with each start until the user closes it.
+// Opens the old version as a separate document. It is restored at each start until the user closes it.
 Task<> DocumentsController::openOldVersion(std::shared_ptr<IFile> oldVersion, Doc newVersion)
 {
     const ContextDocStub stub{

@@ -5,7 +5,7 @@
 #include <context/RecordsFile.h>
 #include <framework/AsyncReadWriteLock.h>
 
-// The open documents: creates, saves and closes them, and keeps the file that brings their tabs back after a restart.
+// Creates, saves and closes documents, and stores the list of tabs, which is restored at the next start.
 class DocumentsController : public ControllerBase, public IDocuments, private IContextDocDelegate {
     using Doc = std::shared_ptr<ContextDoc>;
 
@@ -18,7 +18,7 @@ public:
     const ObservableReadOnly<IDocuments, Doc>& selectedContextDoc() const override { return _selectedContextDocFace; }
     const Documents& tabbedDocs() const override { return _tabs; }
     Doc findTab(const QString& path) const override;
-    std::vector<QString> getTabbedDocScratchDirNames() const; // the folders that belong to tabs
+    std::vector<QString> getTabbedDocScratchDirNames() const; // names of the folders with their working copies
 
     Task<DocumentResponse> createContextDoc(std::shared_ptr<UserPdfFile> file, ContextDocStub stub) override;
     Task<DocumentResponse> createAndSelectContextDoc(
@@ -98,14 +98,15 @@ private:
 
     std::shared_ptr<IDirectory> _scratchDirectory;
     std::optional<RecordsFile> _tabFile;
-    std::optional<std::vector<QJsonObject>> _savedRecords; // what the tab file holds
+    std::optional<std::vector<QJsonObject>> _savedRecords; // content of the tab file
     AsyncLock _tabFileLock;
 
     ObservableCollectionX<Doc> _tabs;
-    std::map<QUuid, Subscription> _changes; // of the tabs
-    KeyedAsyncLock<QString> _scratchLock; // by source key: a document that opens waits for one that closes
-    AsyncReadWriteLock _closings; // those that run: the program must not end before them
+    std::map<QUuid, Subscription> _changes; // one subscription for each tab
+    // By source key. Makes reopening a file wait until its old tab is completely closed.
+    KeyedAsyncLock<QString> _scratchLock;
+    AsyncReadWriteLock _closings; // read-locked while tabs are being closed, so that `onSuspend` can wait for them
     AsyncLock _selectLock;
-    std::stop_source _selecting; // the newest request
+    std::stop_source _selecting; // cancels the newest request
     Subscription _maxHistoryStatesChanged;
 };

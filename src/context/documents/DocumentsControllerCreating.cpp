@@ -23,7 +23,7 @@ Task<IDocuments::DocumentResponse> DocumentsController::createContextDoc(
     } catch (...) {
         failure = std::current_exception();
     }
-    if (isNew) // or the next start would take it for a document with unsaved edits
+    if (isNew) // otherwise, the next start would restore it as a document with unsaved edits
         co_await _scratchDirectory->remove(workingCopy);
     std::rethrow_exception(failure);
 }
@@ -83,8 +83,8 @@ Task<std::shared_ptr<IFile>> DocumentsController::createTemporaryFile(QString ti
         QStringLiteral("NewFiles/%1.pdf").arg(safeFileName(title)), CollisionOption::GenerateUniqueName);
 }
 
-// Opens the file as a new document and deletes it: from then on the document lives in its working copy alone. Who has
-// only read the copy of a PDF need not save it.
+// Opens the file as a new document, and then deletes it, because the working copy replaces it. If `isModified` is
+// false, the document can be closed without saving until it is edited.
 Task<IDocuments::DocumentResponse> DocumentsController::openTemporaryFile(
     std::shared_ptr<IFile> file, QString name, bool isModified)
 {

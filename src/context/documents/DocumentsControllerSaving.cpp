@@ -19,7 +19,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Enough for a disk that sleeps. The writing itself may take as long as it does: a slow one is not cut off.
+// Time limit for a disk to respond, long enough for one in standby. There is no limit for the write itself.
 constexpr std::chrono::seconds longestSilence(10);
 
 Task<> openOnce(std::shared_ptr<IFile> file)
@@ -41,7 +41,8 @@ Task<> deletePagesWithoutAnnotations(std::shared_ptr<IPdfDocument> document)
         document->deletePages(PagesDeleteArgs(pages));
 }
 
-// Whoever accepts the proposed name must not write over the whole document.
+// Returns the proposed name for a file with only the annotated pages. It differs from the name of the document, so that
+// accepting it does not overwrite the complete document.
 QString extractName(const QString& name)
 {
     return withoutPdf(name) + QStringLiteral(", annotated pages.pdf");
@@ -56,8 +57,8 @@ Task<bool> isChangedOrReadOnly(std::shared_ptr<ContextDoc> document)
     co_return source && source->data->isReadOnly();
 }
 
-// Nor over what somebody else has written into its file, or may have: a silent disk does not tell. One that is
-// read-only takes nothing.
+// Whether the save dialog must propose an unused file name: the document has no file, another program has changed the
+// file, the file is read-only, or its disk does not respond.
 Task<bool> isFileLeftToOthers(std::shared_ptr<ContextDoc> document)
 {
     if (document->isTemporary())
@@ -72,7 +73,7 @@ QString placeOf(const ContextDoc& document)
     return path.isEmpty() ? document.sourceName.value() : path;
 }
 
-// The reason mostly names the file, or its folder.
+// Adds the path to the error message, unless the message already contains it.
 QString failureAt(const QString& place, const std::exception_ptr& failure)
 {
     const QString reason = textForUser(failure);
@@ -82,25 +83,27 @@ QString failureAt(const QString& place, const std::exception_ptr& failure)
 
 } // namespace
 
-// Until no save is left: one may follow another.
+// Waits until no save is running. Checks repeatedly, because another save may follow.
 Task<> DocumentsController::whileSaving(Doc document)
 {
     while (document->savingState.value() == LoadingState::Loading)
         co_await whileIs(document->savingState, LoadingState::Loading);
 }
 
-// Whoever saves may write on at once, also in another tab.
+// Waits until the user pauses. Users often continue writing after they have started a save, and a dialog would receive
+// that input.
 Task<> DocumentsController::whileWriting()
 {
     co_await delay(500ms);
     co_await hands().rest();
 }
 
-// Closing, suspending and further saves wait until the answer is gone. Without a word of success the save has failed.
+// Marks the document as being saved until the returned object is released. Closing, suspending and other saves wait for
+// that. If the state is not set to `LoadSuccessful` by then, the save counts as failed.
 Task<Hold> DocumentsController::beginSaving(Doc document)
 {
     co_await whileSaving(document);
-    if (document->isClosed()) // meanwhile, and somebody has decided what becomes of its changes
+    if (document->isClosed()) // closed while waiting, so the user has already decided about its changes
         throw CanceledError();
     document->setSavingState(LoadingState::Loading);
     co_return Hold([document] {
@@ -118,14 +121,14 @@ Task<ContextResponse> DocumentsController::saveDocument(Doc document)
     co_return co_await saveDocumentAs(document, SaveAsOptions());
 }
 
-// No answer: the user would rather save elsewhere.
+// Saves the document to its own file. Returns no value if the document must be saved as another file instead.
 Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc document)
 {
     auto& notifications = context().notifications();
     auto saving = co_await beginSaving(document);
     const auto place = placeOf(*document);
     const auto source = document->sourceFile();
-    bool isReplacing = false; // what somebody else has written
+    bool isReplacing = false; // the user has agreed to overwrite changes of other programs
     const bool isSilent = source && !co_await isDoneWithin(longestSilence, openOnce(source->data));
     if (!isSilent && co_await document->isSourceChangedElsewhere()) {
         co_await whileWriting();
@@ -168,7 +171,7 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
         failure = std::current_exception();
     }
     co_await whileWriting();
-    saving.release(); // what follows is up to the user
+    saving.release(); // the save is over; the dialogs may stay open for long
     if (failure) {
         co_await alertNotSaved(place, failure);
         co_return ContextResponseType::Failed;
@@ -181,8 +184,9 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
     co_return ContextResponseType::Failed;
 }
 
-// A digital signature stays valid as long as the file is only added to. But then everybody can still read in it what
-// was taken away. False: nothing is to be written.
+// Asks the user about the digital signature of the document. It stays valid only if the file is extended, not
+// rewritten. But then content that the user has removed can still be read in the file. Returns false if the user
+// cancels the save.
 Task<bool> DocumentsController::confirmForSignature(Doc document, bool isRewritten)
 {
     auto& notifications = context().notifications();
@@ -198,7 +202,7 @@ Task<bool> DocumentsController::confirmForSignature(Doc document, bool isRewritt
     }
     if (isRewritten)
         co_return true;
-    if (document->isSignatureGivenUp) { // nothing stays for its sake
+    if (document->isSignatureGivenUp) { // removed content need not be kept for the signature
         document->isWrittenAnew = document->isWrittenAnew.value_or(false) || co_await document->leavesRemains();
     } else if (!document->isWrittenAnew.has_value() && co_await document->leavesRemains()) {
         co_await whileWriting();
@@ -232,7 +236,7 @@ Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOp
     bool isRefused = false;
     try {
         co_await whileSaving(document);
-        // A slow disk keeps the dialog waiting.
+        // On a slow disk, the dialog takes long, so the document may be closed by now.
         Guard::isValid(!document->isClosed(), QStringLiteral("The document has been closed."));
         saving = co_await beginSaving(document);
         co_await document->openEditors.finish();
@@ -262,12 +266,12 @@ Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOp
     }
     (void)co_await isDoneWithin(longestSilence, withLoggedFailure(removeIfEmpty(target)));
     co_await whileWriting();
-    saving.release(); // a program whose window is closed ends after this
+    saving.release(); // if the window is already closed, the program may end after this
     co_await alertNotSaved(target->path(), failure);
     co_return isRefused ? ContextResponseType::Unauthorized : ContextResponseType::Failed;
 }
 
-// Nothing when the user cancels.
+// Lets the user choose a file. Returns null if the user cancels.
 Task<std::shared_ptr<IFile>> DocumentsController::chooseTarget(Doc document, QString name)
 {
     const auto files = serviceFactory().createFileService();
@@ -291,7 +295,7 @@ Task<std::shared_ptr<IFile>> DocumentsController::chooseTarget(Doc document, QSt
     }
 }
 
-// The file then is the document's own.
+// Writes the document to `target`, and makes it the source file of the document.
 Task<> DocumentsController::saveToTarget(Doc document, std::shared_ptr<IFile> target, SaveAsOptions options)
 {
     const auto saved =
@@ -301,8 +305,8 @@ Task<> DocumentsController::saveToTarget(Doc document, std::shared_ptr<IFile> ta
     const auto files = serviceFactory().createFileService();
     auto key = co_await files->checkFutureAccess(target);
     if (key != document->sourceKey()) {
-        // A file that is listed already keeps its key, and with it its place there and its launcher. What it has in the
-        // program's folder are pictures of what it was, unless a working copy lies there.
+        // A file that already has a key keeps it, so that its desktop shortcut still works. Its folder contains only
+        // outdated thumbnails, and is removed. But if the folder contains a working copy, the file gets a new key.
         const auto scratch = co_await _scratchLock.lock(key);
         if (key.isEmpty() || co_await _scratchDirectory->exists(key + u'/' + DocumentScratch::fileName))
             key = co_await files->addFutureAccess(target);
@@ -313,7 +317,7 @@ Task<> DocumentsController::saveToTarget(Doc document, std::shared_ptr<IFile> ta
     try {
         source = (co_await context().files().addRecent(key)).result;
     } catch (...) {
-        Logger::write(std::current_exception(), true); // the file itself is written
+        Logger::write(std::current_exception(), true); // not critical, because the document is already written
     }
     if (!source) {
         source = UserPdfFile::create(target);
@@ -335,7 +339,8 @@ Task<ContextResponseWith<std::shared_ptr<IFile>>> DocumentsController::cloneDocS
     auto name = safeFileName(document->sourceName.value());
     if (!name.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive))
         name += QStringLiteral(".pdf");
-    // In a folder of its own: a mail program may read it only when it sends it, long after the next one of that name.
+    // Each copy has its own folder. A mail program may read the file only when it sends the message, and another copy
+    // with the same name may be created before.
     const auto path = QUuid::createUuid().toString(QUuid::WithoutBraces) + u'/' + name;
     const auto copy = co_await serviceFactory().temporaryStorage()->createFile(path, CollisionOption::FailIfExists);
     co_await document->openEditors.finish();

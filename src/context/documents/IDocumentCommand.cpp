@@ -4,7 +4,7 @@
 
 namespace {
 
-// Does the steps; when one fails, takes back those before it.
+// Performs all steps. If one fails, rolls back those before it, and rethrows.
 template <class Steps, class Do, class Undo> void doAll(Steps&& steps, Do perform, Undo takeBack)
 {
     std::vector<IDocumentCommand*> done;

@@ -4,31 +4,35 @@
 
 struct StructureChangedArgs;
 
-// What a command works on, and whom it tells what changed. Called on the pool.
+// Provides the document to a command, and receives notifications about what the command has changed. Called on the
+// pool.
 class ICommandDelegate {
 public:
     virtual ~ICommandDelegate() = default;
 
     virtual std::shared_ptr<IPdfDocument> getPdf() const = 0;
-    virtual void invalidatePageAppearance(std::set<quint32> pages) = 0; // changed annotations tell by themselves
+    // Not needed for annotations, which report their changes themselves.
+    virtual void invalidatePageAppearance(std::set<quint32> pages) = 0;
     virtual void invalidateDocStructure(StructureChangedArgs args) = 0;
 };
 
-// One change of a document, which knows how to take itself back. It runs on the pool while no other edit does: first
-// `apply`, then in turns `applyInverse` and `apply`. One that throws has changed nothing.
+// Edit of a document that can be undone. Runs on the pool, and never at the same time as another edit. `apply` is
+// called first. After that, `applyInverse` and `apply` alternate, for undo and redo. A function that throws must leave
+// the document unchanged.
 class IDocumentCommand {
 public:
     virtual ~IDocumentCommand() = default;
 
     virtual bool isUndoable() const { return true; }
-    // Older steps name pages and annotations that are no longer what they were.
+    // Whether the edit clears the history, because older steps refer to pages or annotations that it removes or
+    // changes.
     virtual bool endsHistory() const { return false; }
 
     virtual void apply(ICommandDelegate& document) = 0;
     virtual void applyInverse(ICommandDelegate& document) = 0;
 };
 
-// A change that cannot be taken back: it is counted, but no step of the history.
+// Edit that cannot be undone. It counts as a change, but is not added to the history.
 class PermanentCommand : public IDocumentCommand {
 public:
     bool isUndoable() const final { return false; }
@@ -38,13 +42,13 @@ public:
     }
 };
 
-// Exchanges what it holds with what the document has: to take it back is to do it again.
+// Edit that swaps its own values with those in the document, so that applying it again undoes it.
 class ExchangeCommand : public IDocumentCommand {
 public:
     void applyInverse(ICommandDelegate& document) final { apply(document); }
 };
 
-// Several changes as one step. They are taken back in the opposite order, also those that went well before one failed.
+// Several edits as one undo step. Undo runs them in reverse order. If one fails, those before it are rolled back.
 class CommandSequence : public IDocumentCommand {
 public:
     using Commands = std::vector<std::shared_ptr<IDocumentCommand>>;

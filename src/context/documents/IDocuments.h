@@ -9,8 +9,8 @@ struct SaveAsOptions {
     bool isAnnotatedPagesOnly = false;
 };
 
-// The open documents, one for each tab. Called on the UI thread; the questions that an operation raises, it asks
-// itself.
+// Manages the open documents, one for each tab. Call it on the UI thread. If an operation needs a decision of the user,
+// it shows the dialog itself.
 class IDocuments {
 public:
     using Documents = ReadOnlyObservableCollection<std::shared_ptr<ContextDoc>>;
@@ -20,11 +20,11 @@ public:
 
     virtual const ObservableReadOnly<IDocuments, std::shared_ptr<ContextDoc>>& selectedContextDoc() const = 0;
     virtual const Documents& tabbedDocs() const = 0; // in the order of the tabs
-    virtual std::shared_ptr<ContextDoc> findTab(const QString& path) const = 0; // that shows this file; or null
+    virtual std::shared_ptr<ContextDoc> findTab(const QString& path) const = 0; // tab that shows this file, or null
 
-    // Wraps a file, or only a working copy that an earlier run left. Neither tabbed nor selected yet.
+    // Creates a document for a file, or for the working copy of an earlier run. Does not create or select a tab.
     virtual Task<DocumentResponse> createContextDoc(std::shared_ptr<UserPdfFile> file, ContextDocStub stub) = 0;
-    // New documents without a file of their own: blank ones, or made from a PDF or a picture.
+    // Create a new document without a file, and select its tab. It is blank, or created from a PDF or an image.
     virtual Task<DocumentResponse> createAndSelectContextDoc(
         QString title, quint32 pageCount, PaperSize size, ColorComponents backgroundColor) = 0;
     virtual Task<DocumentResponse> createAndSelectContextDoc(
@@ -33,16 +33,16 @@ public:
         QString title, quint32 pageCount, std::shared_ptr<IFile> source) = 0;
 
     virtual Task<ContextResponse> tabDocument(std::shared_ptr<ContextDoc> doc) = 0;
-    // The newest request wins, earlier ones are cancelled. No id: nothing is selected.
+    // Cancels earlier requests that are not finished. Without an ID, deselects the current document.
     virtual Task<ContextResponse> selectDocument(std::optional<QUuid> documentId) = 0;
     virtual Task<> selectNextDoc() = 0;
     virtual Task<> selectPreviousDoc() = 0;
     virtual Task<ContextResponse> unlockDocument(std::shared_ptr<ContextDoc> document, QString password) = 0;
 
-    // Closing asks about unsaved changes, unless it is forced.
+    // Close documents. Both ask about unsaved changes, except with `forceClose`.
     virtual Task<ContextResponse> removeContextDoc(std::shared_ptr<ContextDoc> document, bool forceClose = false) = 0;
     virtual Task<ContextResponse> removeAllContextDocs() = 0;
-    // Its tab goes first, its working copy afterwards.
+    // Waits until a document is completely closed. Its working copy is deleted after its tab has disappeared.
     virtual Task<> whenClosed(QString sourceKey, std::stop_token token) = 0;
 
     virtual Task<ContextResponse> saveDocument(std::shared_ptr<ContextDoc> document) = 0;

@@ -2,12 +2,12 @@
 
 #include <framework/Task.h>
 
-// Something that the user is typing, and that belongs to a document though it is not there yet.
+// Editor with text that the user is typing, and that is not in the document yet.
 class IOpenEditor {
 public:
     virtual ~IOpenEditor() = default;
 
-    // Done when it is in the document. A failure leaves it open, with all that was typed.
+    // Finishes when the text is in the document. On failure, the editor stays open and keeps the text.
     virtual Task<> commit() = 0;
-    virtual Task<> store() = 0; // the same, but the user types on
+    virtual Task<> store() = 0; // same as `commit`, but the user can continue typing
 };

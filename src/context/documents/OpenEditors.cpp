@@ -16,7 +16,7 @@ Task<> OpenEditors::finish()
     std::vector<Task<>> commits;
     if (auto* const view = _document.view())
         commits.push_back(view->finishOpenEditors());
-    for (const auto& editor : std::vector(_editors)) // they go when they are done
+    for (const auto& editor : std::vector(_editors)) // copied, because editors remove themselves when they are done
         commits.push_back(editor->commit());
     return end(std::move(commits));
 }
@@ -36,11 +36,11 @@ Task<> OpenEditors::end(std::vector<Task<>> texts)
     const auto document = sharedFrom(&_document);
     _typedSince.reset();
     co_await all(std::move(texts));
-    if (!_typedSince) // nobody has typed on meanwhile
+    if (!_typedSince) // the user has not typed more text meanwhile
         endTyping();
 }
 
-// The text is stored in a pause, but nobody who types on and on may lose more than some seconds.
+// Stores the text when the user pauses, but after five seconds at the latest, so that a crash loses little text.
 void OpenEditors::noteTyping()
 {
     const auto now = std::chrono::steady_clock::now();
@@ -71,5 +71,5 @@ Task<> OpenEditors::storeAfter(std::chrono::milliseconds pause, std::weak_ptr<Co
 {
     co_await delay(pause, token);
     if (const auto document = weak.lock())
-        co_await document->openEditors.store(); // tells what fails
+        co_await document->openEditors.store(); // reports failures itself
 }

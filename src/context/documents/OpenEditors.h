@@ -8,8 +8,9 @@
 
 class ContextDoc;
 
-// What somebody is typing into a document, and that is not in it yet: in fields of its view, and in boxes and sheets of
-// their own. It counts as an unsaved change with the first key, and goes into the document when he pauses.
+// Keeps track of text that the user is typing, and that is not in the document yet: in form fields and text boxes on
+// the pages, and in separate editors. Such text counts as an unsaved change from the first keystroke on, and is written
+// to the document when the user pauses.
 class OpenEditors {
 public:
     explicit OpenEditors(ContextDoc& document) : _document(document) { }
@@ -19,25 +20,25 @@ public:
     void drop(const IOpenEditor& editor);
     bool isEmpty() const { return _editors.empty(); }
 
-    // Before the document is written, printed or closed, or its pages change: a half-typed text belongs to it as well.
+    // Commits all text. Call it before the document is saved, printed or closed, and before its pages change.
     Task<> finish();
-    Task<> store(); // the same, but the user types on
-    // Waits for texts that are being written: of an editor that somebody leaves, or of all. What he types into another
-    // one meanwhile gets a pause of its own.
+    Task<> store(); // same as `finish`, but the user can continue typing
+    // Waits until these texts are written. Then resets `isTyping`, unless the user has typed more text meanwhile.
     Task<> end(std::vector<Task<>> texts);
 
-    void noteTyping(); // with each key
+    void noteTyping(); // call it for each keystroke
     bool isTyping() const { return _isTyping; }
     Event<> typingChanged;
-    void stop(); // the document closes: nothing more is stored
+    void stop(); // cancels the delayed `store`
 
 private:
-    void endTyping(); // the document has it
+    void endTyping(); // all text is in the document
     static Task<> storeAfter(std::chrono::milliseconds pause, std::weak_ptr<ContextDoc> weak, std::stop_token token);
 
     ContextDoc& _document;
     std::vector<std::shared_ptr<IOpenEditor>> _editors;
     bool _isTyping = false;
-    std::optional<std::chrono::steady_clock::time_point> _typedSince; // the first key that is not stored yet
-    std::stop_source _pause; // that the newest key has begun
+    // Time of the first keystroke that is not stored yet.
+    std::optional<std::chrono::steady_clock::time_point> _typedSince;
+    std::stop_source _pause; // cancels the delayed `store` of the last keystroke
 };

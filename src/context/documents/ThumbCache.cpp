@@ -7,7 +7,7 @@
 
 namespace {
 
-// The rest of the pool is for the pages in the viewer.
+// Limit for the thumbnails, so that the other threads of the pool can render pages for the viewer.
 constexpr int drawnAtATime = 3;
 
 } // namespace
@@ -42,7 +42,7 @@ Task<QByteArray> ThumbCache::getThumb(quint32 pageId, quint32 width, quint32 hei
         co_return QByteArray();
     if (isUnchangedSince(pageId, lastChange)) {
         _pictures[pageId] = picture;
-        withLoggedFailure(updateFolder()).forget(); // shown first, written afterwards
+        withLoggedFailure(updateFolder()).forget(); // written in the background, so that it is shown sooner
     }
     co_return picture;
 }
@@ -138,7 +138,7 @@ Task<QByteArray> ThumbCache::readFile(quint32 pageId) const
     co_return co_await readPicture(_directory, pageId);
 }
 
-// Deletes the files of pages that have changed, and writes the new pictures.
+// Deletes the files of changed pages, and writes the new thumbnails.
 Task<> ThumbCache::updateFolder()
 {
     const auto self = shared_from_this();
@@ -152,7 +152,8 @@ Task<> ThumbCache::updateFolder()
             continue; // pages may have changed meanwhile
         }
         const auto [pageId, picture] = *_pictures.begin();
-        co_await withLoggedFailure(writeFile(pageId, picture)); // a full disk keeps none
+        // If this fails, as on a full disk, the thumbnail is not kept.
+        co_await withLoggedFailure(writeFile(pageId, picture));
         co_await toUi();
         if (const auto written = _pictures.find(pageId); written != _pictures.end() && written->second == picture)
             _pictures.erase(written);
@@ -162,7 +163,8 @@ Task<> ThumbCache::updateFolder()
 Task<> ThumbCache::deleteOutdated()
 {
     const auto outdated = _outdated;
-    for (const auto& item : co_await _directory->getItems()) { // of thousands of pages few have a picture
+    // Lists the existing files, because only few of thousands of pages may have a thumbnail.
+    for (const auto& item : co_await _directory->getItems()) {
         const quint32 pageId = item->name().section(u'.', 0, 0).toUInt();
         if (outdated.contains(pageId) && item->name() == createCacheId(pageId))
             co_await _directory->remove(item->name());
@@ -178,7 +180,7 @@ Task<> ThumbCache::writeFile(quint32 pageId, QByteArray picture) const
     co_await writePicture(_directory, pageId, std::move(picture));
 }
 
-// To wake a thread of the pool costs the UI thread a moment: once for each picture must do.
+// Switches to the pool only once per thumbnail, because waking one of its threads takes time on the UI thread.
 Task<QByteArray> ThumbCache::readPicture(std::shared_ptr<IDirectory> directory, quint32 pageId)
 {
     co_await toPool();

@@ -7,16 +7,16 @@
 #include <map>
 #include <set>
 
-// Small pictures of a document's pages: drawn when they are first asked for, then kept until the page changes or
-// somebody needs a larger one. A few are drawn at a time, the last asked for first: it is in view. Lives on the UI
-// thread.
+// Thumbnails of the pages of a document. They are rendered on demand, and kept until the page changes or a larger one
+// is needed. Only a few are rendered at the same time, the last requested one first, because it is most likely visible.
+// Lives on the UI thread.
 class ThumbCache : public std::enable_shared_from_this<ThumbCache> {
 public:
-    // Gives an encoded picture, or nothing.
+    // Returns an encoded image, or an empty array.
     using RenderFunc =
         std::function<Task<QByteArray>(quint32 pageId, quint32 width, quint32 height, std::stop_token token)>;
 
-    // Without a folder the pictures stay in memory: those of a protected document must not lie about.
+    // Without a folder, the thumbnails are kept in memory only. This is for password-protected documents.
     ThumbCache(RenderFunc renderThumb, std::shared_ptr<IDirectory> directory)
         : _renderThumb(std::move(renderThumb)), _directory(std::move(directory))
     {
@@ -24,14 +24,13 @@ public:
 
     Task<QByteArray> getThumb(quint32 pageId, quint32 width, quint32 height, std::stop_token token = {});
 
-    // Pictures that no longer match their pages are given to nobody from now on. One that is being drawn is not kept
-    // either. Their files follow.
+    // Discards the thumbnails of these pages, including those that are being rendered. Their files are deleted later.
     void invalidateThumbs(const std::set<quint32>& pageIds);
-    Task<> clearCache(); // the files are gone, too
+    Task<> clearCache(); // also deletes the files
 
-    static QString createCacheId(quint32 pageId); // the name of the page's file
-    // Held by everybody who reads or writes a page's file, and never longer: pages of that number in all documents
-    // wait.
+    static QString createCacheId(quint32 pageId); // file name of the thumbnail
+    // Locks the thumbnail file of a page. All documents share the locks of the same page number, so hold it only while
+    // reading or writing the file.
     static Task<Hold> lock(quint32 pageNumber, std::stop_token token = {});
     static Task<QByteArray> readPicture(std::shared_ptr<IDirectory> directory, quint32 pageId);
     static Task<> writePicture(std::shared_ptr<IDirectory> directory, quint32 pageId, QByteArray picture);
@@ -48,14 +47,14 @@ private:
 
     const RenderFunc _renderThumb;
     const std::shared_ptr<IDirectory> _directory;
-    std::map<quint32, QByteArray> _pictures; // all without a folder, else those that it lacks yet
+    std::map<quint32, QByteArray> _pictures; // thumbnails that are not written to the folder yet; without a folder, all
     std::set<quint32> _outdated; // pages whose files are to be deleted
-    std::map<quint32, quint64> _changes; // which change of the document was the page's last
+    std::map<quint32, quint64> _changes; // value of `_lastChange` when the page was last changed
     quint64 _lastChange = 0;
     quint64 _lastClearing = 0;
 
-    KeyedAsyncLock<quint32> _pageTurns; // a page is drawn by one at a time
+    KeyedAsyncLock<quint32> _pageTurns; // prevents rendering a page twice at the same time
     int _drawingCount = 0;
-    std::vector<TaskSource<>> _waiting; // for their turn to draw
+    std::vector<TaskSource<>> _waiting; // requests that wait until they can render
     AsyncLock _folderLock;
 };

@@ -2,6 +2,7 @@
 
 #include <QByteArray>
 
-// Each page has one kept picture, for whatever it is shown in. A picture fills the room that it was made for in one
-// direction. Only PNG pictures tell their size; others count as large.
+// Whether a cached thumbnail is large enough to be shown at this size. There is one thumbnail per page, for all views.
+// Thumbnails keep the aspect ratio of the page, so it is enough if either the width or the height matches. Images other
+// than PNG always count as large enough.
 bool isLargeEnough(const QByteArray& picture, quint32 width, quint32 height);

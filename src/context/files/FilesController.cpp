@@ -5,7 +5,8 @@
 
 namespace {
 
-// The record itself, or else one of the same item: two records may stand for one file, each under a token of its own.
+// Removes the record from the list, or an equal one if it is not there, and returns the removed one. The exact record
+// is preferred, because the same file may be listed twice, with different tokens.
 template <class T> Task<std::shared_ptr<T>> takeOut(DataCollection<T>& records, std::shared_ptr<T> record)
 {
     const auto list = co_await records.write();
@@ -15,7 +16,7 @@ template <class T> Task<std::shared_ptr<T>> takeOut(DataCollection<T>& records, 
     co_return index < 0 ? nullptr : list.items.removeAt(index);
 }
 
-// Without a look at any disk: one that does not answer would hold up the start.
+// Loads a list without accessing the files, because an unresponsive disk would delay the startup.
 template <class T, class Item>
 Task<> load(DataCollection<T>& records, std::function<std::shared_ptr<Item>(const QString&)> remember)
 {
@@ -28,8 +29,8 @@ Task<> load(DataCollection<T>& records, std::function<std::shared_ptr<Item>(cons
     co_await records.load(resolve);
 }
 
-// Drops records whose item is gone. Those that lie on an unplugged disk wait for it in their place. One after the
-// other: a disk that does not answer keeps a single thread busy.
+// Removes records of files or folders that no longer exist, but keeps those on disconnected disks. Checks one after the
+// other, so that an unresponsive disk blocks only one thread.
 template <class T, class Item>
 Task<> dropMissing(DataCollection<T>& records, std::function<Task<std::shared_ptr<Item>>(QString)> find,
     std::function<std::shared_ptr<Item>(const QString&)> remember, std::stop_token token)
@@ -40,7 +41,7 @@ Task<> dropMissing(DataCollection<T>& records, std::function<Task<std::shared_pt
         if (token.stop_requested())
             co_return;
         if (!item && !remember(record->key))
-            co_await records.remove(record); // itself: its file may be listed anew since
+            co_await records.remove(record); // only this record, because the file may have been added again meanwhile
     }
 }
 
@@ -123,9 +124,9 @@ Task<std::shared_ptr<UserPdfFile>> FilesController::updateOrCreateRecentFile(QSt
     }
     const auto file = UserPdfFile::create(std::move(source));
     file->key = std::move(key);
-    if (recent.items.count() == maxRecentFiles) { // a longer list was written elsewhere, and stays whole
+    if (recent.items.count() == maxRecentFiles) { // not `>=`, so that a list that is already longer stays complete
         int oldest = maxRecentFiles - 1;
-        while (oldest > 0 && co_await isPinned(recent.items.at(oldest))) // the list keeps its tile alive
+        while (oldest > 0 && co_await isPinned(recent.items.at(oldest))) // its desktop shortcut needs the list entry
             --oldest;
         recent.items.removeAt(oldest);
     }
@@ -161,7 +162,7 @@ Task<ContextResponse> FilesController::clearRecent()
     co_return ContextResponseType::Successful;
 }
 
-// What was removed, or nothing.
+// Returns the removed record, or null.
 Task<std::shared_ptr<UserPdfFile>> FilesController::takeOutRecent(std::shared_ptr<UserPdfFile> file)
 {
     return takeOut(*_recentFiles, std::move(file));

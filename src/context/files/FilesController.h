@@ -8,7 +8,8 @@
 
 class ContextDoc;
 
-// Opens files into tabs, keeps the lists of recent files and pinned folders, and gives files their tiles and pictures.
+// Opens files in tabs, manages the lists of recent files and pinned folders, and creates thumbnails and desktop
+// shortcuts (tiles).
 class FilesController : public ControllerBase, public IFiles {
 public:
     static constexpr int maxRecentFiles = 100;
@@ -50,8 +51,9 @@ private:
     Task<> onReset() override;
 
     // Opening
-    std::shared_ptr<ContextDoc> findTab(const QString& key) const; // null without a key
-    std::shared_ptr<ContextDoc> findTab(const UserFile& file) const; // also one that was opened in another way
+    std::shared_ptr<ContextDoc> findTab(const QString& key) const; // null if the key is empty
+    // Compares paths, because the file may be open under another key.
+    std::shared_ptr<ContextDoc> findTab(const UserFile& file) const;
     Task<bool> confirmAnotherTab();
     Task<ContextResponse> openInPlace(std::shared_ptr<UserFile> file);
     Task<ContextResponse> openAsNewDocument(std::shared_ptr<UserFile> file);
@@ -67,7 +69,7 @@ private:
     Task<std::shared_ptr<UserPdfFile>> takeOutRecent(std::shared_ptr<UserPdfFile> file);
     Task<> unpinIfPinned(std::shared_ptr<UserPdfFile> file);
 
-    // Tiles and pictures
+    // Desktop shortcuts and thumbnails
     Task<> createPinThumbnails(QString key, std::shared_ptr<IFile> file);
     ITileService::CreateThumbnail tilePictures() const;
     Task<> saveRecentAndShowOnTile();
@@ -76,16 +78,17 @@ private:
         std::shared_ptr<UserFile> file, quint32 pageNumber, quint32 width, quint32 height, std::stop_token token);
     Task<QByteArray> drawMarked(QString key, std::function<Task<QByteArray>()> draw);
 
-    // They exist once the controller is being initialised.
+    // Created in `onInitialize`.
     std::optional<DataCollection<UserPdfFile>> _recentFiles;
     std::optional<DataCollection<UserDirectory>> _directories;
 
-    KeyedAsyncLock<size_t> _openLock; // by the file's hash
-    KeyedAsyncLock<QString> _askingLock; // for the picture that is there, which takes a look at the file; by its key
-    KeyedAsyncLock<QString> _thumbnailLock; // by the file's key, or its path
-    AsyncSemaphore _thumbnailSlots{3}; // pictures drawn at a time
-    AsyncLock _areManyLock; // the user is being asked
-    bool _areManyWanted = false; // the user has been asked
-    std::vector<Task<>> _tileUpdates; // that may still run
+    KeyedAsyncLock<size_t> _openLock; // by `UserFile::hash`
+    // By file key. Held while looking for a cached thumbnail, which accesses the file.
+    KeyedAsyncLock<QString> _askingLock;
+    KeyedAsyncLock<QString> _thumbnailLock; // by file key, or by path if there is no key
+    AsyncSemaphore _thumbnailSlots{3}; // limits how many thumbnails are rendered at the same time
+    AsyncLock _areManyLock; // held while the user is asked whether to open many documents
+    bool _areManyWanted = false; // the user has agreed to open many documents
+    std::vector<Task<>> _tileUpdates; // updates that may still be running
     std::stop_source _ending;
 };

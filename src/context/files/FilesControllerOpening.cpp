@@ -21,12 +21,12 @@ Hold showOpening(INotification& notifications, const QString& fileName)
     return notifications.showWork(QStringLiteral("Opening “%1”").arg(fileName));
 }
 
-// Whatever its name says.
+// Checks the type and the extension, and then the content.
 Task<bool> isPdf(std::shared_ptr<IFile> file)
 {
     if (UserFile::determineIsPdf(*file))
         co_return true;
-    constexpr int headerSize = 1024; // other things may come before the mark
+    constexpr int headerSize = 1024; // the header may follow other data
     const auto content = co_await file->openRead();
     co_await toPool();
     const bool isMarked = content->read(headerSize).contains("%PDF-");
@@ -34,42 +34,44 @@ Task<bool> isPdf(std::shared_ptr<IFile> file)
     co_return isMarked;
 }
 
-// Somebody else has written a new version, which lacks nothing that is to be saved.
+// Whether another program has written a complete new version of the file, and the tab has no unsaved changes.
 Task<bool> isOutdated(std::shared_ptr<ContextDoc> tab)
 {
     if (tab->hasUnsavedChanges.value() || tab->savingState.value() == LoadingState::Loading)
         co_return false;
     try {
         co_return co_await tab->isSourceChangedElsewhere() && !co_await tab->isLastCopy();
-    } catch (const StorageError&) { // one that may not be read here
+    } catch (const StorageError&) { // the file cannot be read
         co_return false;
     }
 }
 
-// A draft that was only read has links at most. What cannot be looked at, as without its password, may have notes.
+// Whether the document has annotations other than links. Also true if it cannot be opened, for example without its
+// password.
 Task<bool> mayHaveNotes(std::shared_ptr<ContextDoc> tab)
 {
     if (!tab->hasEndedProgram())
-        co_await withLoggedFailure(tab->ensurePdfDocIsReady()); // nobody may have looked at it yet
+        co_await withLoggedFailure(tab->ensurePdfDocIsReady()); // a restored tab may not be open yet
     co_await toPool();
     co_return !tab->isReady() || pagesWithoutAnnotations(*tab).size() < tab->getPages().size();
 }
 
-// The tab goes on as a document of its own, unless it has been saved under another name since it had that key.
+// Detaches the tab from its file, so that it continues as an unsaved document. Does nothing if the tab has been saved
+// under another name meanwhile.
 Task<> leaveSource(std::shared_ptr<ContextDoc> tab, QString key)
 {
-    while (tab->savingState.value() == LoadingState::Loading) // a save needs the file until its end
+    while (tab->savingState.value() == LoadingState::Loading) // a running save still needs the file
         co_await whileIs(tab->savingState, LoadingState::Loading);
     if (tab->sourceKey() == key)
         co_await tab->leaveSource();
 }
 
-// A file may open long after somebody asked for it, or because another program wants it: whoever writes on would do so
-// there.
+// Selects the tab as soon as the user stops writing or typing. Opening a file may take long, or may be requested by
+// another program, and the next strokes or keystrokes would otherwise go into the new document.
 Task<ContextResponse> show(IAppContext& context, std::shared_ptr<ContextDoc> tab)
 {
     co_await context.hands().rest();
-    if (tab->isClosed()) // meanwhile
+    if (tab->isClosed()) // closed while waiting
         co_return ContextResponseType::Canceled;
     co_return co_await context.documents().selectDocument(tab->docId);
 }
@@ -94,8 +96,9 @@ Task<ContextResponse> FilesController::open(std::shared_ptr<UserFile> file, bool
     }
     bool isShownOld = false;
     if (const auto tab = findTab(*file)) {
-        co_await when(tab->closings, 0); // or it would go as soon as it is saved
-        isShownOld = tab->sourceFile() == file && co_await isOutdated(tab); // openInPlace asks about others
+        co_await when(tab->closings, 0); // otherwise, a tab that is just closing would be selected
+        // If the tab has another record of the same file, `openInPlace` checks this.
+        isShownOld = tab->sourceFile() == file && co_await isOutdated(tab);
     }
     const auto& tabs = context().documents().tabbedDocs();
     if (const auto tab = std::ranges::find(tabs, file, &ContextDoc::sourceFile); tab != tabs.end() && !isShownOld)
@@ -121,7 +124,7 @@ std::shared_ptr<ContextDoc> FilesController::findTab(const UserFile& file) const
 
 Task<bool> FilesController::confirmAnotherTab()
 {
-    const auto turn = co_await _areManyLock.lock(); // one answer may count for those that wait
+    const auto turn = co_await _areManyLock.lock(); // the answer also applies to calls that wait for this lock
     auto& isWarning = context().settings().showTooManyDocumentsWarning;
     const bool areMany = context().documents().tabbedDocs().count() >= manyDocuments;
     _areManyWanted = _areManyWanted && areMany;
@@ -140,7 +143,7 @@ Task<bool> FilesController::confirmAnotherTab()
 Task<ContextResponse> FilesController::openInPlace(std::shared_ptr<UserFile> file)
 {
     if (!findTab(*file))
-        (void)co_await storedFile(*file)->openRead(); // what cannot be a document is not listed, but told
+        (void)co_await storedFile(*file)->openRead();
     co_await ensureKey(file);
     const auto recent = co_await updateOrCreateRecentFile(file->key, file->data);
     std::erase_if(_tileUpdates, [](const Task<>& update) { return update.isDone(); });
@@ -150,7 +153,7 @@ Task<ContextResponse> FilesController::openInPlace(std::shared_ptr<UserFile> fil
     const auto doc = co_await getOrCreateContextDoc(recent);
     co_await documents.tabDocument(doc);
     const auto selection = co_await show(context(), doc);
-    if (selection.status == ContextResponseType::Canceled) // it is open, and the user has turned to another one
+    if (selection.status == ContextResponseType::Canceled)
         co_return ContextResponseType::Successful;
     co_return selection;
 }
@@ -164,17 +167,18 @@ Task<std::shared_ptr<ContextDoc>> FilesController::getOrCreateContextDoc(std::sh
     co_return (co_await context().documents().createContextDoc(file, stub)).result;
 }
 
-// True when the tab has given its file free, because somebody else has written into that. A tab with unsaved changes
-// goes on beside the new version, and so does one that is all that is left of its file, or whose notes the user keeps.
+// Checks whether another program has changed the file of an open tab. Returns true if the new version can be opened in
+// another tab. Then the old version is either closed, or detached from the file. It is detached if it has unsaved
+// changes, if the new version is incomplete, or if the user wants to keep its annotations.
 Task<bool> FilesController::makeWayForNewVersion(std::shared_ptr<ContextDoc> tab)
 {
     if (!co_await tab->isSourceChangedElsewhere())
         co_return false;
     const QString key = tab->sourceKey();
     const bool isLastCopy = co_await tab->isLastCopy();
-    const bool hasNotes = co_await mayHaveNotes(tab); // and saved, but another program may have made the file anew
-    co_await context().hands().rest(); // only now: a slow share has taken its time
-    if (tab->isClosed()) // meanwhile
+    const bool hasNotes = co_await mayHaveNotes(tab); // even saved annotations may be missing in the new version
+    co_await context().hands().rest(); // after the checks above, which are slow on some network mounts
+    if (tab->isClosed()) // closed while waiting
         co_return true;
     co_await tab->openEditors.finish();
     if (tab->hasUnsavedChanges.value() || isLastCopy) {
@@ -190,10 +194,10 @@ Task<bool> FilesController::makeWayForNewVersion(std::shared_ptr<ContextDoc> tab
     if (isDiscarded) {
         tab->areNotesGivenUp = true;
         const auto response = co_await context().documents().removeContextDoc(tab);
-        tab->areNotesGivenUp = response.isSuccessful(); // one that stays open may be saved yet
+        tab->areNotesGivenUp = response.isSuccessful(); // if the tab stays open, it may still be saved
         co_return response.isSuccessful();
     }
-    if (hasNotes) // no file may have them any more, so this tab must not close without a word
+    if (hasNotes) // the file may lack the annotations, so the tab must count as unsaved
         co_await leaveSource(tab, key);
     co_return hasNotes;
 }
@@ -216,7 +220,7 @@ std::shared_ptr<IFile> FilesController::storedFile(const UserFile& file)
     return file.data;
 }
 
-// The token under which the program may open the file again: the one that leads there already, or a new one.
+// Sets the token for opening the file again. Reuses an existing one if possible.
 Task<> FilesController::ensureKey(std::shared_ptr<UserFile> file)
 {
     const auto files = serviceFactory().createFileService();
@@ -276,7 +280,8 @@ Task<std::vector<std::shared_ptr<IFile>>> FilesController::pickFiles()
     return serviceFactory().createFileService()->browseForFiles(documentFileTypes);
 }
 
-// From a copy: the file may be written anew while its pages are read. In a tab it may have unsaved changes.
+// Opens a temporary copy, because the file may be overwritten while its pages are read. If the file is open in a tab,
+// the copy includes unsaved changes.
 Task<std::shared_ptr<IPdfDocument>> FilesController::openPdf(
     std::shared_ptr<IFile> file, std::shared_ptr<ContextDoc> tab)
 {
@@ -288,7 +293,7 @@ Task<std::shared_ptr<IPdfDocument>> FilesController::openPdf(
         co_await shown->saveScratch();
         if (tab || shown->hasUnsavedChanges.value())
             file = shown->scratch()->scratchFile();
-        Guard::isNotDisposed(!file, "ContextDoc"); // it was closed just before
+        Guard::isNotDisposed(!file, "ContextDoc"); // the tab was closed meanwhile
     }
     const bool isKnown = co_await isPdf(file);
     Guard::isValid(isKnown,
@@ -298,7 +303,7 @@ Task<std::shared_ptr<IPdfDocument>> FilesController::openPdf(
     edits.release();
     const auto opening = tab ? tab->openCopy(copy) : serviceFactory().createPdfService()->open(copy, false);
     const auto document = co_await opening;
-    co_await copy->remove(true); // its content stays until the document is closed
+    co_await copy->remove(true); // the open document can still read the deleted file
     co_return document;
 }
 
@@ -311,6 +316,6 @@ Task<> FilesController::buildDocument(QString title, std::shared_ptr<IFile> targ
     };
     co_await serviceFactory().createPdfService()->buildDocument(std::move(target), std::move(title),
         context().settings().currentAuthor(), std::move(buildData), std::move(token), report);
-    co_await toPool(); // also from the UI thread, to get there behind the last report
+    co_await toPool(); // otherwise `toUi` would continue at once, before the last progress report
     co_await toUi();
 }

@@ -12,7 +12,7 @@
 
 namespace {
 
-// Of tiles, in the local data folder.
+// Subfolder of the local data folder, with the images of desktop shortcuts.
 const auto pictureFolder = QStringLiteral("Thumbnails");
 
 QString pictureName(const QString& key, Dimensions size)
@@ -46,7 +46,7 @@ Task<ContextResponse> FilesController::pin(std::shared_ptr<UserPdfFile> file)
     try {
         co_await createPinThumbnails(file->key, source);
     } catch (const AccessDeniedError&) {
-        // A tile without new pictures leads to the file as well.
+        // The shortcut also works without new images.
     } catch (...) {
         Logger::write(std::current_exception(), true);
         showOpenFailure(QStringLiteral("Quillmark cannot access “%1”.").arg(file->name));
@@ -105,7 +105,8 @@ Task<bool> FilesController::isPinned(QString token)
     co_return recent.isSuccessful() && co_await isPinned(recent.result);
 }
 
-// Neither of the two holds up the end of the program, or fails it.
+// Saves the recent files, and shows them in the program's launcher. Failures are only logged, because `onSuspend`
+// awaits this task, and must not fail because of it.
 Task<> FilesController::saveRecentAndShowOnTile()
 {
     co_await withLoggedFailure(_recentFiles->save());
@@ -144,24 +145,27 @@ Task<QByteArray> FilesController::findOrCreateThumbnail(
     auto& pictures = serviceFactory();
     const QString key = file->key;
     if (!key.isEmpty()) {
-        // While a share does not answer, whoever comes back to the list waits in line, and can leave it again.
+        // Looking for a cached thumbnail accesses the file, whose disk may not respond. Further requests for the same
+        // file wait here, where they can be canceled.
         const auto asking = co_await _askingLock.lock(key, token);
         const auto cached = co_await pictures.cachedThumbnailRead(key, pageNumber, width, height, token);
         if (!cached.isEmpty() && isLargeEnough(cached, width, height))
             co_return cached;
     }
     const auto source = storedFile(*file);
-    if (!std::dynamic_pointer_cast<UserPdfFile>(file)) // whatever its name says
+    if (!std::dynamic_pointer_cast<UserPdfFile>(file)) // images are used as they are
         co_return co_await readAll(source);
 
-    if (!key.isEmpty()) // or its working copy would still say that it was not drawn yet, as after a crash
+    // Waits if the tab of the file is just closing. Otherwise, `drawMarked` would take the mark file of the tab for a
+    // sign of a crash.
+    if (!key.isEmpty())
         co_await context().documents().whenClosed(key, token);
     const auto slot = co_await _thumbnailSlots.wait(token);
     const auto turn = co_await _thumbnailLock.lock(key.isEmpty() ? file->path : key, token);
     throwIfCancellationRequested(token);
     if (const auto tab = findTab(key)) {
         const auto picture = co_await tab->thumbCache()->getThumb(pageNumber, width, height, token);
-        throwIfCancellationRequested(token); // that is answered with no picture
+        throwIfCancellationRequested(token); // `getThumb` returns an empty array if it is canceled
         co_return picture;
     }
 
@@ -172,11 +176,12 @@ Task<QByteArray> FilesController::findOrCreateThumbnail(
     co_return picture;
 }
 
-// The list of recent files is among the first things that a start shows: a file that ended the program there would end
-// it again each time.
+// Renders a thumbnail while a mark file exists in the folder of the document. If rendering crashes the program, the
+// next start finds the mark, and skips the document. Otherwise the program would crash at each start, because it shows
+// the recent files first.
 Task<QByteArray> FilesController::drawMarked(QString key, std::function<Task<QByteArray>()> draw)
 {
-    co_await toPool(); // where it comes to its end also when the window has been closed
+    co_await toPool(); // so that it also finishes after the window has been closed
     const auto folder =
         co_await serviceFactory().localStorage()->createOrOpenDirectory(QStringLiteral("Scratch/") + key);
     DocumentScratch scratch(folder, serviceFactory().createPdfService());

@@ -4,26 +4,26 @@
 
 #include <QJsonObject>
 
-// A file or folder that the user picked once. Only its storage type and its token are kept over a restart; everything
-// else is read again from storage.
+// File or folder that the user has opened or pinned. Only `storageType` and `key` are stored. The other members are set
+// by `populateFrom`.
 class UserItemBase {
 public:
     virtual ~UserItemBase() = default;
 
-    // The record of the kind that fits the item, without a key.
+    // Creates a record of the matching class, without a key.
     static std::shared_ptr<UserItemBase> create(const std::shared_ptr<IDirectoryItem>& item);
 
     virtual DirectoryItemType itemType() const = 0;
 
-    QString key; // the token under which the program may open the item again; may be empty
+    QString key; // token for opening the item again; may be empty
     StorageType storageType = StorageType::External;
     QString path;
     QString name;
 
-    // The same item in the same storage.
+    // Whether the record refers to this item.
     bool equals(StorageType otherStorageType, const QString& otherPath) const;
     bool equals(const IDirectoryItem& item) const { return equals(item.storageType(), item.path()); }
-    // Also of the same kind.
+    // Also compares the classes of the records.
     bool operator==(const UserItemBase& other) const;
     size_t hash() const; // the same for equal records
 
@@ -42,7 +42,7 @@ public:
     DirectoryItemType itemType() const final { return DirectoryItemType::File; }
     void populateFrom(std::shared_ptr<IFile> source);
 
-    std::shared_ptr<IFile> data; // empty until the record is resolved
+    std::shared_ptr<IFile> data; // null until `populateFrom` is called
     QString extension;
     QString fileType;
 };
@@ -62,5 +62,5 @@ public:
     DirectoryItemType itemType() const final { return DirectoryItemType::Directory; }
     void populateFrom(std::shared_ptr<IDirectory> source);
 
-    std::shared_ptr<IDirectory> data; // hears of changes of its content
+    std::shared_ptr<IDirectory> data; // null until `populateFrom` is called; reports changes of the folder's content
 };

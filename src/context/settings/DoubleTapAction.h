@@ -3,7 +3,7 @@
 #include <QObject>
 #include <QtQml/qqmlregistration.h>
 
-// What a double tap on a document does, by the user's choice.
+// Action of a double tap on a document, chosen by the user.
 namespace DoubleTapActions {
 Q_NAMESPACE
 QML_NAMED_ELEMENT(DoubleTapAction)

@@ -7,7 +7,7 @@
 
 #include <QVersionNumber>
 
-// How the favourites toolbox shows for a document that is opened.
+// Whether the toolbox with the favorite tools is open when a document is opened.
 namespace FavouritesToolBoxStates {
 Q_NAMESPACE
 QML_NAMED_ELEMENT(FavouritesToolBoxState)
@@ -23,17 +23,17 @@ Q_ENUM_NS(FavouritesToolBoxSide)
 } // namespace FavouritesToolBoxSides
 using FavouritesToolBoxSides::FavouritesToolBoxSide;
 
-// Everything that the user prefers, and the small things that the program remembers for them. Each is read by `value()`
-// and written by `set(…)`; a missing one gets its default. Lives on the UI thread.
+// User preferences, and other values that are kept after the program ends. Read them with `value()`, and write them
+// with `set()`. A missing value gets its default. Lives on the UI thread.
 class ISettings : public SettingsBase {
 public:
     using SettingsBase::SettingsBase;
 
-    // Where all settings without the option `Local` are kept. A switch moves none of them.
+    // Whether settings without the option `Local` are kept in the roaming store. Changing it does not copy any values.
     ObservableSetting<bool> useRoamingSettings{*this, useRoamingKey, true, Local};
 
     // The user
-    QString currentAuthor() const; // empty: none yet
+    QString currentAuthor() const; // empty if the user has not entered a name
     QString userFirstName() const { return _userFirstName.value(); }
     void setUserFirstName(const QString& name) { _userFirstName.set(name.trimmed()); }
     QString userLastName() const { return _userLastName.value(); }
@@ -55,7 +55,8 @@ public:
         *this, "FavouritesToolboxState", FavouritesToolBoxState::RememberState, Reset};
     ObservableSetting<FavouritesToolBoxSide> favouritesToolboxSide{
         *this, "FavouritesToolboxSide", FavouritesToolBoxSide::Right, Reset};
-    Setting<bool> enableFavoritesToolbox{*this, "EnableFavoritesToolbox", true, Reset}; // it was left open
+    // Whether the toolbox was open last.
+    Setting<bool> enableFavoritesToolbox{*this, "EnableFavoritesToolbox", true, Reset};
     ObservableSetting<bool> displayZoom{*this, "DisplayZoom", true, Reset};
     ObservableSetting<bool> displayNavigationHistory{*this, "DisplayNavigationHistory", true};
     ObservableSetting<bool> displayPageIndicator{*this, "DisplayPageIndicator", true, Reset};
@@ -68,58 +69,64 @@ public:
     ObservableSetting<bool> animatePageTransitions{*this, "AnimatePageTransitions", true, Local | Reset};
     Setting<bool> useNightViewMode{*this, "NightViewMode", false, Local | Reset};
     ObservableSetting<bool> highlightForms{*this, "HighlightForms", true, Reset};
-    ObservableSetting<bool> autoSemanticZoom{*this, "AutoSemanticZoom", false, Reset}; // kept for those who have set it
+    // Not used at present. Existing values are kept.
+    ObservableSetting<bool> autoSemanticZoom{*this, "AutoSemanticZoom", false, Reset};
     ObservableSetting<DoubleTapAction> doubleTapAction{*this, "DoubleTapAction", DoubleTapAction::Zoom, Reset};
 
     // Tools
     ObservableSetting<bool> useTouchToAnnotate{*this, "UseTouchToAnnotate", false, Local | Reset};
     Setting<bool> isTouchToAnnotateSettled{*this, "TouchToAnnotateSettled", false, Local | Reset};
-    Setting<bool> isTouchToAnnotateAssumed{*this, "TouchToAnnotateAssumed", false, Local | Reset}; // by the program
+    // Whether `useTouchToAnnotate` was turned on by the program, not by the user.
+    Setting<bool> isTouchToAnnotateAssumed{*this, "TouchToAnnotateAssumed", false, Local | Reset};
     Setting<QUuid> lastToolId{*this, "LastToolID", {}, Local | Reset};
-    Setting<QUuid> textReviewMenuCurrent{*this, "TextReviewMenuCurrent", {}, Local | Reset}; // the menu's last tool
+    // ID of the last text markup tool that was selected in the radial menu
+    Setting<QUuid> textReviewMenuCurrent{*this, "TextReviewMenuCurrent", {}, Local | Reset};
     ObservableSetting<bool> eraserErasesAllAnnotations{*this, "EraserErasesAllAnnotations", false};
     ObservableSetting<bool> enablePressureSensitiveInk{*this, "EnablePressureSensitiveInk", true, Reset};
     ObservableSetting<bool> isInkSmoothing{*this, "IsInkSmoothing", true, Local};
     ObservableSetting<bool> autoCommentTextReview{*this, "Autocommenttextreview", false};
     ObservableSetting<bool> autoSelectNewShape{*this, "AutoSelectNewShape", false};
-    ObservableSetting<bool> selectTextFromBase{*this, "SelectTextFromBase", true, Local | Reset}; // by touch
-    ObservableSetting<bool> selectAnnotationWithAnyTool{*this, "SelectAnnotationWithAnyTool", true, Local}; // by touch
+    // Whether a double tap with a finger selects text.
+    ObservableSetting<bool> selectTextFromBase{*this, "SelectTextFromBase", true, Local | Reset};
+    // Whether a tap with a finger selects an annotation.
+    ObservableSetting<bool> selectAnnotationWithAnyTool{*this, "SelectAnnotationWithAnyTool", true, Local};
 
     // Documents
     ObservableSetting<quint32> maxHistoryStates{
-        *this, "MaxHistoryStates", 50, Local | Reset}; // steps that can be undone
+        *this, "MaxHistoryStates", 50, Local | Reset}; // maximum number of undo steps
     ObservableSetting<bool> flattenFormFields{
-        *this, "FlattenFormFields", false, Local | Reset}; // along with annotations
+        *this, "FlattenFormFields", false, Local | Reset}; // whether flattening annotations includes form fields
     Setting<bool> showTooManyDocumentsWarning{*this, "ShowTooManyDocumentsWarning", true, Local | Reset};
     ObservableSetting<bool> isForceSaveAs{*this, "IsForceSaveAs", false, Local | Reset};
     ObservableSetting<bool> isRecentFilesDisabled{*this, "IsRecentFilesDisabled", false, Local | Reset};
 
-    // What the form for a new document was filled with last
+    // Last input in the form for new documents
     Setting<QString> defaultBlankTitle{*this, "DefaultBlankTitle", QStringLiteral("New Document"), Reset};
     Setting<PageType> defaultBlankPageType{*this, "DefaultBlankPageType", PageType::A0, Reset};
     Setting<quint32> defaultBlankPageCount{*this, "DefaultBlankPageCount", 1, Reset};
     Setting<bool> defaultBlankIsLandscape{*this, "DefaultBlankIsLandscape", false, Reset};
     Setting<bool> defaultBlankIsPattern{*this, "DefaultBlankIsPattern", false, Reset};
-    Setting<quint32> defaultBlankColor{*this, "DefaultBlankColor", 0xFFFFFFFF, Reset}; // alpha, red, green, blue
+    Setting<quint32> defaultBlankColor{*this, "DefaultBlankColor", 0xFFFFFFFF, Reset}; // ARGB
     Setting<PageOverlayMode> defaultBlankPattern{*this, "DefaultBlankPattern", PageOverlayMode::Notebook, Reset};
 
-    // The window, as the user left it
+    // Last size and state of the window
     Setting<quint32> windowWidth{*this, "WindowWidth", 1200, Local | Reset};
     Setting<quint32> windowHeight{*this, "WindowHeight", 900, Local | Reset};
     Setting<bool> isWindowMaximized{*this, "IsWindowMaximized", false, Local | Reset};
 
     // The program itself
-    QUuid applicationId(); // of this installation
-    QVersionNumber versionLastUsed(); // 1.0.0.0 before the first start has ended
+    QUuid applicationId(); // random ID, created at the first call
+    QVersionNumber versionLastUsed(); // 1.0.0.0 if the program has never run
     void setVersionLastUsed(const QVersionNumber& version);
     Setting<quint32> timesLaunched{*this, "TimesLaunched", 0, Local | Reset}; // 0 during the first start
-    Setting<bool> hasSeenWhatsNew{*this, "HasSeenWhatsNew", false, Local | Reset}; // in this version
+    // Whether the user has seen the news of this version.
+    Setting<bool> hasSeenWhatsNew{*this, "HasSeenWhatsNew", false, Local | Reset};
     Setting<bool> promptToRate{*this, "PromptToRate", true, Reset};
     Setting<bool> appRated{*this, "AppRated", false, Reset};
     ObservableSetting<bool> isFileLogEnabled{*this, "IsFileLogEnabled", false, Local};
 
-    // Forgets most settings, and keeps the others on this device from then on. What is watched shows it after a
-    // restart.
+    // Resets all settings with the option `Reset`, and turns off `useRoamingSettings`. An `ObservableSetting` shows its
+    // default only after a restart.
     virtual Task<> reset() = 0;
 
 private:

@@ -4,10 +4,11 @@
 #include <framework/KnownValue.h>
 #include <framework/Observable.h>
 
-// Settings by their keys, in two stores: one of this device, and one that follows the user to further devices.
+// Settings with string keys, in two stores: a local one for this device, and a roaming one that can be shared between
+// the user's devices.
 class SettingsBase {
 public:
-    // Local: of this device in any case. Reset: forgotten by a reset.
+    // Local: always in the local store. Reset: removed by `ISettings::reset`.
     enum Option { Local = 1, Reset = 2 };
 
     SettingsBase(std::shared_ptr<SettingsStore> local, std::shared_ptr<SettingsStore> roaming)
@@ -18,8 +19,8 @@ public:
     SettingsBase& operator=(const SettingsBase&) = delete;
     virtual ~SettingsBase() = default;
 
-    // A missing value, or one of another type, is replaced by the default. One that only a later version knows counts
-    // as the default, and stays.
+    // If the value is missing or has another type, stores and returns the default. If it is an enumerator that only a
+    // later version knows, returns the default, but keeps the stored value.
     template <class T> T getValue(const char* key, const T& defaultValue, bool localOnly)
     {
         if (const auto* value = store(localOnly).template find<Stored<T>>(makeKey(key)))
@@ -34,14 +35,14 @@ public:
     bool hasValue(const char* key, bool localOnly) { return store(localOnly).contains(makeKey(key)); }
     void clearValue(const char* key, bool localOnly) { store(localOnly).remove(makeKey(key)); }
 
-    // Done when every change made so far is on the disk.
+    // Finishes when all changes made so far are on the disk.
     Task<> save();
 
 protected:
     static constexpr auto useRoamingKey = "UseRoamingSettings";
 
-    void checkStores() const; // throws when one of them is there but cannot be read
-    void forget(const char* key); // in both stores
+    void checkStores() const; // throws if one of the files exists but cannot be read
+    void forget(const char* key); // removes the value from both stores
     const std::vector<const char*>& resettable() const { return _resettable; }
 
 private:
@@ -59,7 +60,7 @@ private:
     std::vector<const char*> _resettable;
 };
 
-// One setting, read from its store at each access.
+// Setting that is read from its store at each access.
 template <class T> class Setting {
 public:
     Setting(SettingsBase& settings, const char* key, T defaultValue, int options = 0)
@@ -79,7 +80,8 @@ private:
     const bool _isLocal;
 };
 
-// One setting that others watch. Read once; what happens to its store behind its back shows after a restart.
+// Setting with change notifications. Reads its store only once, so later changes made directly in the store are visible
+// only after a restart.
 template <class T> class ObservableSetting : public Observable<T> {
 public:
     ObservableSetting(SettingsBase& settings, const char* key, T defaultValue, int options = 0)

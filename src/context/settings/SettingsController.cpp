@@ -5,7 +5,7 @@ SettingsController::SettingsController(IAppContext& context, IServiceFactory& se
     : ControllerBase(context, serviceFactory), ISettings(local, std::move(roaming))
 {
     if (local->isIncomplete())
-        timesLaunched.set(1); // a first start would replace the user's favourites
+        timesLaunched.set(1); // 0 would mean a first start, which replaces the user's favorite tools
 }
 
 Task<> SettingsController::onInitialize()
@@ -39,7 +39,7 @@ Task<> SettingsController::onReset()
 {
     useRoamingSettings.set(false);
     std::ranges::for_each(resettable(), [this](const char* key) { forget(key); });
-    // Nothing reads these any more, but they may hold an address.
+    // These are no longer used, but may contain the user's email address.
     for (const char* key : {"SubscribedToMailChimp", "SubscribedToUpdates", "SubscribedToUpdatesChanged",
              "UserEmailAddress", "UserEmailAddressChanged"})
         forget(key);

@@ -3,7 +3,7 @@
 #include <context/ControllerBase.h>
 #include <context/settings/ISettings.h>
 
-// The settings as one area of the program's state.
+// Adds the initialization and the reset to `ISettings`.
 class SettingsController : public ControllerBase, public ISettings {
 public:
     SettingsController(IAppContext& context, IServiceFactory& serviceFactory, std::shared_ptr<SettingsStore> local,

@@ -8,7 +8,7 @@
 
 namespace {
 
-// In the file a value stands with its type: ["uint", 50].
+// The file contains each value with its type: ["uint", 50].
 constexpr const char* typeNames[] = {"bool", "int", "uint", "byte", "text", "guid"};
 static_assert(std::size(typeNames) == std::variant_size_v<SettingValue>);
 
@@ -128,7 +128,7 @@ Task<> SettingsStore::write()
 {
     const auto self = shared_from_this();
     co_await toPool();
-    co_await toUi(); // what is set in one go is written in one go
+    co_await toUi(); // yields, so that changes made together are written together
     while (_writtenRevision != _revision && !_readFailure) {
         const quint64 revision = _revision;
         co_await writeValues(_path, _values);

@@ -6,8 +6,9 @@
 #include <framework/ObservableCollectionX.h>
 #include <framework/Task.h>
 
-// The user's tools: one of each type, favourites with properties of their own, signatures, and the tool in hand. Called
-// on the UI thread. What concerns tools waits until the program has started.
+// Manages the available tools (one of each type), the favorite tools with their own properties, the signatures, and the
+// current tool. Call it on the UI thread. All functions except `currentTool` and `noticePen` throw if the tools are not
+// loaded yet.
 class ITools {
 public:
     using ToolPtr = std::shared_ptr<Tool>;
@@ -16,17 +17,18 @@ public:
 
     virtual ~ITools() = default;
 
-    // Null until the program has started.
+    // Null until the tools are loaded.
     virtual const ObservableReadOnly<ITools, ToolPtr>& currentTool() const = 0;
-    // One of the available tools or of the favourites.
+    // Selects one of the available tools or of the favorites.
     virtual void selectTool(ToolPtr tool) = 0;
     virtual ToolPtr selectTool(ToolType type) = 0;
     virtual const std::vector<ToolPtr>& getTools() const = 0;
-    // A pen is at work, maybe for the first time: then it writes at once, unless another tool was chosen.
+    // Call it when a stylus is used. The first call selects the pen tool, unless the user has ever selected a tool.
     virtual void noticePen() = 0;
 
     virtual const List<Tool>& getFavourites() const = 0;
-    // Of some types one is enough: then the answer is `AlreadyExists`, with that one. The last form always adds.
+    // For types with `ToolKind::Unique`, returns `AlreadyExists` and the existing favorite, if there is one. The last
+    // overload always adds a tool.
     virtual Task<ToolResponse> addFavourite(ToolPtr tool) = 0;
     virtual Task<ToolResponse> addFavourite(ToolType type) = 0;
     virtual Task<ToolResponse> addFavourite(

@@ -5,10 +5,10 @@
 
 namespace {
 
-// From the start of a figure to its end.
+// Converts a figure to the points of a polyline.
 std::vector<Point2D> flatten(const PathFigure2D& figure)
 {
-    constexpr int linesInCurve = 8; // the pad's curves are short
+    constexpr int linesInCurve = 8; // enough for the short curves that the signature pad creates
     std::vector<Point2D> points{figure.startPoint};
     for (const PathSegment2D& segment : figure.segments) {
         const Point2D start = points.back();
@@ -24,7 +24,7 @@ std::vector<Point2D> flatten(const PathFigure2D& figure)
     return points;
 }
 
-// Outlines are filled. Lines that do not end where they began stay lines.
+// Adds a polyline to the path. Closed ones are filled, open ones are only stroked.
 void addFigure(Path2D& path, std::span<const Point2D> points)
 {
     PathFigure2D& figure = path.data.figures.emplace_back(points.front());
@@ -39,18 +39,18 @@ void addFigure(Path2D& path, std::span<const Point2D> points)
 void Signature::setDrawing(const PathGeometry2D& drawing)
 {
     path.data = PathGeometry2D();
-    path.data.fillRule = FillRule2D::Nonzero; // where strokes cross there are no holes
+    path.data.fillRule = FillRule2D::Nonzero; // avoids holes where strokes cross
     for (const PathFigure2D& figure : drawing.figures)
         addFigure(path, flatten(figure));
 }
 
 QJsonObject Signature::toJson() const
 {
-    QJsonArray data; // one list for each figure: x, y, x, y, …
+    QJsonArray data; // one array per figure: x, y, x, y, …
     for (const PathFigure2D& figure : path.data.figures) {
         std::vector<Point2D> points = flatten(figure);
         if (points.size() > 1 && points[0] == points[1])
-            points.erase(points.begin()); // as figures come from a file
+            points.erase(points.begin()); // `addFigure` repeats the start point
         QJsonArray coordinates;
         for (const Point2D& point : points) {
             coordinates.append(point.x);

@@ -5,7 +5,7 @@
 #include <QJsonObject>
 #include <QUuid>
 
-// A signature that the user drew once, to be put into documents.
+// Signature that the user has drawn, for insertion into documents.
 class Signature {
 public:
     QUuid id;
@@ -13,7 +13,8 @@ public:
     QString company;
     Path2D path;
 
-    // Takes what was drawn in the way in which it lasts: as straight lines, and outlines filled in the stroke's colour.
+    // Stores the drawing in the same form as in the file: curves become lines, and closed outlines are filled with the
+    // stroke color.
     void setDrawing(const PathGeometry2D& drawing);
 
     QJsonObject toJson() const;

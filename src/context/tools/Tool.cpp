@@ -14,7 +14,7 @@ std::shared_ptr<Tool> Tool::createNew(ToolType type, ProportionF opacity, UFloat
     return tool;
 }
 
-// Files hold the opacity in percent.
+// The file contains the opacity in percent.
 QJsonObject Tool::toJson() const
 {
     return {{"Opacity", double(opacity.value() * 100)}, {"Thickness", double(thickness.value())},

@@ -8,14 +8,14 @@
 #include <QJsonObject>
 #include <QUuid>
 
-// A tool, and how the user wants it to draw.
+// Tool with the properties that the user has chosen.
 class Tool : public NotifyBase {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made by the tools controller.")
     Q_PROPERTY(ToolTypes::ToolType type MEMBER type CONSTANT)
     OBSERVABLE(ProportionF, opacity)
-    OBSERVABLE(UFloat, thickness) // of strokes, or the size of text
+    OBSERVABLE(UFloat, thickness) // stroke width, or font size
     OBSERVABLE(ColorComponents, color)
 
 public:
@@ -27,5 +27,5 @@ public:
     ToolType type = ToolType::Signature;
 
     QJsonObject toJson() const;
-    void readJson(const QJsonObject& json); // numbers out of their range are brought into it
+    void readJson(const QJsonObject& json); // clamps numbers that are out of range
 };

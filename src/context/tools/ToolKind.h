@@ -5,14 +5,14 @@
 
 #include <span>
 
-// What the program knows of one kind of tool. A new kind is a number in `ToolType`, a row of the table here and one in
-// that of the round menu (`RadialMenuTable.cpp`), and what it does on a page (`ToolHandlerConverter.cpp`).
+// Properties of a tool type. To add a type, extend `ToolType`, the table in `ToolKind.cpp`, the table of the radial
+// menu (`RadialMenuTable.cpp`), and `ToolHandlerConverter.cpp`, which creates the tool's handler for a page.
 struct ToolKind {
     enum Trait {
-        SingleAction = 1, // acts once, and is never the current tool
-        Unique = 2, // one of it is enough among the favourites
-        TextReview = 4, // marks text
-        // What it draws with, and the user can change.
+        SingleAction = 1, // runs once when chosen, and is never the current tool
+        Unique = 2, // not added to the favorites twice
+        TextReview = 4, // text markup, such as highlighting
+        // Properties that the user can change
         Sized = 8,
         Translucent = 16,
         Coloured = 32,
@@ -20,18 +20,17 @@ struct ToolKind {
 
     ToolType type;
     int traits;
-    // As the user first gets it.
+    // Default properties
     float opacity;
     float thickness;
     ColorComponents color;
     const char* text; // in menus
-    const char* icon; // its name; empty when there is none
-    const char* report; // in usage events, before the values that it draws with
+    const char* icon; // name of the icon; empty if there is none
+    const char* report; // name in usage statistics
 
     bool has(Trait trait) const { return traits & trait; }
 
-    // In the order in which the user sees them.
     static std::span<const ToolKind> all();
-    static const ToolKind* find(ToolType type); // null for a number without a tool
+    static const ToolKind* find(ToolType type); // null if there is no such type
     static bool has(ToolType type, Trait trait);
 };

@@ -3,7 +3,7 @@
 #include <QObject>
 #include <QtQml/qqmlregistration.h>
 
-// The kinds of tools; kept in files by their numbers. `ToolKind` tells what there is to know of each.
+// Tool types. Files contain these numbers, so they must not change. See `ToolKind` for the properties of each type.
 namespace ToolTypes {
 Q_NAMESPACE
 QML_NAMED_ELEMENT(ToolType)

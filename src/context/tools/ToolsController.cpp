@@ -6,7 +6,7 @@
 
 namespace {
 
-// Of a new installation.
+// Favorites of a new installation.
 constexpr ToolType firstFavourites[] = {ToolType::Undo, ToolType::Pen1, ToolType::Pen2};
 
 std::shared_ptr<Tool> create(const ToolKind& kind)
@@ -20,14 +20,15 @@ template <class Tools, class Key> std::shared_ptr<Tool> findTool(const Tools& to
     return found == tools.end() ? nullptr : *found;
 }
 
-// Marks of text are as thick as the text wants them. True when the tool changed.
+// Resets the thickness of text markup tools to 1, because their marks adapt to the text. Returns whether the tool has
+// changed.
 bool tryUpgradeTool(Tool& tool)
 {
     return ToolKind::has(tool.type, ToolKind::TextReview) && tool.type != ToolType::TextReviewEraser
         && tool.thickness.set(1);
 }
 
-// Each type is there once. True when the list changed.
+// Ensures that the list contains exactly one tool of this type. Returns whether the list or the tool has changed.
 bool ensureTool(ObservableCollectionX<std::shared_ptr<Tool>>& tools, const ToolKind& kind)
 {
     const auto tool = findTool(tools, &Tool::type, kind.type);
@@ -50,7 +51,7 @@ template <class T> Task<> load(DataCollection<T>& list)
     co_await list.load();
 }
 
-// Signatures are on the disk when the user is told so. What could not be written did not happen.
+// Saves the signatures without a delay. On failure, calls `undo` and rethrows, so that the list matches the file.
 Task<> saveOrUndo(DataCollection<Signature>& list, std::function<Task<>()> undo)
 {
     std::exception_ptr failure;
@@ -78,7 +79,7 @@ Task<> ToolsController::onInitialize()
     _availableTools.emplace(serviceFactory().localStorage(), "AvailableTools.json");
     _favouriteTools.emplace(serviceFactory().roamingStorage(), "FavouriteTools.json");
     _signatures.emplace(serviceFactory().localStorage(), "Signatures.json");
-    // Without a list that cannot be read the user has the others, and the tools of a new installation.
+    // If a list cannot be read, the others are still loaded, and missing tools are created with their defaults.
     co_await initializeTools();
     co_await initializeFavourites();
     co_await withNotedFailure(load(*_signatures));
@@ -142,7 +143,7 @@ void ToolsController::initializeCurrentTool()
     const bool isWriting = isPenKnown() && !settings.useTouchToAnnotate.value();
     tool = findTool(*_availableTools, &Tool::type, isWriting ? ToolType::Pen1 : ToolType::Pan);
     context().analytics().trackToolSelection(tool);
-    _currentTool.set(tool); // not remembered: nobody has chosen it
+    _currentTool.set(tool); // not stored in `lastToolId`, because the user has not chosen it
 }
 
 bool ToolsController::isPenKnown() const
@@ -162,7 +163,8 @@ void ToolsController::noticePen()
         selectTool(ToolType::Pen1);
 }
 
-// Where there is no pen, a finger does what a tool is for, or nothing would happen. What the user decides stays.
+// Lets the user draw with a finger if the device has a touch screen, but no stylus. Otherwise, the selected tool would
+// do nothing. Never overrides the user's own choice of `useTouchToAnnotate`.
 void ToolsController::letFingersWrite(const Tool& tool)
 {
     ISettings& settings = context().settings();
@@ -183,7 +185,7 @@ void ToolsController::setCurrentTool(ToolPtr tool)
 {
     if (tool == _currentTool.value())
         return;
-    // Remembered before anybody hears of it: they may select another one in its place.
+    // Stored before the change is reported, because a listener may select another tool.
     context().settings().lastToolId.set(tool->id);
     context().analytics().trackToolSelection(tool);
     _currentTool.set(std::move(tool));
@@ -223,7 +225,7 @@ const ITools::List<Tool>& ToolsController::getFavourites() const
     return _favouriteTools->items();
 }
 
-// Changes of favourites do not wait for their writing, which lets a second pass first.
+// The functions for favorites do not await `save`, which is delayed so that several changes are written at once.
 
 Task<ITools::ToolResponse> ToolsController::addFavourite(
     ToolType type, ProportionF opacity, UFloat thickness, ColorComponents color)

@@ -4,7 +4,7 @@
 #include <context/DataCollection.h>
 #include <context/tools/ITools.h>
 
-// Keeps the tools, the favourites and the signatures in their files, and remembers the tool in hand over a restart.
+// Stores the tools, favorites and signatures in files, and restores the current tool after a restart.
 class ToolsController : public ControllerBase, public ITools {
     Observable<ITools, ToolPtr> _currentTool{this};
     const ObservableReadOnly<ITools, ToolPtr> _currentToolFace{_currentTool};
@@ -42,7 +42,7 @@ private:
     bool isPenKnown() const;
     void letFingersWrite(const Tool& tool);
 
-    // They exist once the controller is initialised.
+    // Created in `onInitialize`.
     std::optional<DataCollection<Tool>> _availableTools;
     std::optional<DataCollection<Tool>> _favouriteTools;
     std::optional<DataCollection<Signature>> _signatures;

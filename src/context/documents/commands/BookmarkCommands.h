@@ -3,7 +3,7 @@
 #include <context/documents/IDocumentCommand.h>
 #include <document/DataBookmark.h>
 
-// Changes of the outline.
+// Commands that change the bookmarks (outline) of the document.
 
 class CommandAddBookmark : public IDocumentCommand {
 public:
@@ -11,12 +11,12 @@ public:
 
     const std::shared_ptr<IPdfBookmark>& newBookmark() const { return _bookmark; }
 
-    // A redo brings back the same bookmark: later steps know it.
+    // Redo adds the same bookmark object again, because later steps refer to it.
     void apply(ICommandDelegate& document) override { _bookmark = document.getPdf()->add(_bookmark); }
     void applyInverse(ICommandDelegate& document) override { document.getPdf()->remove(_bookmark); }
 
 private:
-    std::shared_ptr<IPdfBookmark> _bookmark; // a record at first, then the live one
+    std::shared_ptr<IPdfBookmark> _bookmark; // a record before the first `apply`, then the bookmark in the document
 };
 
 class CommandUpdateBookmark : public IDocumentCommand {
@@ -31,7 +31,7 @@ public:
 
 private:
     std::shared_ptr<IPdfBookmark> _bookmark;
-    DataBookmark _original; // once applied
+    DataBookmark _original; // previous values; set by `apply`
     std::shared_ptr<DataBookmark> _update;
 };
 

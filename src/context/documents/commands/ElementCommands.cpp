@@ -10,7 +10,7 @@
 
 namespace {
 
-// The pages of the range that the document has.
+// Returns the pages of the range that exist in the document.
 std::set<quint32> pagesOf(const IPdfDocument& document, const Range<quint32>& range)
 {
     std::set<quint32> pages;
@@ -77,7 +77,7 @@ void CommandCalibratePages::applyInverse(ICommandDelegate& document)
     const auto pdf = document.getPdf();
     pdf->detachElements(_viewports);
     pdf->attachElements(_replaced);
-    pdf->updateElements(_measured); // some had another scale than that of their region
+    pdf->updateElements(_measured); // because their scales may differ from that of the old viewport
 }
 
 CommandRemoveElements::CommandRemoveElements(const PdfElements& elements)
@@ -151,7 +151,7 @@ void CommandUpdateAnnotations::update(ICommandDelegate& document, const Records&
 void CommandEditAnnots::apply(ICommandDelegate& document)
 {
     _changes = document.getPdf()->editAnnots(_changes);
-    std::ranges::reverse(_changes); // what was changed last is taken back first
+    std::ranges::reverse(_changes); // undo must run in reverse order
 }
 
 CommandMoveElements::CommandMoveElements(const PdfElements& elements, quint32 targetPage, const Point2D& offset)
@@ -162,7 +162,7 @@ CommandMoveElements::CommandMoveElements(const PdfElements& elements, quint32 ta
 
 void CommandMoveElements::apply(ICommandDelegate& document)
 {
-    // A page that is gone by now takes nothing, so there is nothing to bring back from it.
+    // Ignores target pages that no longer exist.
     const quint32 pageCount = document.getPdf()->pageCount();
     std::erase_if(_requests, [&](const auto& request) { return request.targetPage > pageCount; });
 
@@ -173,7 +173,7 @@ void CommandMoveElements::apply(ICommandDelegate& document)
         back.push_back(
             {element, page->pageNumber(), -offset.transform(turnBack), element->index(), measureOf(element)});
     }
-    // Each finds its place again when those below it are back already.
+    // Undo must restore the elements from bottom to top, because each one needs those below it to get its old index.
     std::ranges::sort(back, {}, &ElementMoveRequest::targetIndex);
     move(document, _requests);
     _back = std::move(back);

@@ -5,11 +5,11 @@
 #include <document/ElementChangeArgs.h>
 #include <framework/Range.h>
 
-// Changes of annotations and of whatever else lies on pages.
+// Commands that change annotations and other page elements.
 
 using PdfElements = IPdfDocument::Elements;
 
-// Changes nothing: the step that the history begins with.
+// Empty command, for the first step of the history.
 class CommandStub : public IDocumentCommand {
 public:
     void apply(ICommandDelegate&) override { }
@@ -22,13 +22,13 @@ public:
 
     explicit CommandAddElements(MakeRecords makeRecords) : _makeRecords(std::move(makeRecords)) { }
 
-    const PdfElements& newElements() const { return _elements; } // the live ones
+    const PdfElements& newElements() const { return _elements; } // the elements in the document
 
     void apply(ICommandDelegate& document) override;
     void applyInverse(ICommandDelegate& document) override;
 
 private:
-    MakeRecords _makeRecords; // until the first run
+    MakeRecords _makeRecords; // null after the first `apply`
     PdfElements _elements;
 };
 
@@ -41,9 +41,9 @@ public:
     void applyInverse(ICommandDelegate& document) override;
 
 private:
-    PdfElements _viewports; // records until the first run, then the live ones
+    PdfElements _viewports; // records before the first `apply`, then the viewports in the document
     PdfElements _replaced;
-    std::vector<std::shared_ptr<DataPageElementBase>> _measured; // shapes as they were before
+    std::vector<std::shared_ptr<DataPageElementBase>> _measured; // previous state of the measured shapes
 };
 
 class CommandRemoveElements : public IDocumentCommand {
@@ -130,7 +130,7 @@ public:
 private:
     static void move(ICommandDelegate& document, const Requests& requests);
 
-    Requests _requests; // onto the top of the target page, one after the other
+    Requests _requests; // each moves its element to the top of the z-order of the target page
     Requests _back;
 };
 
@@ -198,13 +198,13 @@ private:
     bool _includeForms;
 };
 
-// Annotations and field values from another copy of the document.
+// Imports annotations and form field values from an XFDF file.
 class CommandImportXfdf : public PermanentCommand {
 public:
     explicit CommandImportXfdf(QByteArray content) : _content(std::move(content)) { }
 
     void apply(ICommandDelegate& document) override;
-    int leftOut() const { return _leftOut; } // annotations whose pages are not there
+    int leftOut() const { return _leftOut; } // number of annotations that were skipped because their pages do not exist
 
 private:
     QByteArray _content;

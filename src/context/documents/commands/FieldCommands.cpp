@@ -20,7 +20,8 @@ template <class Switch> void CommandUpdateSwitch<Switch>::apply(ICommandDelegate
 {
     const auto on = findOn(*document.getPdf());
     document.getPdf()->update(_field, _isOn);
-    // Others with its name may be of another group: that of some forms is empty.
+    // Ignores fields that are still on. They have the same name, but belong to another group: in some forms, the name
+    // is empty.
     const auto earlier = std::ranges::find_if(on, [&](const auto& field) { return field == _field || !isOn(*field); });
     _earlier = earlier == on.end() ? nullptr : *earlier;
 }
@@ -36,7 +37,8 @@ template <class Switch> void CommandUpdateSwitch<Switch>::applyInverse(ICommandD
 template <class Switch>
 std::vector<std::shared_ptr<Switch>> CommandUpdateSwitch<Switch>::findOn(IPdfDocument& pdf) const
 {
-    // Most groups stand on one page, and the others are slow to look through. Most check boxes have no group.
+    // Starts with the page of the field, because most groups are on one page, and searching others is slow. Searches
+    // only that page for check boxes, because most have no group.
     auto pages = pdf.getPages();
     std::ranges::partition(pages, [&](const auto& page) { return page == _field->page(); });
     if (_field->type() == PdfAnnotationType::WidgetCheckBox)

@@ -3,7 +3,7 @@
 #include <context/documents/IDocumentCommand.h>
 #include <document/IPdfPage.h>
 
-// What a user fills into the fields of a form.
+// Commands that change the values of form fields.
 
 template <class Field, class Value> class UpdateFieldCommand : public IDocumentCommand {
 public:
@@ -39,8 +39,8 @@ public:
     }
 };
 
-// Switching on one button, or one of some check boxes, clears the others of its group: undo switches the earlier one on
-// again.
+// Switches a check box or radio button. Switching one on may switch off another one of its group, which undo then
+// switches on again.
 template <class Switch> class CommandUpdateSwitch : public IDocumentCommand {
 public:
     CommandUpdateSwitch(std::shared_ptr<Switch> field, bool isOn) : _field(std::move(field)), _isOn(isOn) { }
@@ -53,7 +53,7 @@ private:
 
     std::shared_ptr<Switch> _field;
     bool _isOn;
-    std::shared_ptr<Switch> _earlier; // null when none of the group was on
+    std::shared_ptr<Switch> _earlier; // field of the group that was on before; null if there was none
 };
 
 using CommandUpdateCheckBox = CommandUpdateSwitch<IPdfWidgetCheckBox>;

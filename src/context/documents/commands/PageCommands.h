@@ -3,7 +3,7 @@
 #include <context/documents/IDocumentCommand.h>
 #include <document/PageStructureArgs.h>
 
-// Changes of the pages themselves.
+// Commands that add, delete, move or rotate pages.
 
 class CommandDeletePages : public PermanentCommand {
 public:
@@ -16,15 +16,15 @@ private:
     PagesDeleteArgs _args;
 };
 
-// Whatever brings new pages as one run. Undo takes them out, redo puts the same pages back: so whatever was drawn on
-// them and undone before can be done again, too.
+// Base class of commands that insert consecutive new pages. Undo removes the pages, and redo inserts the same page
+// objects again. So later steps that refer to these pages can also be redone.
 class InsertPagesCommand : public IDocumentCommand {
 public:
     void apply(ICommandDelegate& document) final;
     void applyInverse(ICommandDelegate& document) final;
 
 protected:
-    // The pages are to come in before this one, or behind the last.
+    // The pages are inserted before `beforePage`, or at the end of the document.
     explicit InsertPagesCommand(quint32 beforePage) : _beforePage(beforePage) { }
 
     virtual void insert(IPdfDocument& pdf) = 0;
@@ -32,7 +32,7 @@ protected:
 
 private:
     quint32 _beforePage;
-    std::vector<quint32> _numbers; // of the new pages
+    std::vector<quint32> _numbers; // page numbers of the new pages
     std::vector<std::shared_ptr<IPdfPage>> _undone;
 };
 
@@ -84,7 +84,7 @@ protected:
 private:
     quint32 _startPage;
     std::vector<quint32> _pagesToImport;
-    std::shared_ptr<IPdfDocument> _source; // let go once the pages came in
+    std::shared_ptr<IPdfDocument> _source; // released after the import
 };
 
 class CommandReorderPages : public IDocumentCommand {
