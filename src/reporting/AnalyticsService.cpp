@@ -11,9 +11,9 @@ namespace {
 constexpr auto dispatchPeriod = 5s;
 constexpr auto sessionTimeout = 5min;
 constexpr ReportQueue::Limits limits{.batchCount = 20, .batchSize = 16'000, .entrySize = 8'000, .capacity = 2'000};
-constexpr int longestDescription = 150; // what the service keeps of it
+constexpr int longestDescription = 150; // the service cuts off the rest
 
-// A hit waits as "TIME fields": the service wants to know how long ago it was.
+// Completes a queued hit, which has the form "TIME fields". The service expects its age instead of the time.
 QByteArray finished(const QByteArray& entry, const QByteArray& installation)
 {
     const qsizetype space = entry.indexOf(' ');

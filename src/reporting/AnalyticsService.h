@@ -8,8 +8,8 @@
 #include <mutex>
 #include <QUrl>
 
-// Counts how the program is used, and where it fails: each hit is a line of the measurement protocol, version 1. Called
-// from any thread.
+// Reports how the program is used, and where it fails. Each hit is a line of the Measurement Protocol, version 1.
+// Thread-safe.
 class AnalyticsService : public IAnalyticsService, public ILoggingService {
 public:
     struct Program {
@@ -17,7 +17,7 @@ public:
         QString version;
     };
 
-    // The service takes hits at this address, and adds them up under the tracking id.
+    // Hits are sent to `address`, and counted there under `trackingId`.
     AnalyticsService(const QUrl& address, const QString& trackingId, const Program& program);
 
     void open(const QString& path, const QUuid& installation) { _queue->open(path, installation); }
@@ -50,7 +50,7 @@ private:
 
     std::mutex _lock;
     QString _userId;
-    QString _session; // what the next hit says of it
+    QString _session; // "start" or "end", if the next hit starts or ends a session
     std::map<QByteArray, QString> _custom; // dimensions and metrics
     std::chrono::steady_clock::time_point _lastHit;
 };

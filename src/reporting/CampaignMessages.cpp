@@ -6,7 +6,7 @@ namespace campaign {
 
 namespace {
 
-// Nothing for what is not sent.
+// A JSON value. Empty values become undefined, and are not sent.
 class Value {
 public:
     Value(const QString& text) : json(text.isEmpty() ? QJsonValue(QJsonValue::Undefined) : QJsonValue(text)) { }

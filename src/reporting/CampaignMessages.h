@@ -5,8 +5,8 @@
 #include <QJsonObject>
 #include <QStringList>
 
-// What is told to the service that keeps the mailing lists. Texts that are empty and values that are absent are not
-// sent, nor records without any value.
+// Messages to the service that manages the mailing lists. Empty texts, missing values and objects without any value are
+// not sent.
 namespace campaign {
 
 struct Address {
@@ -21,7 +21,7 @@ struct UserTraits {
     QDateTime birthday, createdAt;
     QString description, gender, phoneNumber, title, username, website, lastRequestAt, revenue, companyMonthlySpend,
         companyPlan, company;
-    QString pdfIndustry, pdfActivePen, pdfCompletedWalkthrough; // this program's own
+    QString pdfIndustry, pdfActivePen, pdfCompletedWalkthrough; // specific to this program
 };
 
 struct GroupTraits {
@@ -93,7 +93,7 @@ struct Context {
     QString timezone, userAgent;
 };
 
-// Changes the tags by which a mailing service picks its readers.
+// Adds or removes tags, by which a mailing service selects its recipients.
 struct VeroIntegration {
     enum class TagActions { Add = 0, Remove = 1 };
 
@@ -123,7 +123,7 @@ struct SetGroupMessage : Message {
     QString groupId;
     GroupTraits data;
 };
-struct SetAliasMessage : Message { // the user id is the previous one
+struct SetAliasMessage : Message { // `userId` is the previous id
     QString userAlias;
 };
 struct TrackActionMessage : Message {

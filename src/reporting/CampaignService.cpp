@@ -77,7 +77,7 @@ Task<> CampaignService::track(QString userId, QString eventName, campaign::Track
     co_await send(toJson(message));
 }
 
-// A message that arrives twice has the same id, and counts once.
+// Adds a unique id, so that the service can ignore a message that arrives twice.
 Task<> CampaignService::send(QJsonObject message)
 {
     message[u"messageId"] = QUuid::createUuid().toString(QUuid::WithoutBraces);

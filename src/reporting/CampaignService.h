@@ -6,10 +6,10 @@
 
 #include <QUrl>
 
-// Tells the mailing service who the user is, and whether they want to hear from us.
+// Sends the user's identity and subscription to the mailing service.
 class CampaignService : public ICampaignService {
 public:
-    // Throws when the key is missing. The context goes with every message.
+    // Throws if the key is empty. The context is part of every message.
     CampaignService(const QUrl& address, const QString& writeKey, campaign::Context context);
 
     void open(const QString& path, const QUuid& installation) { _queue->open(path, installation); }

@@ -14,14 +14,14 @@ constexpr int fatalSignals[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT};
 constexpr int deepest = 64;
 
 int file = -1;
-std::array<char, 64 << 10> handlerStack; // the program's own may be full
+std::array<char, 64 << 10> handlerStack; // the program's own stack may be full
 
 void print(const char* text)
 {
     (void)!::write(file, text, std::strlen(text));
 }
 
-// Only calls that are safe wherever the signal has struck. `backtrace` is so after its first call.
+// Only uses functions that are safe in a signal handler. `backtrace` is safe after its first call.
 void onFatalSignal(int signal)
 {
     const char digits[] = {char('0' + signal / 10), char('0' + signal % 10), '\n', '\0'};
@@ -29,7 +29,7 @@ void onFatalSignal(int signal)
     print(digits);
     void* frames[deepest];
     ::backtrace_symbols_fd(frames, ::backtrace(frames, deepest), file);
-    ::raise(signal); // comes when this returns, and finds the system's own handler
+    ::raise(signal); // delivered when this function returns, and handled by the default action
 }
 
 } // namespace

@@ -2,6 +2,6 @@
 
 #include <QString>
 
-// From now on the call stack of a program that a fatal signal ends is written into this file. The signal then ends it
-// as ever. Answers what an earlier run has left there; empty: it did not crash.
+// Installs a handler for fatal signals, which writes the call stack to this file before the signal ends the program.
+// Returns the call stack of an earlier run, or an empty string if that did not crash.
 QString handleCrashes(const QString& path);

@@ -15,8 +15,8 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr ReportQueue::Limits limits{.batchCount = 50, .batchSize = 500'000, .entrySize = 30'000, .capacity = 500};
-constexpr int longestName = 256; // of an event
-constexpr int longestValue = 125; // of a property
+constexpr int longestName = 256; // characters of an event's name
+constexpr int longestValue = 125; // characters of a property
 
 QJsonObject device()
 {
@@ -77,7 +77,7 @@ void LogReportingService::send(
 
 void LogReportingService::reportCrash(QString callStack)
 {
-    // Each line begins with the path of a program or library, which may lie in the user's home folder.
+    // Removes the folder at the start of each line, because the program or library may be in the user's home folder.
     static const QRegularExpression folder(QStringLiteral("^.*/"), QRegularExpression::MultilineOption);
     callStack.remove(folder);
     const QJsonObject exception{

@@ -5,11 +5,11 @@
 
 #include <QUrl>
 
-// Sends what the log says from warnings on, and the crashes of earlier runs. Called from any thread. It may be there
-// before anything else is: entries wait in memory then.
+// Reports warnings and errors from the log, and crashes of earlier runs. Thread-safe. Entries stay in memory until
+// `open` is called.
 class LogReportingService : public ILoggingService {
 public:
-    // The secret tells the service which program this is.
+    // `appSecret` identifies this program to the service.
     LogReportingService(const QUrl& address, const QString& appSecret);
 
     void open(const QString& path, const QUuid& installation) { _queue->open(path, installation); }

@@ -5,7 +5,7 @@
 QString withoutPrivateTexts(QString line)
 {
     constexpr auto all = QRegularExpression::DotMatchesEverythingOption;
-    // From the first mark to the last one, for names can hold some as well; those within words are no such marks.
+    // From the first to the last quotation mark, because names may contain some, too. Ignores apostrophes in words.
     static const QRegularExpression quoted(QStringLiteral(R"((?<!\w)['"“‘«].*['"”’»](?!\w))"), all);
     static const QRegularExpression path(QStringLiteral(R"((?<![\w/.])(?:file:|~)?/[^\s/].*)"), all);
     static const QRegularExpression title(QStringLiteral("(?<=Title:).*(?= with )"), all);

@@ -12,7 +12,7 @@ constexpr auto firstPause = 10s;
 constexpr auto longestPause = 1h;
 constexpr auto longestRequest = 30s;
 
-// Ends with the program.
+// Shared by all queues. Ends with the last one.
 class ReportThread : public QThread {
 public:
     ReportThread()
@@ -36,8 +36,8 @@ std::shared_ptr<ReportThread> sharedThread()
     return thread;
 }
 
-// The service has the reports, or refuses them for good. Else they may go through later: no network, one that wants a
-// login first, a busy service.
+// Whether the service has accepted the reports, or rejected them for good. Otherwise, sending them again may succeed:
+// without a network, in one that requires a login first, or if the service is busy.
 bool isSettled(const QNetworkReply& answer)
 {
     const int status = answer.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
@@ -77,7 +77,7 @@ void ReportQueue::readFile(const QString& path)
     _file.setFileName(path);
     if (_file.open(QIODevice::ReadWrite, QFile::ReadOwner | QFile::WriteOwner)) { // or nothing outlives the program
         QByteArrayList earlier = _file.readAll().split('\n');
-        earlier.removeLast(); // empty, or torn by a crash
+        earlier.removeLast(); // empty, or incomplete after a crash
         _entries = earlier + _entries;
         writeFile();
     }

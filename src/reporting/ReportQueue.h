@@ -10,11 +10,11 @@
 #include <QTimer>
 #include <QUuid>
 
-// Reports on their way to one service. They wait in a file, so that neither a crash nor a missing network loses them,
-// and go out in batches some time later. Failures are nobody's business: the pauses grow, and what the service refuses
-// for good is dropped.
+// Sends reports to a service. They are stored in a file, so that they survive a crash or a missing network, and sent in
+// batches after some time. Failures are not reported to the caller: the queue tries again after increasing pauses, and
+// drops what the service rejects for good.
 //
-// Entries are lines without line breaks. The queue lives on a thread of its own, where it may block.
+// Entries must not contain line breaks. The queue has a thread of its own, where it may block.
 class ReportQueue : public QObject {
     Q_OBJECT
 
@@ -23,24 +23,24 @@ public:
         int batchCount; // entries
         qsizetype batchSize; // bytes
         qsizetype entrySize; // longer ones are dropped
-        int capacity; // the oldest ones go first
+        int capacity; // entries; the oldest ones are dropped first
     };
     struct Post {
         QNetworkRequest request;
         QByteArray body;
     };
-    static constexpr std::chrono::seconds longestFlush{2}; // a program that is ending has no more time
+    static constexpr std::chrono::seconds longestFlush{2}; // limits the time that the end of the program takes
     using MakePost = std::function<Post(const QByteArrayList& batch, const QByteArray& installation)>;
 
     // Nothing is sent before the first period has passed.
     static std::shared_ptr<ReportQueue> create(Limits limits, std::chrono::milliseconds period, MakePost makePost);
 
-    // The file may hold entries of earlier runs. Until then everything waits in memory: a second process, which soon
-    // ends, would take them away from the first.
+    // Opens the file, which may contain entries of earlier runs. Until then, entries stay in memory, because a second
+    // process that soon ends must not take the entries of the first.
     void open(const QString& path, const QUuid& installation);
-    // Done when the file has it.
+    // Finishes when the entry is in the queue and, after `open`, in the file.
     Task<> add(QByteArray entry);
-    // Sends everything now. Done when that has worked or has failed, or at the given time.
+    // Sends all entries now. Finishes when they are sent, after a failure, or at the given time.
     Task<> flush(QDeadlineTimer end = longestFlush);
 
 private:
@@ -57,13 +57,13 @@ private:
     const Limits _limits;
     const std::chrono::milliseconds _period;
     const MakePost _makePost;
-    QNetworkAccessManager* _network = nullptr; // made for the first batch
+    QNetworkAccessManager* _network = nullptr; // created for the first batch
     QTimer _timer{this};
     QFile _file;
     bool _maySend = false; // since `open`, even if the file could not be opened
     QByteArray _installation;
     QByteArrayList _entries;
-    qsizetype _underWay = 0; // the first ones
+    qsizetype _underWay = 0; // number of entries that are being sent, from the start of `_entries`
     std::chrono::milliseconds _pause;
     std::vector<TaskSource<>> _flushes;
 };

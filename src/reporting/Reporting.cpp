@@ -10,7 +10,7 @@
 
 namespace {
 
-// Nothing is told to whoever listens on the way.
+// Whether reports to this address cannot be intercepted in the network.
 bool isSafe(const QUrl& address)
 {
     if (address.scheme() == u"https")
@@ -18,7 +18,7 @@ bool isSafe(const QUrl& address)
     return address.scheme() == u"http" && (address.host() == u"localhost" || QHostAddress(address.host()).isLoopback());
 }
 
-// The client of a service, when it has an address and a key.
+// Returns the client of a service, or null without a safe address or a key.
 template <class T, class... A>
 std::shared_ptr<T> create(const QJsonObject& service, QStringView keyName, A&&... arguments)
 {

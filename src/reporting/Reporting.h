@@ -9,15 +9,15 @@ class AnalyticsService;
 class CampaignService;
 class LogReportingService;
 
-// The services that whoever ships the program may have set up, to learn of crashes and of how it is used. For those
-// that have no address there is no client, no connection and no file.
+// Optional services, with which the distributor of the program can learn about crashes and usage. Without an address of
+// a service, there is no client, no connection and no file.
 //
-//     const Reporting reporting(deployment);          // first of all: from here on the log is listened to
+//     const Reporting reporting(deployment);          // first of all, to receive the whole log
 //     services.analyticsService = …reporting.analytics()…
-//     reporting.begin(folder, installation);          // as soon as the data folder is this process's own
+//     reporting.begin(folder, installation);          // as soon as this process owns the data folder
 class Reporting {
 public:
-    // Addresses are `https`, or of this machine; others count as none.
+    // Addresses must use https, or be on this computer. Others are ignored.
     //     "Analytics": {"Address": …, "TrackingId": …}, "Log": {"Address": …, "AppSecret": …},
     //     "Campaign": {"Address": …, "WriteKey": …}
     explicit Reporting(const QJsonObject& deployment);
@@ -25,12 +25,13 @@ public:
     Reporting(const Reporting&) = delete;
     Reporting& operator=(const Reporting&) = delete;
 
-    std::shared_ptr<AnalyticsService> analytics() const { return _analytics; } // null: nobody counts
+    std::shared_ptr<AnalyticsService> analytics() const { return _analytics; } // null if disabled
     std::shared_ptr<CampaignService> campaign() const { return _campaign; }
 
-    // What waits in the folder is sent from then on, and so is the crash of an earlier run.
+    // Starts to send reports, including those that are still in the folder, and the crash of an earlier run.
     void begin(const QString& folder, const QUuid& installation) const;
-    // Before the program ends: sends what it can until then. The rest waits for the next start.
+    // Call it before the program ends: sends as many reports as possible in the given time. The rest is sent after the
+    // next start.
     Task<> flush(QDeadlineTimer end = ReportQueue::longestFlush) const;
 
 private:
