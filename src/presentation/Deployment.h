@@ -2,10 +2,10 @@
 
 #include <QUrl>
 
-// What whoever ships the program decides for all of its users. Without an address there is no link.
+// Values that the distributor sets for all users. An empty URL disables the command that opens it.
 struct Deployment {
     QUrl help = {};
     QUrl releaseNotes = {};
-    QUrl otherProduct = {}; // the makers' Pinfolio
-    QString debugWord = QStringLiteral("QmHiddenLatch"); // as the author's name it opens the debug command
+    QUrl otherProduct = {}; // page about Pinfolio, by the same vendor
+    QString debugWord = QStringLiteral("QmHiddenLatch"); // author name that enables `commandDebugGarbageCollect`
 };

@@ -9,7 +9,7 @@
 #include <presentation/ViewType.h>
 #include <presentation/workspace/IProtractor.h>
 
-// On which side the strip of favourite tools lies, and whether it shows.
+// Side of the favorite tools strip, and whether it is visible.
 namespace FavouriteToolsVisibilities {
 Q_NAMESPACE
 QML_NAMED_ELEMENT(FavouriteToolsVisibility)
@@ -18,8 +18,8 @@ Q_ENUM_NS(FavouriteToolsVisibility)
 } // namespace FavouriteToolsVisibilities
 using FavouriteToolsVisibilities::FavouriteToolsVisibility;
 
-// The workspace as other view models and their views see it: the ways to the other screens, the dialogs, and the
-// choices that several forms offer. A screen that is added gets its command here.
+// Interface of the workspace for other view models and their views: commands that open the other screens, dialogs, and
+// the options that several forms share. Add a command here for each new screen.
 class IMain : public ViewModelBase {
     Q_OBJECT
     QML_NAMED_ELEMENT(Main)
@@ -28,11 +28,11 @@ class IMain : public ViewModelBase {
     COMMAND(commandShowExplorer, [this] { showExplorer(); })
     COMMAND(commandShowPageManager, [this] { showPageManager(); })
     COMMAND(commandShowSettings, [this] { showSettings(); })
-    COMMAND(commandBuildDocument, [this] { showDocBuilder(); }) // from pages of several files
+    COMMAND(commandBuildDocument, [this] { showDocBuilder(); }) // opens the document builder
     COMMAND(commandOpenSelectedDocInDocBuilder, [this] { openSelectedDocInDocBuilder().forget(); })
-    COMMAND(commandShowWorkspace, [this] { showWorkspace(); }) // leaves every other screen
-    COMMAND(commandCloseAllDocuments, [this] { closeAllDocuments().forget(); }, false) // enabled while any is open
-    COMMAND(commandShowHelp, [this] { showHelp(); }, false) // enabled where there is a help page
+    COMMAND(commandShowWorkspace, [this] { showWorkspace(); }) // closes all other screens
+    COMMAND(commandCloseAllDocuments, [this] { closeAllDocuments().forget(); }, false) // enabled if a document is open
+    COMMAND(commandShowHelp, [this] { showHelp(); }, false) // enabled if `Deployment::help` is set
     COMMAND(commandShowWalkthrough, [this] { showWalkthrough(); })
     COMMAND(commandOpenFilesBrowser, [this] { openFilesBrowser().forget(); })
     OBSERVABLE(FavouriteToolsVisibility, favouritesVisibility)
@@ -41,13 +41,12 @@ class IMain : public ViewModelBase {
 public:
     virtual IModalService& modal() = 0;
 
-    // Shown by the strip of favourite tools; remembered while a document is open.
+    // Shows or hides the favorite tools strip. While a document is open, also stores this in the settings.
     virtual void toggleFavourites(bool isVisible) = 0;
     void toggleFavourites();
     bool areFavouritesVisible() const;
 
-    // Ends with a tab that shows the file, or with a notice that it cannot be opened. Files that come before the
-    // workspace is active wait until it is.
+    // Opens the file in a tab, or shows an error message. While the workspace is inactive, files wait in a queue.
     virtual Task<> openFile(std::shared_ptr<UserFile> file) = 0;
 
     static const std::vector<PaperSize>& pageSizes();

@@ -11,19 +11,19 @@
 #include <services/IRadialService.h>
 #include <services/IWheelMenu.h>
 
-// The services of the desktop that view models use themselves, and what was decided for this installation.
+// Platform services that view models use directly, and the values that the distributor has set.
 struct PresentationServices {
     std::shared_ptr<ICameraService> camera;
     std::shared_ptr<IFileService> storage;
     std::shared_ptr<IClipboardService> clipboard;
-    std::shared_ptr<IPdfRasterizer> rasterizer; // for all pages on screen
-    std::function<std::shared_ptr<IFile>(const QString& path)> fileAt = {}; // for what the desktop names by its path
+    std::shared_ptr<IPdfRasterizer> rasterizer; // renders all pages on the screen
+    std::function<std::shared_ptr<IFile>(const QString& path)> fileAt = {}; // returns the file at a path
     Deployment deployment = {};
-    std::shared_ptr<IRadialService> radial = {}; // the wheel beside the keyboard; null: none
+    std::shared_ptr<IRadialService> radial = {}; // wheel device; may be null
     std::shared_ptr<IWheelMenu> wheelMenu = {};
 };
 
-// What all view models share. The workspace makes it and hands it down; it outlives them all.
+// Services and state that all view models share. Belongs to the workspace, and outlives the other view models.
 struct Presentation : PresentationServices {
     Presentation(PresentationServices services, IAppContext& context, IMain& main)
         : PresentationServices(std::move(services)), context(context), main(main)
@@ -32,8 +32,9 @@ struct Presentation : PresentationServices {
 
     IAppContext& context;
     IMain& main;
-    PaperLook lastPaper; // whoever inserts pages again mostly wants the same
-    // In one document, to be pasted into any. They keep that document in memory, also once it is closed.
+    PaperLook lastPaper; // look of the pages that were created last, as the default for the next ones
+    // Elements that were copied from one document and can be pasted into any. After that document is closed, they may
+    // still refer to its pages.
     using CopiedElements = std::vector<std::shared_ptr<IPdfElement>>;
     const std::shared_ptr<CopiedElements> copiedElements = std::make_shared<CopiedElements>();
 };

@@ -6,7 +6,8 @@
 
 namespace {
 
-// What a command does often asks the view models that own this one, and somebody may leave them meanwhile.
+// Returns references to the owner and all of its parents. They keep these view models alive while a command runs,
+// because it may use them after the user has closed them.
 std::vector<std::shared_ptr<NotifyBase>> holdWithOwners(NotifyBase& owner)
 {
     std::vector<std::shared_ptr<NotifyBase>> held;
@@ -39,16 +40,16 @@ Task<bool> runTold(IAppContext& context, NotifyBase& owner, QString failureTitle
         co_return true;
     } catch (const CanceledError&) {
         co_return false;
-    } catch (const ObjectDisposedError&) { // the user has closed the document, and does not wait for this
+    } catch (const ObjectDisposedError&) { // the document was closed meanwhile, so that the user needs no message
         Logger::write(std::current_exception(), true);
         co_return false;
     } catch (...) {
         Logger::write(std::current_exception(), true);
         reason = textForUser(std::current_exception());
     }
-    // It may stay on the screen for hours, and nothing else waits for that.
+    // Does not wait until the user has closed the message, which may take hours.
     const auto telling = context.notifications().alert(failureTitle, reason, SeverityLevel::Error);
     if (telling.isFailed())
-        co_await telling; // there is nobody to read it
+        co_await telling; // throws, because the message could not be shown
     co_return false;
 }

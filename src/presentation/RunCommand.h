@@ -3,11 +3,11 @@
 #include <context/IAppContext.h>
 #include <framework/Commands.h>
 
-// Runs what a command of this owner started. The command is disabled meanwhile, so that a second press does nothing. A
-// failure is logged, and told to the user under that title, unless the document was closed meanwhile; a cancellation is
-// nobody's fault. True when all went well.
+// Runs the work of a command. The command is disabled meanwhile, so that a second press does nothing. Failures are
+// logged, and shown to the user under the given title, unless the document was closed meanwhile. Cancellations are
+// ignored. Returns whether the work succeeded.
 Task<bool> runCommand(
     IAppContext& context, NotifyBase& owner, ICommand& command, QString failureTitle, std::function<Task<>()> work);
 
-// The same for what may run several times at once.
+// Same as runCommand(), but without a command to disable, for work that may run several times at once.
 Task<bool> runTold(IAppContext& context, NotifyBase& owner, QString failureTitle, std::function<Task<>()> work);

@@ -5,14 +5,14 @@
 
 #include <QStringList>
 
-// What markup sees of a choice: the names of what is offered, and which of them is chosen.
+// The part of `Selection` that QML can access: the names of the options, and which one is selected.
 class SelectionBase : public NotifyBase {
     Q_OBJECT
     QML_NAMED_ELEMENT(Selection)
     QML_UNCREATABLE("Belongs to a view model.")
     Q_PROPERTY(QStringList names READ names NOTIFY namesChanged)
-    Q_PROPERTY(QStringList icons READ icons NOTIFY namesChanged) // empty where words are enough
-    Q_PROPERTY(int index READ index WRITE choose NOTIFY indexChanged) // -1: nothing
+    Q_PROPERTY(QStringList icons READ icons NOTIFY namesChanged) // empty if the options have no icons
+    Q_PROPERTY(int index READ index WRITE choose NOTIFY indexChanged) // -1 if nothing is selected
     Q_PROPERTY(QString name READ name NOTIFY nameChanged)
 
 public:
@@ -35,7 +35,7 @@ private:
     int _index = -1;
 };
 
-// One of several values, the first to begin with. Setting one that is not offered changes nothing.
+// A selection of one of several options, initially the first one. `set` ignores values that are not among the options.
 template <class T> class Selection : public SelectionBase {
 public:
     using Naming = std::function<QString(const T&)>;
@@ -56,7 +56,7 @@ public:
         return found != _options.end();
     }
 
-    // The first of them is chosen.
+    // Replaces the options, and selects the first one.
     void setOptions(std::vector<T> options)
     {
         Guard::isTrue(!options.empty(), QStringLiteral("There must be something to choose."), "options");
@@ -77,8 +77,8 @@ private:
     std::vector<T> _options;
 };
 
-// One line for one choice of a view model: SELECTION(PageOrientation, selectedOrientation) gives the choice and its
-// name in markup. The constructor says what is offered.
+// Declares a `Selection` as a member of a view model, and as a QML property of the same name:
+// SELECTION(PageOrientation, selectedOrientation). The constructor of the view model must pass the options.
 // clang-format off
 #define SELECTION(Type, name)                                                                                          \
     Q_PROPERTY(SelectionBase* name READ name##InMarkup CONSTANT)                                                       \

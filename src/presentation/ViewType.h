@@ -4,7 +4,7 @@
 #include <context/settings/ISettings.h>
 #include <framework/ViewModelBase.h>
 
-// What kind of screen, panel or dialog a view model is.
+// Type of the screen, panel or dialog that a view model stands for.
 namespace ViewTypes {
 Q_NAMESPACE
 QML_NAMED_ELEMENT(ViewType)
@@ -62,8 +62,9 @@ Q_ENUM_NS(ViewType)
 } // namespace ViewTypes
 using ViewTypes::ViewType;
 
-// The first line of every view model: what it is, and that markup knows it by the name of its class. VIEW_MODEL(Search)
-// is shown by Search.qml, VIEW_MODEL(DocumentOptions, Options) by Options.qml.
+// Must be at the beginning of every view model. Sets its `ViewType`, registers it in QML under the name of its class,
+// and names the QML file of its view: VIEW_MODEL(Search) is shown by Search.qml, VIEW_MODEL(DocumentOptions, Options)
+// by Options.qml.
 // clang-format off
 #define VIEW_MODEL(...) VIEW_MODEL_SHOWN_BY(__VA_ARGS__, __VA_ARGS__, )
 #define VIEW_MODEL_SHOWN_BY(type, view, ...)                                                                           \
@@ -75,8 +76,8 @@ public:                                                                         
 private:
 // clang-format on
 
-// One line for one of the user's settings: SETTING(isMetric) is `isMetric.value` in markup, to read and to write. The
-// view model has the program's state as _context.
+// Declares a QML property for one of the user's settings: with SETTING(isMetric), QML can read and write
+// `isMetric.value`. The view model needs a member `_context` of type `IAppContext&`.
 // clang-format off
 #define SETTING(name)                                                                                                  \
     Q_PROPERTY(ObservableBase* name READ name##InMarkup CONSTANT)                                                      \

@@ -10,8 +10,8 @@ Q_ENUM_NS(HasVisiblePageState)
 } // namespace HasVisiblePageStates
 using HasVisiblePageStates::HasVisiblePageState;
 
-// Pages of one file that stand together in the new document. The user says which ones by a text such as "1-3,7,5",
-// which is also their order.
+// A block of consecutive pages of the new document that come from the same file. The user selects these pages and their
+// order with a text such as "1-3,7,5".
 class DocBuilderArrangementVM : public NotifyBase {
     Q_OBJECT
     QML_ELEMENT
@@ -20,9 +20,9 @@ class DocBuilderArrangementVM : public NotifyBase {
     Q_PROPERTY(int docPageCount READ docPageCount NOTIFY includedPagesFilterStringChanged)
     Q_PROPERTY(QString includedPagesFilterString READ includedPagesFilterString WRITE setIncludedPagesFilterString
             NOTIFY includedPagesFilterStringChanged)
-    Q_PROPERTY(QString summary READ summary NOTIFY includedPagesFilterStringChanged) // the same in words
+    Q_PROPERTY(QString summary READ summary NOTIFY includedPagesFilterStringChanged) // such as "All 7 pages"
     Q_PROPERTY(CreateImageHandler createThumbnailHandler READ createThumbnailHandler NOTIFY
-            includedPagesFilterStringChanged) // of its first page
+            includedPagesFilterStringChanged) // for the first page of the block
     Q_PROPERTY(bool hasSelectedPage READ hasSelectedPage NOTIFY hasSelectedPageChanged)
     Q_PROPERTY(bool hasVisiblePage READ hasVisiblePage WRITE setHasVisiblePage NOTIFY visiblePageStateChanged)
     Q_PROPERTY(bool isHovering READ isHovering WRITE setIsHovering NOTIFY visiblePageStateChanged)
@@ -34,18 +34,18 @@ public:
     using Page = std::shared_ptr<DocBuilderPageVM>;
     using Pages = std::vector<Page>;
 
-    DocBuilderArrangementVM(Presentation& presentation, Pages pages); // at least one, all of one source
+    DocBuilderArrangementVM(Presentation& presentation, Pages pages); // at least one page, all from the same source
 
     std::shared_ptr<const DocBuilderSource> source;
-    Event<> filterChanged; // the user wants other pages
+    Event<> filterChanged; // the user has selected other pages
 
     QString fileName() const { return source->file->name(); }
     int docPageCount() const { return static_cast<int>(source->pdf->pageCount()); }
     const Pages& filteredPages() const { return _filteredPages; }
     void setFilteredPages(Pages pages);
-    void takeFrom(std::shared_ptr<const DocBuilderSource> newer); // as its pages do
+    void takeFrom(std::shared_ptr<const DocBuilderSource> newer); // only replaces `source`, not that of the pages
 
-    // What denotes no page means all pages.
+    // A text without page numbers selects all pages.
     const QString& includedPagesFilterString() const { return _includedPagesFilterString; }
     void setIncludedPagesFilterString(const QString& filter);
     QString summary() const;
@@ -58,7 +58,8 @@ public:
     void setIsHovering(bool isHovering) { setProperty(_isHovering, isHovering, {"visiblePageState"}); }
     HasVisiblePageState visiblePageState() const;
 
-    // In the order in which they are written, repeated ones too. Numbers behind the last page mean that one.
+    // Parses a text such as "1-3,7,5". Keeps the order and repeated pages. Replaces numbers after the last page by the
+    // last page.
     static std::vector<int> extractPageNumbersFromFilterString(const QString& filter, int pageCount);
     static QString createFilterStringFromPageNumbers(const std::vector<int>& pageNumbers);
 

@@ -3,7 +3,8 @@
 #include <presentation/builder/DocBuilderSource.h>
 #include <presentation/pages/PageThumbVM.h>
 
-// A page of the new document: one of a source, with the turn that it gets there. A page that is there twice has two.
+// A page of the new document: a page of a source file, with a rotation of its own. A page that is included twice has
+// two view models.
 class DocBuilderPageVM : public PageThumbVM {
     Q_OBJECT
 
@@ -17,7 +18,7 @@ public:
 
     std::shared_ptr<const DocBuilderSource> source;
 
-    // What that page of the file is now.
+    // Shows the same page of a newer version of the file.
     void takeFrom(std::shared_ptr<const DocBuilderSource> newer)
     {
         source = std::move(newer);

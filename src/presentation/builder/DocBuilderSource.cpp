@@ -9,7 +9,8 @@
 
 namespace {
 
-// Pictures of protected pages stay in memory. The program empties its temporary folder when it starts.
+// Creates a folder for thumbnails below the program's temporary folder, which is emptied when the program starts.
+// Returns null for a protected document, because its thumbnails must not be written to the disk.
 Task<std::shared_ptr<IDirectory>> createThumbsFolder(IFileService& storage, bool isProtected)
 {
     if (isProtected)
@@ -38,7 +39,7 @@ DocBuilderSourceManager::DocBuilderSourceManager(Presentation& presentation) : _
 void DocBuilderSourceManager::noteClosed(const Tab& tab)
 {
     const auto file = tab->sourceFile();
-    if (!file || tab->savingState.value() != LoadingState::LoadSuccessful) // all edits were discarded
+    if (!file || tab->savingState.value() != LoadingState::LoadSuccessful) // closed without saving
         return;
     noteEdits(file->path, *tab);
     if (tab == _copy.tab.lock())
@@ -67,7 +68,7 @@ Task<DocBuilderSourceManager::Source> DocBuilderSourceManager::registerReference
     const Tab tab = findTab(path);
     if (tab) {
         co_await tab->openEditors.finish();
-        const auto edits = co_await tab->lockEdits(); // in a long notebook one may take seconds
+        const auto edits = co_await tab->lockEdits(); // waits for a running edit, which may take seconds
         noteEdits(path, *tab);
     }
     const QString version = _versions.try_emplace(path, path).first->second;
@@ -82,7 +83,7 @@ Task<DocBuilderSourceManager::Source> DocBuilderSourceManager::registerReference
     } catch (...) {
         failure = std::current_exception();
     }
-    _sources.erase(version); // it may be tried again
+    _sources.erase(version); // so that the next call tries again
     if (failure)
         std::rethrow_exception(failure);
     co_return nullptr;
@@ -118,7 +119,7 @@ Task<bool> DocBuilderSourceManager::unlock(std::shared_ptr<IPdfDocument> pdf, QS
     prompt->setTitle(QStringLiteral("%1 IS PROTECTED").arg(fileName.toUpper()));
     try {
         co_await _presentation.main.modal().enqueue(prompt);
-    } catch (const CanceledError&) { // the file stays out
+    } catch (const CanceledError&) { // the file is not added
     }
     co_return prompt->isUnlocked();
 }

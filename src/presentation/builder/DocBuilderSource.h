@@ -4,14 +4,14 @@
 #include <document/IPdfDocument.h>
 #include <presentation/Presentation.h>
 
-// A file from which pages are taken, opened once for all of them.
+// An opened source file, shared by all pages that come from it.
 struct DocBuilderSource {
     std::shared_ptr<IFile> file;
     std::shared_ptr<IPdfDocument> pdf;
     std::shared_ptr<ThumbCache> cache;
 };
 
-// The files that are open for the new document: each of them once, and anew when somebody has written in its tab.
+// Opens the source files of the new document, each of them only once. Opens a file again if it was edited in its tab.
 class DocBuilderSourceManager {
 public:
     using Source = std::shared_ptr<const DocBuilderSource>;
@@ -19,30 +19,30 @@ public:
 
     explicit DocBuilderSourceManager(Presentation& presentation);
 
-    // The file as its tab has it, or as it was saved there. Opens what is not open yet, and asks for its password if
-    // need be; null when the user gives none.
+    // Returns the current version of the file, including unsaved edits in its tab. Opens it if necessary, and asks the
+    // user for the password. Returns null if the user does not enter one.
     Task<Source> registerReference(std::shared_ptr<IFile> file);
-    // This file was made of a tab: what is written there belongs to it.
+    // Records that `copy` was created from the document in `tab`, so that later edits in that tab are included.
     void follow(const IFile& copy, const Tab& tab) { _copy = {copy.path(), tab, nullptr}; }
-    // Closes the others.
+    // Closes all sources that are not in `keepers`.
     void keepOnly(const std::set<Source>& keepers);
 
 private:
     struct Copy {
         QString path;
         std::weak_ptr<ContextDoc> tab;
-        std::shared_ptr<IFile> savedFile; // in which that tab has left its edits
+        std::shared_ptr<IFile> savedFile; // the file to which the edits were saved before the tab was closed
     };
 
-    Tab findTab(const QString& path) const; // that is ready
+    Tab findTab(const QString& path) const; // null without a tab, or if its document is not ready
     void noteClosed(const Tab& tab);
     void noteEdits(const QString& path, ContextDoc& tab);
     Task<Source> open(std::shared_ptr<IFile> file, Tab tab);
     Task<bool> unlock(std::shared_ptr<IPdfDocument> pdf, QString fileName);
 
     Presentation& _presentation;
-    std::map<QString, Task<Source>> _sources; // by version, also those that are still being opened
-    std::map<QString, QString> _versions; // by path: the last edit in a tab, or only the path
+    std::map<QString, Task<Source>> _sources; // by version; includes files that are still being opened
+    std::map<QString, QString> _versions; // by path: id of the last edit in a tab, or the path if there was none
     Copy _copy;
     Subscription _tabsChanged;
 };

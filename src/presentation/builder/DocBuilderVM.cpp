@@ -17,7 +17,7 @@ std::shared_ptr<DocBuilderPageVM> asBuilderPage(const std::shared_ptr<IThumbVM>&
     return std::static_pointer_cast<DocBuilderPageVM>(thumb);
 }
 
-// A new one begins wherever the next page comes from another file.
+// Groups consecutive pages that have the same source.
 Blocks computeRuns(const std::vector<std::shared_ptr<IThumbVM>>& pages)
 {
     Blocks runs;
@@ -104,16 +104,16 @@ Task<> DocBuilderVM::refresh()
     std::exception_ptr failure;
     const auto sources = usedSources();
     for (const Source& known : sources) {
-        if (!usedSources().contains(known)) // the user has taken its pages out meanwhile
+        if (!usedSources().contains(known)) // its pages were removed meanwhile
             continue;
         Source newer;
         try {
             newer = co_await _sources.registerReference(known->file);
-        } catch (const StorageError&) { // its pages stay as they were
+        } catch (const StorageError&) { // its pages keep the old version
             failure = std::current_exception();
             continue;
         }
-        if (!newer) // the user does not give its password
+        if (!newer) // the user has not entered the password
             throw CanceledError();
         if (newer != known)
             replaceSource(known, newer);
@@ -122,8 +122,9 @@ Task<> DocBuilderVM::refresh()
         std::rethrow_exception(failure);
 }
 
-// Pages keep their numbers and turns. Where all pages of the file were there, all are; otherwise those that it has lost
-// stay as they were.
+// Replaces a source by a newer version of the same file. Pages keep their numbers and rotations. If the new document
+// had all pages of the old version, it gets all pages of the newer one. Otherwise, pages that do not exist any more
+// keep the old version.
 void DocBuilderVM::replaceSource(const Source& older, const Source& newer)
 {
     const int olderCount = static_cast<int>(older->pdf->pageCount());
@@ -162,7 +163,7 @@ DocBuilderVM::Arrangement DocBuilderVM::createArrangement(DocBuilderArrangementV
     return block;
 }
 
-// The pages of the other blocks stay where they are.
+// Replaces the pages of a block in `pages`, after the user has selected other ones.
 void DocBuilderVM::showFilteredPages(const DocBuilderArrangementVM& changed)
 {
     int before = 0;
@@ -185,7 +186,7 @@ void DocBuilderVM::arrangePages()
     ReorderPayload<IThumbVM>(pages.items(), std::move(order)).reorder(pages);
 }
 
-// Blocks that are still there are kept, or their pictures would blink.
+// Groups `pages` into `arrangements` again. Reuses existing blocks, because their thumbnails would flicker otherwise.
 void DocBuilderVM::rebuildArrangements()
 {
     const auto runs = computeRuns(pages.items());
@@ -227,7 +228,7 @@ void DocBuilderVM::rotatePages(const RotatePagesRequest& request)
         asBuilderPage(page)->turnTo(rotate(page->rotation(), PageRotation::Clockwise90, request.direction));
 }
 
-// The copies stand behind the last of the chosen pages, in the order of the document.
+// Inserts the copies after the last one of the chosen pages, in the order of the document.
 void DocBuilderVM::duplicatePages(const Thumbs& chosen)
 {
     const std::set<Thumb> originals(chosen.begin(), chosen.end());
@@ -268,7 +269,8 @@ Task<> DocBuilderVM::buildDocument()
     commandBuildDocument.setIsEnabled(hasArrangement());
 }
 
-// False: the user does not want a document without what was written in a file that is gone.
+// Includes the latest edits of the source files. If a file cannot be read, asks the user whether to create the document
+// without them. Returns false if the user declines.
 Task<bool> DocBuilderVM::refreshOrAsk()
 {
     QString reason;
@@ -287,7 +289,7 @@ Task<bool> DocBuilderVM::refreshOrAsk()
 
 Task<> DocBuilderVM::buildAndOpen()
 {
-    if (!co_await refreshOrAsk() || !hasArrangement()) // the user may have left while a slow disk was read
+    if (!co_await refreshOrAsk() || !hasArrangement()) // the user may have left the document builder meanwhile
         co_return;
     const QString name = newDocumentTitle().trimmed().isEmpty() ? suggestedFileName() : newDocumentTitle();
     const bool hasTitle = name != suggestedFileName();

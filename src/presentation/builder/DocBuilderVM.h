@@ -4,8 +4,8 @@
 #include <presentation/builder/ReorderPayload.h>
 #include <presentation/pages/PageManagerVM.h>
 
-// Puts a new document together from pages of several files. `pages` is the new document; `arrangements` are its blocks
-// of pages that come from one file. After each change of one, the other is brought in line.
+// Builds a new document from pages of several files. `pages` contains all pages of the new document. `arrangements`
+// contains the same pages in blocks of consecutive pages from the same file. A change of one list updates the other.
 class DocBuilderVM : public ViewModelBase {
     Q_OBJECT
     VIEW_MODEL(DocBuilder)
@@ -23,7 +23,7 @@ class DocBuilderVM : public ViewModelBase {
     COMMAND(commandPickFile, [this] { pickFile(); })
     COMMAND(commandBuildDocument, [this] { buildDocument().forget(); }, false) // enabled while there are pages
     COMMAND(commandExit, [this] { exit().forget(); })
-    // The user has already moved the blocks, or the thumbnails.
+    // The view executes these two commands after it has reordered the list.
     COMMAND_WITH(ReorderPayload<DocBuilderArrangementVM>, commandArrangementReorder, [this](const auto& payload) {
         if (payload.hasChange())
             arrangePages();
@@ -38,11 +38,11 @@ public:
     explicit DocBuilderVM(Presentation& presentation);
 
     bool hasArrangement() const { return !arrangements.isEmpty(); }
-    // All pages of each, behind those that are there. Files that cannot be opened are told.
+    // Appends all pages of the files. Shows a message if some files cannot be opened.
     Task<> addFiles(Files files);
-    Task<> addCopy(std::shared_ptr<IFile> copy, const std::shared_ptr<ContextDoc>& tab); // that was made of this tab
-    Task<> refresh(); // takes over what was written in tabs meanwhile
-    // Makes room for another arrangement, unless the user wants to keep what is there.
+    Task<> addCopy(std::shared_ptr<IFile> copy, const std::shared_ptr<ContextDoc>& tab); // `copy` was made from `tab`
+    Task<> refresh(); // includes edits that were made in tabs since
+    // Discards all pages, after the user has confirmed that. Returns false if the user wants to keep them.
     Task<bool> beginAnew();
 
     Q_SIGNAL void hasArrangementChanged();
@@ -76,7 +76,7 @@ private:
 
     Presentation& _presentation;
     DocBuilderSourceManager _sources;
-    int _additions = 0; // of files, that are running: a source may be open before its pages are shown
+    int _additions = 0; // running calls that open files: their sources must not be closed, though no page uses them yet
     int _resets = 0;
     std::map<const DocBuilderArrangementVM*, Subscription> _filterChanges;
     Subscription _arrangementsChanged;

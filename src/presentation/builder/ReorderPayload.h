@@ -2,14 +2,14 @@
 
 #include <framework/ObservableCollectionX.h>
 
-// One drag of items in a list: the stretch that changed, in its order before and after. Items are told apart by
-// identity.
+// The result of dragging items in a list: the range that has changed, in its old and in its new order. Items are
+// compared by identity.
 template <class T> class ReorderPayload {
 public:
     using Items = std::vector<std::shared_ptr<T>>;
 
     ReorderPayload() = default; // nothing moved
-    // The whole list before and after.
+    // Takes the whole list in its old and in its new order.
     ReorderPayload(Items beforeReorder, Items afterReorder)
         : _beforeReorder(std::move(beforeReorder)), _afterReorder(std::move(afterReorder))
     {
@@ -23,11 +23,12 @@ public:
     const Items& afterReorder() const { return _afterReorder; }
     bool hasChange() const { return !_beforeReorder.empty(); }
 
-    // Places in the whole list, counted from 1; 0 when nothing moved.
+    // Positions in the whole list, starting at 1. 0 if nothing was moved.
     int firstIndexChanged() const { return _firstIndexChanged; }
     int lastIndexChanged() const { return _lastIndexChanged; }
 
-    // Brings the same items of another list into the same order. Ends at an item that it lacks.
+    // Applies the new order to another list with the same items. Stops at the first item that `target` does not
+    // contain.
     void reorder(ObservableCollectionX<std::shared_ptr<T>>& target) const;
 
 private:

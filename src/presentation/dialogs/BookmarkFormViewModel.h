@@ -39,10 +39,10 @@ public:
 
     const QString& bookmarkTitle() const { return _bookmarkTitle; }
     void setBookmarkTitle(const QString& title);
-    // 0 until it is set. A page that the document does not have becomes the nearest one.
+    // 0 until it is set. Numbers outside of the document are replaced by the nearest page.
     int bookmarkPageNumber() const { return _bookmarkPageNumber; }
     void setBookmarkPageNumber(int pageNumber);
-    bool isDeleted() const { return _isDeleted; } // instead of an answer
+    bool isDeleted() const { return _isDeleted; } // the user has chosen to delete the bookmark
 
     Q_SIGNAL void bookmarkTitleChanged();
     Q_SIGNAL void bookmarkPageNumberChanged();

@@ -3,16 +3,16 @@
 #include <context/tools/Signature.h>
 #include <presentation/dialogs/DialogViewModelBase.h>
 
-// The form in which a new signature is drawn and named. The list of signatures shows it in its own place.
+// The form for drawing and naming a new signature. `SignatureSelectionViewModel` shows it in place of its list.
 class CreateSignatureVM : public DialogViewModelBase {
     Q_OBJECT
     VIEW_MODEL(SignatureModal, CreateSignature)
     Q_PROPERTY(QString name READ name WRITE setName NOTIFY nameChanged)
     Q_PROPERTY(QString company READ company WRITE setCompany NOTIFY companyChanged)
-    Q_PROPERTY(PathGeometry2D pathData READ pathData WRITE setPathData NOTIFY pathDataChanged) // the strokes' outlines
-    PROPERTY(double, width, setWidth) // of the pad
+    Q_PROPERTY(PathGeometry2D pathData READ pathData WRITE setPathData NOTIFY pathDataChanged) // stroke outlines
+    PROPERTY(double, width, setWidth) // size of the area for drawing
     PROPERTY(double, height, setHeight)
-    COMMAND(commandSave, [this] { submit(); }, false) // enabled when all is there
+    COMMAND(commandSave, [this] { submit(); }, false) // enabled when the form is complete
     COMMAND(commandReset, [this] { reset(); })
 
 public:
@@ -35,5 +35,5 @@ private:
 
     QString _name;
     QString _company;
-    std::optional<PathGeometry2D> _pathData; // nothing until the first stroke; also an emptied pad may be saved
+    std::optional<PathGeometry2D> _pathData; // no value until the first stroke; an erased drawing can be saved
 };

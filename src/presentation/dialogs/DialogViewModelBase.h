@@ -4,12 +4,12 @@
 #include <framework/ModalService.h>
 #include <presentation/ViewType.h>
 
-// The base of every dialog. Its first answer, cancellation or failure ends it and disables its commands; what comes
-// later does nothing. Whoever waits for a cancelled dialog gets a CanceledError, which is no failure.
+// Base of all dialogs. The first call to `submit`, `cancel` or `fail` ends the dialog and disables its commands; later
+// calls have no effect. After `cancel`, awaiting `task` throws a CanceledError, which is not an error to report.
 class DialogViewModelBase : public ViewModelBase, public IDialogOperation {
     Q_OBJECT
     QML_ANONYMOUS
-    COMMAND(commandCancel, [this] { cancel(); }) // also what Escape does
+    COMMAND(commandCancel, [this] { cancel(); }) // Escape executes it, too
 
 public:
     Task<> task() const override { return _end.task(); }

@@ -3,7 +3,7 @@
 #include <context/files/IFiles.h>
 #include <presentation/dialogs/DialogViewModelBase.h>
 
-// Builds a document while it tells how far that is. Its end is the end of the work.
+// Builds a document and shows the progress. The dialog ends when the work has ended.
 class DocBuilderProgressFormViewModel : public DialogViewModelBase {
     Q_OBJECT
     VIEW_MODEL(DocBuilderProgressModal, DocBuilderProgressForm)
@@ -11,7 +11,7 @@ class DocBuilderProgressFormViewModel : public DialogViewModelBase {
     Q_PROPERTY(int pageCount READ pageCount CONSTANT)
     PROPERTY(double, percentComplete, setPercentComplete)
     Q_PROPERTY(int currentPage READ currentPage NOTIFY percentCompleteChanged)
-    COMMAND(commandBuild, [this] { build().forget(); }) // the view does that once it is shown
+    COMMAND(commandBuild, [this] { build().forget(); }) // executed by the view when it is shown
 
 public:
     DocBuilderProgressFormViewModel(
@@ -23,7 +23,7 @@ public:
 
 private:
     Task<> build();
-    void cancel() override; // ends with the work, which may have been done just before
+    void cancel() override; // only stops the work, which may have finished just before; the dialog ends after that
 
     IAppContext& _context;
     const QString _documentTitle;

@@ -86,7 +86,7 @@ void ImportPagesFormViewModel::importPages()
     runCommand(_context, *this, commandImport, QStringLiteral("Unable to copy the pages"), work).forget();
 }
 
-// In the order of their document, however they were selected.
+// Copies the selected pages in the order of their document, not in that of the selection.
 Task<> ImportPagesFormViewModel::copyPages()
 {
     std::vector<quint32> numbers;

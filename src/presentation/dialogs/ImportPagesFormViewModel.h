@@ -5,7 +5,7 @@
 #include <presentation/pages/PageThumbVM.h>
 #include <presentation/Selection.h>
 
-// Copies pages of another PDF document into the open one, beside one of its pages.
+// Copies pages of another PDF document into the open one, before or after a given page.
 class ImportPagesFormViewModel : public DialogViewModelBase {
     Q_OBJECT
     VIEW_MODEL(ImportPagesModal, ImportPagesForm)
@@ -13,7 +13,7 @@ class ImportPagesFormViewModel : public DialogViewModelBase {
 
     Q_PROPERTY(QString formTitle READ formTitle CONSTANT)
     Q_PROPERTY(QString importButtonLabel READ importButtonLabel NOTIFY importButtonLabelChanged)
-    PROPERTY(QString, fileName, setFileName) // of the picked document; empty before
+    PROPERTY(QString, fileName, setFileName) // name of the other document; empty until the user has picked one
     LIST(Thumb, pages)
     LIST(Thumb, selectedPages)
     SELECTION(BeforeOrAfter, selectedPlacement)
@@ -44,7 +44,7 @@ private:
 
     IAppContext& _context;
     const std::shared_ptr<ContextDoc> _target;
-    const std::shared_ptr<IPdfPage> _neighbour; // in the target
+    const std::shared_ptr<IPdfPage> _neighbour; // page of the target next to which the pages are inserted
     std::shared_ptr<IPdfDocument> _source;
     Subscription _selectionChanged;
 };

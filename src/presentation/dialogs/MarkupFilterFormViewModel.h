@@ -4,7 +4,7 @@
 
 #include <QDateTime>
 
-// What the list of markup is restricted to, as the user has entered it.
+// Filter for the list of markup, as entered by the user.
 struct MarkupFilter {
     static inline const QString allAuthors = QStringLiteral("All authors");
 
@@ -15,7 +15,7 @@ struct MarkupFilter {
     QDateTime endDate = QDateTime::currentDateTime();
 };
 
-// Asks whose markup is to be listed, on which pages, and from which days. Each change takes effect at once.
+// Asks for the author, the pages and the dates of the markup to list. Each change takes effect immediately.
 class MarkupFilterFormViewModel : public DialogViewModelBase {
     Q_OBJECT
     VIEW_MODEL(MarkupHistoryModal, MarkupFilterForm)
@@ -54,7 +54,7 @@ public:
     void setSelectedPagesFilter(const QString& pages);
     bool isDateFilterEnabled() const { return _filter.isDateEnabled; }
     void setIsDateFilterEnabled(bool isEnabled);
-    // The other end moves along when these two would change places.
+    // If the start would be after the end, the other date is set to the same value.
     const QDateTime& selectedStartDateFilter() const { return _filter.startDate; }
     void setSelectedStartDateFilter(const QDateTime& date);
     const QDateTime& selectedEndDateFilter() const { return _filter.endDate; }

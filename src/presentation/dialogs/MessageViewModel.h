@@ -2,7 +2,7 @@
 
 #include <presentation/dialogs/DialogViewModelBase.h>
 
-// A question of the program, or a notice with one button. The last answer is what Escape means.
+// A question to the user, or a message with a single button. Escape chooses the last answer.
 class MessageViewModel : public DialogViewModelBase {
     Q_OBJECT
     VIEW_MODEL(Unknown, Message)

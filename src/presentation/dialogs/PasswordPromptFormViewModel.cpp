@@ -25,7 +25,7 @@ Task<> PasswordPromptFormViewModel::unlock()
     try {
         isUnlocked = _document->setPassword(tried);
     } catch (...) {
-        failure = std::current_exception(); // the right password for a damaged file
+        failure = std::current_exception(); // the password is right, but the file is damaged
     }
     co_await toUi();
     _isUnlocking = false;
@@ -37,5 +37,5 @@ Task<> PasswordPromptFormViewModel::unlock()
     else if (tried == _password)
         setIsInvalidPassword(true);
     else
-        commandUnlock.setIsEnabled(!hasEnded() && !_password.isEmpty()); // typed meanwhile
+        commandUnlock.setIsEnabled(!hasEnded() && !_password.isEmpty()); // the user has changed the password meanwhile
 }

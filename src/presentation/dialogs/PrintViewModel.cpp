@@ -6,7 +6,7 @@ std::vector<QString> printersOf(const IPrintTask& task)
 {
     const QStringList names = task.printers();
     std::vector<QString> printers(names.begin(), names.end());
-    printers.emplace_back(); // the PDF file
+    printers.emplace_back(); // the empty name stands for a PDF file
     return printers;
 }
 
@@ -23,7 +23,7 @@ PrintViewModel::PrintViewModel(std::shared_ptr<IPrintTask> task)
     : printer(printersOf(*task),
           [](const QString& name) { return name.isEmpty() ? QStringLiteral("PDF file (pages as pictures)") : name; }),
       paper({PrinterPaper()}, [](const PrinterPaper& size) { return size.name; }),
-      // A page is a picture: more dots than these cost time and memory, and nobody sees them.
+      // Pages are printed as images: a higher resolution needs time and memory, and makes no visible difference.
       dotsPerInch({150, 300, 600}, qualityOf), _task(std::move(task))
 {
     printer.set(_task->usualPrinter());
@@ -69,8 +69,8 @@ CreateImageHandler PrintViewModel::preview(int pageNumber, const PrintChoices& c
     return hasPaper ? _task->preview(static_cast<quint32>(pageNumber), choices) : nullptr;
 }
 
-// The paper sizes are the printer's: one that is chosen before it is known would be lost. Of several printers that were
-// chosen meanwhile, only the latest counts, and whoever cancels waits for none.
+// Loads the paper sizes of the selected printer. Until then, the user cannot print, and cannot choose a paper, because
+// that choice would be lost. Ignores the sizes if the user has selected another printer or closed the dialog meanwhile.
 Task<> PrintViewModel::followPrinter()
 {
     const std::weak_ptr life(sharedFrom(this));

@@ -4,7 +4,7 @@
 #include <presentation/Selection.h>
 #include <services/IPrintManager.h>
 
-// Asks how a document is to be printed, and shows each of its pages as it will come out of the printer.
+// The print dialog, with a preview of the printed pages.
 class PrintViewModel : public DialogViewModelBase {
     Q_OBJECT
     VIEW_MODEL(Unknown, Print)
@@ -12,23 +12,23 @@ class PrintViewModel : public DialogViewModelBase {
     Q_PROPERTY(int pageCount READ pageCount CONSTANT)
     SELECTION(QString, printer)
     PROPERTY(int, copies, setCopies, 1)
-    PROPERTY(bool, hasAllPages, setHasAllPages, true) // or only those between two, which may stand in either order
+    PROPERTY(bool, hasAllPages, setHasAllPages, true) // otherwise `fromPage` to `toPage`, in either order
     PROPERTY(int, fromPage, setFromPage, 1)
     PROPERTY(int, toPage, setToPage, 1)
     SELECTION(PrinterPaper, paper)
-    PROPERTY(bool, isPaperKnown, setIsPaperKnown) // the sizes are the printer's, which may be silent for long
+    PROPERTY(bool, isPaperKnown, setIsPaperKnown) // false until the printer has reported its sizes, which may take long
     PROPERTY(bool, isLandscape, setIsLandscape)
     PROPERTY(bool, hasAnnotations, setHasAnnotations, true)
     PROPERTY(bool, isAutoRotated, setIsAutoRotated, true)
     PROPERTY(bool, hasMargins, setHasMargins, true)
     PROPERTY(bool, isFitted, setIsFitted, true)
     SELECTION(int, dotsPerInch)
-    // Where somebody is on the sheet: a message that comes in front of it has it drawn anew.
-    OBSERVABLE(int, previewIndex) // among the pages that will be printed
-    OBSERVABLE(bool, hasMore) // also what few change
+    // State of the view. It is kept here, because the view is created again after a message has covered the dialog.
+    OBSERVABLE(int, previewIndex) // index in the range of printed pages
+    OBSERVABLE(bool, hasMore) // shows the less common options, too
 
-    Q_PROPERTY(PrintChoices choices READ choices NOTIFY choicesChanged) // all of these, for the preview
-    Q_PROPERTY(int firstPage READ firstPage NOTIFY choicesChanged) // that will be printed
+    Q_PROPERTY(PrintChoices choices READ choices NOTIFY choicesChanged) // all choices of the user, for the preview
+    Q_PROPERTY(int firstPage READ firstPage NOTIFY choicesChanged) // first printed page
     Q_PROPERTY(int printedCount READ printedCount NOTIFY choicesChanged)
     COMMAND(commandPrint, [this] { print().forget(); }, false) // enabled once the paper is known
 
@@ -40,7 +40,7 @@ public:
     PrintChoices choices() const;
     int firstPage() const { return static_cast<int>(choices().firstPage); }
     int printedCount() const { return static_cast<int>(choices().lastPage) - firstPage() + 1; }
-    // A page as it will come out of the printer; nothing as long as no paper is known.
+    // Returns a function that renders the page as it will be printed, or null while no paper size is known.
     Q_INVOKABLE CreateImageHandler preview(int pageNumber, const PrintChoices& choices) const;
 
     Q_SIGNAL void choicesChanged();

@@ -3,7 +3,7 @@
 #include <presentation/dialogs/DialogViewModelBase.h>
 #include <presentation/document/DocVM.h>
 
-// Asks how a document is to be saved under a new name, and starts it.
+// Asks for options, and saves a document under a new name.
 class SaveAdvancedViewModel : public DialogViewModelBase {
     Q_OBJECT
     VIEW_MODEL(SaveAdvancedModal, SaveAdvanced)
@@ -15,7 +15,7 @@ public:
     explicit SaveAdvancedViewModel(std::shared_ptr<DocVM> document) : _document(std::move(document)) { }
 
 private:
-    // Does nothing while the document is already being saved so.
+    // Saves nothing while an earlier `DocVM::commandSaveAs` is running, because the command is disabled meanwhile.
     void saveAs()
     {
         _document->commandSaveAs.execute({isOptimized(), isAnnotatedPagesOnly()});

@@ -48,7 +48,7 @@ Task<> SignatureSelectionViewModel::create()
     const auto self = sharedFrom(this);
     auto form = makeShared<CreateSignatureVM>();
     while (co_await fillIn(form) && !co_await store(form)) {
-        const auto again = makeShared<CreateSignatureVM>(); // nobody has to draw it a second time
+        const auto again = makeShared<CreateSignatureVM>(); // with the same content, so that the user can try again
         again->setName(form->name());
         again->setCompany(form->company());
         again->setPathData(form->pathData());
@@ -67,7 +67,8 @@ Task<bool> SignatureSelectionViewModel::fillIn(std::shared_ptr<CreateSignatureVM
     co_return isSaved;
 }
 
-// The tools controller keeps the list: what could not be stored is not in it, and so not here.
+// Stores the signature with the tools controller. `signatures` mirrors the list of that controller, so that it only
+// contains the signature if it could be stored.
 Task<bool> SignatureSelectionViewModel::store(std::shared_ptr<CreateSignatureVM> form)
 {
     const auto work = [this, form]() -> Task<> {

@@ -6,14 +6,14 @@
 #include <presentation/dialogs/CreateSignatureVM.h>
 #include <presentation/dialogs/SignatureViewModel.h>
 
-// The user's signatures: to put one into a document, or only to manage them. The form for a new one takes the place of
-// the list.
+// Lists the user's signatures, to insert one into a document or only to manage them. The form for a new signature is
+// shown in place of the list.
 class SignatureSelectionViewModel : public DialogViewModelBase {
     Q_OBJECT
     VIEW_MODEL(SignatureSelectionModal, SignatureSelection)
     Q_PROPERTY(bool isInsertMode MEMBER isInsertMode CONSTANT)
     LIST(std::shared_ptr<SignatureViewModel>, signatures)
-    LIST(std::shared_ptr<SignatureViewModel>, selection) // one at most
+    LIST(std::shared_ptr<SignatureViewModel>, selection) // at most one
     DEPENDENT_PROPERTY(CreateSignatureVM, createSignatureVM, setCreateSignatureVM) // null while the list is shown
     COMMAND(commandCreate, [this] { create().forget(); })
     COMMAND(commandInsert, [this] { submit(); }, false)
@@ -21,7 +21,7 @@ class SignatureSelectionViewModel : public DialogViewModelBase {
 
 public:
     explicit SignatureSelectionViewModel(IAppContext& context, bool isInsertMode = false);
-    // Has the user choose one. Null when he chooses none.
+    // Lets the user choose a signature. Returns null if the user cancels.
     static Task<std::shared_ptr<Signature>> pick(IAppContext& context, IModalService& modal);
 
     const bool isInsertMode;
@@ -38,7 +38,7 @@ private:
 
     void updateCommands();
     Task<> create();
-    // False when it was not, which has been told.
+    // These two return false if the user has canceled, or after an error was shown.
     Task<bool> fillIn(std::shared_ptr<CreateSignatureVM> form);
     Task<bool> store(std::shared_ptr<CreateSignatureVM> form);
     Task<> remove();

@@ -2,7 +2,7 @@
 
 #include <presentation/dialogs/DialogViewModelBase.h>
 
-// Asks for a text, such as a note, and may offer to delete the one that is there.
+// Asks for a text, such as a note, and may offer to delete the existing one.
 class TextEntryViewModel : public DialogViewModelBase {
     Q_OBJECT
     VIEW_MODEL(TextEntryModal, TextEntry)
@@ -11,7 +11,7 @@ class TextEntryViewModel : public DialogViewModelBase {
     PROPERTY(QString, deleteLabel, setDeleteLabel)
     PROPERTY(QString, cancelLabel, setCancelLabel)
     PROPERTY(bool, canDelete, setCanDelete)
-    PROPERTY(QString, answers, setAnswers) // to the text, by others; empty without any
+    PROPERTY(QString, answers, setAnswers) // replies to the note; may be empty
     Q_PROPERTY(QString text READ text WRITE setText NOTIFY textChanged)
     COMMAND(commandSubmit, [this] { submit(); }, false) // enabled while there is a text
     COMMAND(commandDelete, [this] { deleteText(); })
@@ -30,7 +30,7 @@ public:
 
     const QString& text() const { return _text; }
     void setText(const QString& text);
-    bool isDeleted() const { return _isDeleted; } // instead of an answer
+    bool isDeleted() const { return _isDeleted; } // the user has chosen to delete the text
 
     Q_SIGNAL void textChanged();
 

@@ -71,7 +71,7 @@ void ViewportFormViewModel::showMeasured()
 void ViewportFormViewModel::setUnitOf(const IPdfMeasure& scale, double resolution)
 {
     const auto formats = scale.scaleX();
-    const QString name = formats.empty() ? QString() : formats.front()->units().toLower(); // it may be "Km"
+    const QString name = formats.empty() ? QString() : formats.front()->units().toLower(); // some files have "Km"
     const auto unit = static_cast<int>(toUnits().indexOf(name));
     if (unit < 0)
         return;
@@ -110,7 +110,7 @@ LengthUnit ViewportFormViewModel::toUnit() const
     return worldUnits[selectedToUnit()].unit;
 }
 
-// A list without a selection has the index -1.
+// Whether the form makes a valid scale. An index is -1 if nothing is selected in the list.
 bool ViewportFormViewModel::isValid() const
 {
     return isLength(fromValue()) && isLength(toValue()) && selectedFromUnit() >= 0 && selectedToUnit() >= 0

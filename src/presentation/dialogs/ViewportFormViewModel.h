@@ -3,7 +3,7 @@
 #include <document/DataMeasure.h>
 #include <presentation/dialogs/DialogViewModelBase.h>
 
-// Asks for the scale of a drawing: which length on the page stands for which real one.
+// Asks for the scale of a drawing: a length on the page, and the real length that it represents.
 class ViewportFormViewModel : public DialogViewModelBase {
     Q_OBJECT
     VIEW_MODEL(ViewportModal, ViewportForm)
@@ -12,20 +12,21 @@ class ViewportFormViewModel : public DialogViewModelBase {
     Q_PROPERTY(QStringList fromUnits READ fromUnits CONSTANT)
     Q_PROPERTY(QStringList toUnits READ toUnits CONSTANT)
     Q_PROPERTY(QStringList precisionNames READ precisionNames CONSTANT)
-    PROPERTY(int, selectedFromUnit, setSelectedFromUnit) // these are indexes
+    PROPERTY(int, selectedFromUnit, setSelectedFromUnit) // this and the next two are indexes in the lists above
     PROPERTY(int, selectedToUnit, setSelectedToUnit)
     PROPERTY(int, selectedPrecision, setSelectedPrecision, 2)
     PROPERTY(double, fromValue, setFromValue, 1)
     PROPERTY(double, toValue, setToValue, 1)
     PROPERTY(bool, applyToDocument, setApplyToDocument)
-    COMMAND(commandSubmit, [this] { submit(); }) // enabled while the form makes a scale
+    COMMAND(commandSubmit, [this] { submit(); }) // enabled while the values are valid
 
 public:
     explicit ViewportFormViewModel(bool isMetricDefault);
 
-    // The length that was drawn on the paper, told in whatever unit is chosen, until another number is typed.
+    // Sets the length that the user has drawn on the page. It is converted when the user selects another unit, until
+    // the user enters another number.
     void setMeasured(Length length);
-    // Begins with the real unit of a scale that somebody has set before; the paper's own says nothing.
+    // Selects the real-world unit of an existing scale. Ignores a scale of 1:1, which only gives the size of the paper.
     void setUnitOf(const IPdfMeasure& scale, double resolution);
 
     static QStringList fromUnits();

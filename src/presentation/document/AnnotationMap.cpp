@@ -35,7 +35,7 @@ std::optional<AnnotationMap> AnnotationMap::create(const std::shared_ptr<IPdfEle
     };
     auto annotation = std::dynamic_pointer_cast<IPdfAnnotation>(element);
     const auto drawing = annotation ? annotation->appearance() : nullptr;
-    if (!annotation || (drawing && drawing->imageCount() > 0)) // a picture has its own colours
+    if (!annotation || (drawing && drawing->imageCount() > 0)) // images have no color to change
         return {};
     const auto* const kind = std::ranges::find(kinds, annotation->type(), &Kind::type);
     return kind == std::end(kinds) ? std::nullopt : std::optional(AnnotationMap(std::move(annotation), *kind));
@@ -82,7 +82,7 @@ AnnotationMap::Args AnnotationMap::withSize(double size) const
     return edit({}, size);
 }
 
-// What stays as it is, is no change.
+// Creates the arguments for an edit. Leaves out values that are the same as before.
 AnnotationMap::Args AnnotationMap::edit(std::optional<ColorComponents> color, std::optional<double> size) const
 {
     constexpr double precision = 0.001;

@@ -2,22 +2,22 @@
 
 #include <document/AnnotEditArgs.h>
 
-// One annotation as the panels see it that change its colours and sizes, whatever kind it is.
+// Gives the panels that edit colors and sizes uniform access to annotations of different types.
 class AnnotationMap {
 public:
-    // Nothing for kinds that cannot be changed so.
+    // Returns nothing if the color and size of the element cannot be changed.
     static std::optional<AnnotationMap> create(const std::shared_ptr<IPdfElement>& element);
 
     IPdfAnnotation& annotation() const { return *_annotation; }
-    const char* name() const; // in usage events
+    const char* name() const; // for analytics events
     ColorComponents color() const;
-    std::optional<double> thickness() const; // ink has none: its width is drawn
+    std::optional<double> thickness() const; // none for ink and text
     std::optional<double> fontSize() const;
 
     using Args = std::shared_ptr<const IAnnotEditArgs>;
     Args withColor(ColorComponents color) const; // keeps its opacity
     Args withOpacity(double opacity) const;
-    Args withSize(double size) const; // the thickness, or the font size
+    Args withSize(double size) const; // sets the font size of a text, and the thickness of other annotations
 
 private:
     struct Kind;

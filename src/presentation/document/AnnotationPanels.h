@@ -4,8 +4,7 @@
 #include <geometry/ColorComponents.h>
 #include <presentation/ViewType.h>
 
-// A panel that changes one property of all selected annotations. It shows what they have, and `isMixed…` when they
-// differ.
+// A panel that changes one property of all selected annotations. `isMulti…Selection` is true if their values differ.
 class AnnotationPanelBase : public ViewModelBase {
     Q_OBJECT
     QML_NAMED_ELEMENT(AnnotationPanel)
@@ -23,7 +22,7 @@ class ColorSwatchVM : public AnnotationPanelBase {
     PROPERTY(bool, isMultiOpacitySelection, setIsMultiOpacitySelection)
 
 public:
-    // What the user picks.
+    // Called by the view when the user picks a value.
     Q_INVOKABLE void pickColor(const QVariant& color) { pickColor(markup::fromVariant<ColorComponents>(color)); }
     void pickColor(ColorComponents color)
     {
@@ -52,7 +51,7 @@ class SizeVM : public AnnotationPanelBase {
     PROPERTY(bool, isMultiSizeSelection, setIsMultiSizeSelection)
 
 public:
-    // What the user picks.
+    // Called by the view when the user picks a value.
     Q_INVOKABLE void pickSize(double size)
     {
         setSize(size);

@@ -13,7 +13,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr double largestPart = 0.9; // of the page
+constexpr double largestPart = 0.9; // of the page's width and height
 
 Rectangle2D largestImage(const IPdfPage& page)
 {
@@ -21,7 +21,7 @@ Rectangle2D largestImage(const IPdfPage& page)
     return bounds.scale(largestPart, bounds.center());
 }
 
-// As somebody sees it who reads the page.
+// Converts an offset on the displayed page, which may be rotated, to the coordinates of the page.
 Point2D turnedWith(const IPdfPage& page, const Point2D& offset)
 {
     return offset.transform(Matrix2D::createRotation(-Angle(page.rotation())));
@@ -59,7 +59,7 @@ bool bringOnto(const Rectangle2D& shown, Copies copies, bool areWhole)
         copy->transform(Matrix2D::createTranslation(offset));
     if (std::erase_if(copies, isShown) > 0)
         bringOnto(shown, std::move(copies), areWhole);
-    else if (copies.size() > 1) // the page lies in a gap between them
+    else if (copies.size() > 1) // the page is in a gap between the copies
         for (const auto& copy : copies)
             bringOnto(shown, {copy}, areWhole);
     return true;
@@ -70,16 +70,17 @@ QString notReadable(const QString& name)
     return QStringLiteral("%1 cannot be read.").arg(name);
 }
 
-// A square in the middle of what shows of the page. For a long text it grows downwards, and from the foot of the page
-// on upwards; one that is still too long gets the width of the page. What does not fit there either is taken off the
-// text: nobody could read it. So is what follows 20,000 letters, as a whole book of outlines fills the memory.
+// Creates a text box in the middle of the page. For a long text, the square box grows down to the edge of the page,
+// then upwards. If that is not enough, it also gets nearly the width of the page. Truncates a text that still does not
+// fit, because the rest would not be visible, and a text of more than 20,000 characters, because the outlines of a
+// whole book would fill the memory.
 std::shared_ptr<DataMarkupBase> createText(const std::shared_ptr<IPdfPage>& page, QString& text)
 {
     constexpr double size = 200;
     constexpr double fontSize = 12;
     constexpr double lineHeight = ICanvasService::lineHeight * fontSize;
     constexpr double unlimited = 1e6;
-    constexpr double thinnest = 2; // letters
+    constexpr double thinnest = 2; // width of the thinnest characters
     const auto& canvas = FrameworkSettings::canvas();
     const Rectangle2D shown = page->cropBounds();
     const Point2D corner = turnedWith(*page, {shown.width(), shown.height()});
@@ -126,7 +127,7 @@ void DocClipboard::copy()
     *_copiedElements = std::move(elements);
     _moved = {};
     if (selectedText.isEmpty()) {
-        _presentation.clipboard->clear(); // or a paste would take what lies there
+        _presentation.clipboard->clear(); // otherwise, paste() would prefer its old content
         return;
     }
     QString text;
@@ -181,7 +182,9 @@ bool DocClipboard::breakOff()
     return true;
 }
 
-// What lies on the desktop's clipboard goes first: it was copied last. What cannot be pasted is told.
+// Pastes the content of the system clipboard, or else the elements that were copied in this program. copy() replaces or
+// clears the content of the system clipboard, so any content there is newer than these elements. Shows a message about
+// content that cannot be pasted.
 Task<> DocClipboard::pasteOnto(std::shared_ptr<IPdfPage> page, Reading& reading)
 {
     QStringList failures;
@@ -189,7 +192,7 @@ Task<> DocClipboard::pasteOnto(std::shared_ptr<IPdfPage> page, Reading& reading)
     if (!clips.empty() && !endReading(reading))
         co_return;
     const auto pasted = co_await addPasted(clips, failures);
-    if (_document.contextDoc()->isClosed()) // by the user, who misses nothing
+    if (_document.contextDoc()->isClosed()) // the user has closed the document, and needs no message
         co_return;
     if (!failures.isEmpty())
         _presentation.context.notifications()
@@ -203,7 +206,8 @@ Task<> DocClipboard::pasteOnto(std::shared_ptr<IPdfPage> page, Reading& reading)
     _copiedElements->clear();
 }
 
-// In one step, unless the document refuses one of them, such as half a picture: then each on its own.
+// Adds all clips in one undo step. If the document rejects one of them, such as a truncated image, adds each clip in a
+// step of its own.
 Task<DataEditor::Markups> DocClipboard::addPasted(std::vector<Clip> clips, QStringList& failures)
 {
     DataEditor::Markups added;
@@ -214,7 +218,7 @@ Task<DataEditor::Markups> DocClipboard::addPasted(std::vector<Clip> clips, QStri
     std::ranges::transform(clips, std::back_inserter(records), &Clip::record);
     try {
         co_return co_await editor->addAnnotations(records);
-    } catch (...) { // it is told below, by the one that is to blame
+    } catch (...) { // the loop below finds out which clip has failed, and reports it
     }
     for (const Clip& clip : clips) {
         try {
@@ -227,12 +231,13 @@ Task<DataEditor::Markups> DocClipboard::addPasted(std::vector<Clip> clips, QStri
     co_return added;
 }
 
-// Selects what has come, and brings it into sight, unless some of it shows. Not for somebody who has written on since:
-// the next stroke would move it, or land elsewhere.
+// Selects the added elements, and scrolls to them unless some are visible. Does neither if the user has continued to
+// write since the command, because the next stroke would move the selection, or would be drawn at another place than
+// intended.
 void DocClipboard::present(const Elements& added, const std::shared_ptr<IPdfPage>& page)
 {
     const IHands& hands = _presentation.context.hands();
-    constexpr auto betweenStrokes = 250ms; // nobody lifts the pen, decides to paste and does so any faster
+    constexpr auto betweenStrokes = 250ms; // shortest time that a user needs from the end of a stroke to the command
     if (hands.areBusy() && hands.pause() <= std::chrono::milliseconds(_asked.elapsed()) + betweenStrokes)
         return;
     _document.select(added);
@@ -242,8 +247,9 @@ void DocClipboard::present(const Elements& added, const std::shared_ptr<IPdfPage
         view->showRegion(page->pageNumber(), bounds);
 }
 
-// They become what is copied: the next ones on the same page lie a little further, so that none hides another. Where
-// nothing is hidden, on other pages and in place of what was cut, they keep their place for the reader. All show.
+// Pastes copies of the elements that were copied in this program. On the page of its original, a copy is moved a
+// little, so that it does not hide the original. On other pages, and if the original was cut, it keeps its position as
+// displayed. The pasted elements become the copied ones, so that the next paste on the same page is moved further.
 Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, Reading& reading)
 {
     auto sources = *_copiedElements;
@@ -284,7 +290,7 @@ Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, Reading& readin
     *_copiedElements = pasted;
 }
 
-// The document may be closed next: records of what was copied outlive it.
+// Replaces the copied elements by records, which can still be pasted after the document is closed.
 Task<> DocClipboard::keepCopies()
 {
     const auto copied = *_copiedElements;
@@ -297,8 +303,8 @@ Task<> DocClipboard::keepCopies()
         if (!isLive(element))
             continue;
         const auto record = DataPageElementBase::createCopy(element, true);
-        if (element->objectState() == PdfObjectState::Detached) { // it was cut, and hides nothing there
-            // Without a page, it is where the reader has seen it.
+        if (element->objectState() == PdfObjectState::Detached) { // it was cut
+            // A record without a page has the coordinates of the displayed page.
             record->transform(element->page()->defaultMatrix());
             record->setPage(nullptr);
         }
@@ -315,7 +321,7 @@ Task<std::vector<DocClipboard::Clip>> DocClipboard::readClipboard(std::shared_pt
         QString failure; // for the log
         QString name;
         Task<Record> record;
-        bool isSpare = false; // programs that copy text, such as cells of a table, often add a picture of it
+        bool isSpare = false; // ignored if there is text: spreadsheets, for example, add an image of copied text
     };
     std::vector<Reading> readings;
     readings.push_back({QStringLiteral("Failed to paste text from clipboard."), QStringLiteral("The copied text"),
@@ -345,7 +351,7 @@ Task<std::vector<DocClipboard::Clip>> DocClipboard::readClipboard(std::shared_pt
 
 Task<DocClipboard::Record> DocClipboard::createTextFromClipboard(std::shared_ptr<IPdfPage> page)
 {
-    const auto self = sharedFrom(&_document); // it goes on alone when the other clips cannot be read
+    const auto self = sharedFrom(&_document); // this task continues after the caller has failed to read another clip
     const auto text = co_await _presentation.clipboard->tryGetText();
     if (!text || text->isEmpty())
         co_return nullptr;
@@ -399,7 +405,7 @@ Task<> DocClipboard::insertFromCamera()
 
 Task<> DocClipboard::insertImage(std::shared_ptr<IFile> file)
 {
-    if (!file) // the user has thought better of it
+    if (!file) // the user has canceled
         co_return;
     auto reading = beginReading();
     const auto record = co_await createImageFromFile(file);

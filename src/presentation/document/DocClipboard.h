@@ -7,19 +7,20 @@
 
 class DocVM;
 
-// Copies what is selected in a document, annotations for this program and text for the whole desktop, and brings onto
-// its current page what comes from elsewhere: from the clipboard, from files and from the camera.
+// Copies the selection of a document: annotations within this program, text to the system clipboard. Pastes from there,
+// and inserts images from files and from the camera, on the current page.
 class DocClipboard {
 public:
     explicit DocClipboard(DocVM& document);
 
     void copy();
-    void cut(); // but for what cannot be pasted
+    void cut(); // keeps what cannot be pasted
     void clear() { _copiedElements->clear(); }
-    Task<> keepCopies(); // the document may be closed next: records of what was copied outlive it
+    Task<> keepCopies(); // call this before the document is closed, so that the copied elements can still be pasted
 
     Task<> paste();
-    // Gives up what was pasted or inserted last, if that is still being read. Once it is, undo finds it in the history.
+    // Cancels the latest paste or insertion while its data is still being read. Returns false if there is none: then,
+    // undo has to revert the latest change of the document.
     bool breakOff();
     Task<> insertFromFile();
     Task<> insertFromCamera();
@@ -28,7 +29,7 @@ private:
     using Elements = Presentation::CopiedElements;
     using Record = std::shared_ptr<DataMarkupBase>;
     struct Clip {
-        QString name; // for the user
+        QString name; // for error messages
         Record record;
     };
 
@@ -41,9 +42,9 @@ private:
         Elements sources;
     };
 
-    using Reading = std::shared_ptr<bool>; // whether it is still wanted
+    using Reading = std::shared_ptr<bool>; // its value becomes false when the user cancels
     Reading beginReading();
-    static bool endReading(Reading& reading); // just before it takes its turn among the edits; false: it was given up
+    static bool endReading(Reading& reading); // call before changing the document; false: the user has canceled
 
     Task<> pasteOnto(std::shared_ptr<IPdfPage> page, Reading& reading);
     Task<DataEditor::Markups> addPasted(std::vector<Clip> clips, QStringList& failures);
@@ -53,7 +54,7 @@ private:
     Task<std::vector<Clip>> readClipboard(std::shared_ptr<IPdfPage> page, QStringList& failures);
     Task<Record> createTextFromClipboard(std::shared_ptr<IPdfPage> page);
     Task<Record> createImageFromClipboard(std::shared_ptr<IPdfPage> page);
-    Task<Record> createImageFromFile(std::shared_ptr<IFile> file); // null without a page
+    Task<Record> createImageFromFile(std::shared_ptr<IFile> file); // null if there is no page
     Task<> insertImage(std::shared_ptr<IFile> file);
 
     DocVM& _document;
@@ -61,6 +62,6 @@ private:
     const std::shared_ptr<Elements> _copiedElements = _presentation.copiedElements;
     MovedPaste _moved; // empty if the last paste kept its position, or its elements were copied again
     std::vector<std::weak_ptr<bool>> _readings;
-    QElapsedTimer _asked; // for the newest of them
-    AsyncLock _pasteLock; // the next copies lie beside those of the paste before
+    QElapsedTimer _asked; // time since the latest reading began
+    AsyncLock _pasteLock; // for one paste at a time, because the position of copies depends on the previous one
 };

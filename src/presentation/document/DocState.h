@@ -2,7 +2,7 @@
 
 #include <context/documents/ContextDoc.h>
 
-// The document side of a DocVM.
+// Gives a DocVM access to its document.
 class IDocVMDocDelegate {
 public:
     virtual ~IDocVMDocDelegate() = default;
@@ -12,11 +12,11 @@ public:
     virtual std::shared_ptr<IPdfDocForView> getPdf() const = 0;
     virtual QUuid getDocId() const = 0;
     virtual std::shared_ptr<IDirectory> getCacheDir() const = 0;
-    // An encoded picture, empty when there is none.
+    // Returns an encoded image. It is empty if there is none.
     virtual Task<QByteArray> getThumb(quint32 pageId, quint32 width, quint32 height, std::stop_token token) const = 0;
 };
 
-// One open document of the documents controller.
+// Access to an open document of the documents controller.
 class DocState : public IDocVMDocDelegate {
 public:
     explicit DocState(std::shared_ptr<ContextDoc> contextDoc) : _contextDoc(std::move(contextDoc)) { }

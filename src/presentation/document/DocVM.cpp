@@ -18,8 +18,9 @@ namespace {
 
 const auto cacheFilename = QStringLiteral("ViewSettings.json");
 
-// Held around every use of such a file: a document that is shown again waits for what was to be written of it. One lock
-// for all, as a document's folder gets another name when it is saved elsewhere.
+// Lock for reading and writing the files with view settings. When a document is shown again, its settings must not be
+// read before its previous view model has written them. All documents share one lock, because saving a document under
+// another name may rename the folder of its file.
 AsyncLock& cacheLock()
 {
     static AsyncLock lock;
@@ -43,14 +44,15 @@ QString nameOf(bool value)
     return value ? QStringLiteral("True") : QStringLiteral("False");
 }
 
-// The day of the week, the date and the time, as the user writes them.
+// Formats the day of the week, the date and the time for the user's locale.
 QString textOf(const QDateTime& date)
 {
     const int day = date.toLocalTime().date().dayOfWeek();
     return date.isValid() ? QLocale().dayName(day, QLocale::ShortFormat) + u' ' + readableDate(date) : QString();
 }
 
-// An outline may lead back into itself, or so far down that nobody could follow.
+// Reads the children of a bookmark recursively. In malformed documents, an outline may contain itself, or be nested too
+// deeply: `seen` and `levels` limit that.
 std::vector<BookmarkBranch> readBranches(IPdfDocForView& document, const std::shared_ptr<IPdfBookmark>& parent,
     std::set<std::shared_ptr<IPdfBookmark>>& seen, int levels = 100)
 {
@@ -131,8 +133,8 @@ Task<> DocVM::onInitialize()
         if (_bookmarksVM->isActive())
             _bookmarksVM->updateBookmarks().forget();
     };
-    // Until it is read, and unlocked, a document has no pages. Only then it is known whether it still has the one where
-    // it was left, and what leads through it.
+    // A document has no pages until it is loaded and unlocked. Only then, the restored page number can be checked, and
+    // bookmarks and markup can be read.
     const auto keepPageInside = [this, updateBookmarks](ContextDoc*, quint32 old, quint32 count) {
         if (old == 0 && count > 0) {
             changePage(std::clamp(_currentPage, 1, static_cast<int>(count)));
@@ -165,7 +167,7 @@ Task<> DocVM::onInitialize()
     return completedTask();
 }
 
-// What was selected on a deleted page could still be copied, though nobody sees it.
+// Deselects elements and text on deleted pages. Otherwise, the user could still copy them, without seeing them.
 template <class List> void DocVM::deselectGone(List& selection)
 {
     auto gone = selection.items();
@@ -182,7 +184,7 @@ Task<> DocVM::onDispose()
     co_await saveCachedViewSettings();
 }
 
-// Nothing to read, or nothing that can be read: false.
+// Restores the view settings. Returns false if there are none, or if they cannot be read.
 Task<bool> DocVM::loadCachedViewSettings()
 {
     const auto hold = co_await cacheLock().lock();
@@ -198,7 +200,7 @@ Task<bool> DocVM::loadCachedViewSettings()
         if (const int count = getPageCount(); count > 0)
             _currentPage = std::min(_currentPage, count);
         const double scale = finiteOr(1, json[u"Scale"]);
-        _scale = scale > 0 && !scaleRange().isOver(scale) ? scale : 1; // a long page may have been fitted
+        _scale = scale > 0 && !scaleRange().isOver(scale) ? scale : 1; // below the range if a long page was fitted
         _isFitted = json[u"IsFitted"].toBool(false);
         _scrollOffset = {finiteOr(0, json[u"HorizontalOffset"]), finiteOr(0, json[u"VerticalOffset"])};
         _docLayoutMode = knownOr(_context.settings().defaultDocLayoutMode.value(), json[u"DocLayoutMode"]);
@@ -263,7 +265,8 @@ void DocVM::setIsFitted(bool isFitted)
         saveViewSettingsSoon();
 }
 
-// Without pages, as long as it is locked, a document keeps the place where it was left.
+// Sets the current page. Does nothing while the document has no pages, for example because it is locked, so that the
+// restored page number is kept.
 void DocVM::changePage(int page)
 {
     const int before = _currentPage;
@@ -292,7 +295,7 @@ void DocVM::showBeginningOf(int page)
 {
     if (page != _currentPage)
         return changePage(page);
-    goTo({.pageNumber = page, .fitMode = PageFitMode::Zoom}); // the reader's own
+    goTo({.pageNumber = page, .fitMode = PageFitMode::Zoom}); // keeps the current zoom
     tellWays();
 }
 
@@ -309,10 +312,11 @@ void DocVM::jumpTo(const PageDestination& destination)
 {
     noteJump(destination);
     goTo(destination);
-    tellWays(); // the page comes when the viewer has arrived
+    tellWays(); // the viewer changes the current page later, when it gets there
 }
 
-// Of two facing pages the left one is the current page, wherever a jump between them leads.
+// Adds a jump to the navigation history. If two pages are shown side by side, the left one is always the current page,
+// so that it replaces a destination on the right one.
 void DocVM::noteJump(PageDestination destination)
 {
     const int page = destination.pageNumber;
@@ -322,7 +326,7 @@ void DocVM::noteJump(PageDestination destination)
     _pageNavigationHistory.addPageJump(place(), destination);
 }
 
-// Where the reader is, as far as there is a viewer that knows.
+// Returns the current position if the viewer knows it, otherwise only the current page.
 PageDestination DocVM::place() const
 {
     const auto* const view = contextDoc()->view();
@@ -344,10 +348,10 @@ void DocVM::show(PageDestination destination)
 void DocVM::moveInHistory(void (PageNavigationHistory::*move)(const PageDestination&))
 {
     const int page = _currentPage;
-    _pageNavigationHistory.forgetDeletedPages(); // the news of them may still be on its way
+    _pageNavigationHistory.forgetDeletedPages(); // onStructureChanged() may not have been called yet
     (_pageNavigationHistory.*move)(place());
     if (page == _currentPage)
-        tellWays(); // they are others all the same
+        tellWays(); // if the page has changed, changePage() has already called this
 }
 
 void DocVM::turnPages(int direction)
@@ -358,7 +362,7 @@ void DocVM::turnPages(int direction)
         changePage(std::clamp(_currentPage + direction * step, 1, count));
 }
 
-// A viewer stays with its page by itself, and tells the new number.
+// Corrects the current page after pages were deleted. A viewer does that itself, and reports the new number.
 void DocVM::onStructureChanged(const StructureChangedArgs& args)
 {
     if (args.pagesDeleteArgs && !contextDoc()->view()) {
@@ -430,7 +434,7 @@ void DocVM::setIsCoverPage(bool isCover)
         setDocLayoutMode(asCoverPage(_docLayoutMode));
 }
 
-// The mode may be the old one, and the view zoomed by hand since.
+// Selects a fit mode. If it is selected already, applies it again, because the user may have changed the zoom since.
 void DocVM::chooseFit(bool isChosen, PageFitMode mode)
 {
     if (!isChosen)
@@ -471,7 +475,8 @@ void DocVM::setScrollOffset(const Point2D& offset)
         saveViewSettingsSoon();
 }
 
-// These two are written with the next change of place, or when the document is left.
+// This setting and the next one are not written at once, but together with the next change of the page, the zoom or the
+// scroll position, or when the document is hidden.
 void DocVM::setIncludeAnnotations(bool include)
 {
     if (!setProperty(_includeAnnotations, include, {"includeAnnotations"}))
@@ -594,7 +599,7 @@ void DocVM::gotoBookmark(Bookmark bookmark)
         return;
     PageDestination destination;
     destination.pageNumber = static_cast<int>(target->pageNumber());
-    destination.fitMode = PageFitMode::Zoom; // the reader's own
+    destination.fitMode = PageFitMode::Zoom; // keeps the current zoom
     if (isAny(bookmark->fitMode(), {PageFitMode::Zoom, PageFitMode::FitWidth}))
         destination.zoomPoint = bookmark->offset();
     jumpTo(destination);

@@ -19,11 +19,11 @@
 #include <presentation/pages/RotatePageOptionsViewModel.h>
 #include <presentation/Presentation.h>
 
-// One open document as its view and its panels show it: where it is read and how, what is selected, and everything that
-// can be done with it. The workspace makes one for the tab that it shows, and disposes it with the next one.
+// View model of an open document, for its view and its panels: page, zoom and layout, the selection, and all commands
+// of the document. The workspace creates it for the selected tab, and disposes it after another tab was selected.
 //
-// The document itself belongs to the documents controller, and outlives this. Where somebody left it is kept in
-// "ViewSettings.json" beside its working copy.
+// The document itself belongs to the documents controller, and outlives this view model. The view settings are stored
+// in "ViewSettings.json", in the folder of the document's working copy.
 class DocVM : public ViewModelPartBase,
               public IEditAnnotsVMDelegate,
               public ISelectionMenuVMDelegate,
@@ -37,7 +37,8 @@ class DocVM : public ViewModelPartBase,
     Q_OBJECT
     VIEW_MODEL(Document)
 
-    // For the view of the document. Every write of a trigger is announced, also of an equal value.
+    // For the view of the document. Setting a `trigger…` property always emits its signal, even if the value is the
+    // same.
     Q_PROPERTY(QVariant contextDoc READ contextDocInMarkup CONSTANT)
     Q_PROPERTY(DocLoadingStates::DocLoadingState loadingState READ loadingState NOTIFY loadingStateChanged)
     Q_PROPERTY(LoadingStates::LoadingState savingState READ savingState NOTIFY savingStateChanged)
@@ -59,7 +60,7 @@ class DocVM : public ViewModelPartBase,
         bool includeAnnotations READ includeAnnotations WRITE setIncludeAnnotations NOTIFY includeAnnotationsChanged)
     Q_PROPERTY(PageOverlayModes::PageOverlayMode selectedOverlayMode READ selectedOverlayMode WRITE
             setSelectedOverlayMode NOTIFY selectedOverlayModeChanged)
-    SELECTION(PageOverlayMode, overlayModes) // the same by name
+    SELECTION(PageOverlayMode, overlayModes) // options for `selectedOverlayMode`, with their names
     Q_PROPERTY(QString password READ password WRITE setPassword NOTIFY passwordChanged)
     Q_PROPERTY(bool isNightMode READ isNightMode WRITE setIsNightMode NOTIFY isNightModeChanged)
     SETTING(highlightForms)
@@ -77,7 +78,7 @@ class DocVM : public ViewModelPartBase,
     COMMAND(commandScrollDown, [this] { setScrollOffset(_scrollOffset + Point2D(0, 20)); })
     COMMAND(commandScrollUp, [this] { setScrollOffset(_scrollOffset - Point2D(0, 20)); })
 
-    // For the panel of layout and fit.
+    // For the panel with layout and fit.
     SETTING(defaultDocLayoutMode)
     SETTING(defaultPageViewMode)
     Q_PROPERTY(bool isContinuousMode READ isContinuousMode WRITE setIsContinuousMode NOTIFY isContinuousModeChanged)
@@ -87,11 +88,11 @@ class DocVM : public ViewModelPartBase,
     Q_PROPERTY(bool isFitToPage READ isFitToPage WRITE setIsFitToPage NOTIFY isFitToPageChanged)
     Q_PROPERTY(bool isFitToWidth READ isFitToWidth WRITE setIsFitToWidth NOTIFY isFitToWidthChanged)
     Q_PROPERTY(bool isFitToHeight READ isFitToHeight WRITE setIsFitToHeight NOTIFY isFitToHeightChanged)
-    Q_PROPERTY(QString defaultView READ defaultView NOTIFY defaultViewChanged) // the stored one, in words
+    Q_PROPERTY(QString defaultView READ defaultView NOTIFY defaultViewChanged) // text for the default layout and fit
     COMMAND(commandSaveViewAndLayout, [this] { saveViewAndLayout(); })
     COMMAND(commandResetViewAndLayout, [this] { resetViewAndLayout(); })
 
-    // For the panel that tells about the file.
+    // For the panel with information about the file.
     Q_PROPERTY(QString path READ path NOTIFY pathChanged)
     Q_PROPERTY(QString fileFolder READ fileFolder NOTIFY fileFolderChanged)
     Q_PROPERTY(quint64 fileSize READ fileSize NOTIFY fileSizeChanged) // bytes
@@ -106,16 +107,16 @@ class DocVM : public ViewModelPartBase,
     Q_PROPERTY(bool isPasswordProtected READ isPasswordProtected NOTIFY isPasswordProtectedChanged)
     Q_PROPERTY(QString name READ name NOTIFY nameChanged)
     Q_PROPERTY(bool hasUnsavedChanges READ hasUnsavedChanges NOTIFY hasUnsavedChangesChanged)
-    Q_PROPERTY(bool hasOptions READ hasOptions NOTIFY hasOptionsChanged) // there is something to do things with
+    Q_PROPERTY(bool hasOptions READ hasOptions NOTIFY hasOptionsChanged) // the document is open
 
     DEPENDENT_PROPERTY(SelectionMenuVM, selectionMenuVM, setSelectionMenuVM)
 
-    // The forms for pages.
+    // Forms for inserting, rotating and deleting pages.
     DEPENDENT_PROPERTY(InsertPageOptionsViewModel, manipulationInsertViewModel, setManipulationInsertViewModel)
     DEPENDENT_PROPERTY(RotatePageOptionsViewModel, manipulationRotateViewModel, setManipulationRotateViewModel)
     DEPENDENT_PROPERTY(DeletePageOptionsViewModel, manipulationDeleteViewModel, setManipulationDeleteViewModel)
 
-    // Leads through the document: bookmarks, markup and text search. It is active while it is shown.
+    // The panel with bookmarks, list of markup and text search. It is active while it is visible.
     OBJECT_PROPERTY(DocNavigationVM, navigationTools, setNavigationTools)
 
     COMMAND(commandUndo, [this] { undo().forget(); })
@@ -144,14 +145,14 @@ class DocVM : public ViewModelPartBase,
             [this] { return _clipboard.insertFromCamera(); });
     })
 
-    // Annotations that were copied, for a clipboard that offers nothing else.
+    // Pastes from the system clipboard, or else the annotations that were copied in this program.
     COMMAND(commandPasteCopiedElements, [this] { _clipboard.paste().forget(); })
     COMMAND(commandDeleteSelectedElements, [this] { deleteSelectedAndTell().forget(); })
-    COMMAND(commandSelectText, [this] { selectText().forget(); }) // all of the current page
+    COMMAND(commandSelectText, [this] { selectText().forget(); }) // all text of the current page
     COMMAND(commandClearClipboard, [this] { _clipboard.clear(); })
 
 public:
-    // The document is shown where it was left, or as the user wants new ones shown.
+    // Restores the view settings that are stored for the document, or else applies the user's defaults.
     static Task<std::shared_ptr<DocVM>> create(
         Presentation& presentation, std::shared_ptr<ContextDoc> document, IDocVMAppDelegate& appDelegate);
 
@@ -162,22 +163,22 @@ public:
     static Range<double> scaleRange() { return {0.25, 25}; }
     double scale() const { return _scale; }
     void setScale(double scale);
-    bool isFitted() const { return _isFitted; } // the scale comes of `pageFitMode`
+    bool isFitted() const { return _isFitted; } // `scale` is the result of `pageFitMode`
     void setIsFitted(bool isFitted);
     int currentPage() const { return _currentPage; } // 1 is the first
     void changePage(int page);
-    void showBeginningOf(int page); // also of the current one
-    // The way back to this place is remembered.
+    void showBeginningOf(int page); // goes to the top of the page, even if it is the current one
+    // These two add the current position to the navigation history, so that the user can go back.
     void changePageWithHistory(int toPage);
     void jumpTo(const PageDestination& destination);
-    void tellWays(); // back and forward, to the workspace
+    void tellWays(); // tells the workspace the page, and whether the user can go back and forward
     void undoPageNavigation() { moveInHistory(&PageNavigationHistory::undoChange); }
     void redoPageNavigation() { moveInHistory(&PageNavigationHistory::redoChange); }
     DocLayoutMode docLayoutMode() const { return _docLayoutMode; }
     void setDocLayoutMode(DocLayoutMode mode);
     PageFitMode pageFitMode() const { return _pageFitMode; }
     void setPageFitMode(PageFitMode mode);
-    Tool* tool() const; // the one in hand
+    Tool* tool() const; // the selected tool
     PageFitMode triggerZoomToFitMode() const { return _triggerZoomToFitMode; }
     void zoomToFit(PageFitMode mode);
     const PageDestination& triggerPageNavigation() const { return _triggerPageNavigation; }
@@ -200,7 +201,8 @@ public:
     bool isFitToPage() const { return _pageFitMode == PageFitMode::FitPage; }
     bool isFitToWidth() const { return _pageFitMode == PageFitMode::FitWidth; }
     bool isFitToHeight() const { return _pageFitMode == PageFitMode::FitHeight; }
-    // A layout or fit is left by choosing another one: false changes only the continuous mode.
+    // Only the continuous mode can be turned off. The others ignore false, because a layout or fit ends when another
+    // one is selected.
     void setIsContinuousMode(bool isContinuous);
     void setIsSinglePage(bool isSingle);
     void setIsDoublePage(bool isDouble);
@@ -228,15 +230,15 @@ public:
     void addSelectedElementsToCopyBuffer() { _clipboard.copy(); }
     void cutSelectedElements() { _clipboard.cut(); }
     Task<> deleteSelectedElements();
-    void select(IEditAnnotsVMDelegate::Elements elements); // and nothing else
-    std::shared_ptr<IPdfPage> targetPage() const; // for what comes from elsewhere; null without pages
+    void select(IEditAnnotsVMDelegate::Elements elements); // replaces the selection
+    std::shared_ptr<IPdfPage> targetPage() const; // page for pasted and inserted content; null without pages
 
-    // An encoded picture of the first page.
+    // Returns an encoded image of the first page.
     Task<QByteArray> createThumbnail(quint32 width, quint32 height, std::stop_token token = {}) const;
-    // Writes where the document is being read, if that has changed. For whoever is about to end the program.
+    // Writes the view settings to the disk if they have changed.
     Task<> saveCachedViewSettings();
 
-    // What the panels around the document ask for.
+    // For the panels around the document.
     IAnalytics& getAnalytics() const override { return _context.analytics(); }
     std::shared_ptr<DataEditor> getDataEditor() const override { return _docDelegate->getDataEditor(); }
     IEditAnnotsVMDelegate::Elements getSelectedElements() const override { return selectedElements.items(); }
@@ -317,7 +319,7 @@ private:
     Task<> onInitialize() override;
     Task<> onDeactivate() override { return saveCachedViewSettings(); }
     Task<> onDispose() override;
-    // Announces these properties whenever the value changes.
+    // Emits the change signals of these properties whenever the value changes.
     template <class Value, class... Names> void follow(const Value& value, Names... names);
 
     void createParts();
@@ -325,7 +327,7 @@ private:
     void trackEvent(const QString& action) const;
     void run(ICommand& command, const char* failureTitle, std::function<Task<>()> work);
 
-    // Where the document is being read
+    // View settings and navigation
     Task<bool> loadCachedViewSettings();
     void saveViewSettingsSoon();
     Task<> saveViewSettingsAfterDelay();
@@ -385,6 +387,6 @@ private:
     bool _isSaveDue = false;
 
     AsyncCapacitor _cacheThrottler{false, std::chrono::seconds(1)};
-    bool _isCacheStale = false; // the file lacks a change
+    bool _isCacheStale = false; // a change has not been written yet
     std::vector<Subscription> _subscriptions;
 };

@@ -20,12 +20,12 @@ void DocVM::run(ICommand& command, const char* failureTitle, std::function<Task<
     runCommand(_context, *this, command, QString::fromLatin1(failureTitle), std::move(work)).forget();
 }
 
-// Takes a step of the history, and goes to what it has changed if that is out of sight: who does not see what undo
-// takes away takes away more.
+// Runs an undo or redo step, and scrolls to the change if it is not visible. Otherwise, a user who sees no effect would
+// undo more than intended.
 Task<> DocVM::showChange(Task<> (DataEditor::*step)())
 {
     const auto editor = getDataEditor();
-    const auto edits = co_await editor->lockEdits(); // whatever is heard from now on has changed by this step
+    const auto edits = co_await editor->lockEdits(); // so that all changes from now on are those of this step
     std::set<quint32> changed;
     const auto noting = contextDoc()->pageAppearanceChanged.subscribe(
         [&changed](const auto& pages) { changed.insert(pages.begin(), pages.end()); });
@@ -38,7 +38,7 @@ Task<> DocVM::showChange(Task<> (DataEditor::*step)())
         const auto page = getPage(static_cast<int>(number));
         return view && page && view->isInSight(number, page->cropBounds());
     };
-    std::map<quint32, Rectangle2D> places; // on the pages in sight, which may show in part
+    std::map<quint32, Rectangle2D> places; // changed regions of the visible pages, which may be partly visible
     std::vector<Subscription> notingPlaces;
     const auto notePlace = [&](int number) {
         notingPlaces.push_back(subscribeOnUi(
@@ -70,7 +70,7 @@ Task<> DocVM::undo()
         auto* const view = contextDoc()->view();
         if ((view && view->breakOff()) || _clipboard.breakOff())
             co_return;
-        co_await contextDoc()->openEditors.finish(); // what is being typed is the newest
+        co_await contextDoc()->openEditors.finish(); // text that is being typed is the latest change
         co_await showChange(&DataEditor::undoHeld);
     };
     co_await runTold(_context, *this, QStringLiteral("Unable to undo"), work);
@@ -82,8 +82,9 @@ Task<> DocVM::redo()
     co_await runTold(_context, *this, QStringLiteral("Unable to redo"), work);
 }
 
-// The documents controller asks and tells what there is to ask and to tell. Whoever saves again during a save has
-// written on: the file lacks that, and is saved once more, at once, so that closing waits for it as well.
+// Saves the document. The documents controller shows all questions and messages about that. If the user saves again
+// meanwhile, there may be new changes, so the document is saved a second time. That happens immediately, because
+// closing the document waits only while it is being saved.
 Task<> DocVM::save()
 {
     _isSaveDue = true;
@@ -94,7 +95,7 @@ Task<> DocVM::save()
         while (std::exchange(_isSaveDue, false)) {
             const auto response = co_await _context.documents().saveDocument(contextDoc());
             if (!response.isSuccessful())
-                _isSaveDue = false; // nobody is asked twice
+                _isSaveDue = false; // does not ask the user twice
         }
     };
     co_await runTold(_context, *this, QStringLiteral("Unable to save"), work);
@@ -135,7 +136,7 @@ Task<> DocVM::deleteSelectedElements()
     try {
         co_await getDataEditor()->deleteElements(elements);
     } catch (...) {
-        selectedElements.addRange(elements); // they are still there
+        selectedElements.addRange(elements); // the document still has them
         throw;
     }
 }
@@ -234,7 +235,7 @@ Task<> DocVM::importXfdf()
     auto sign = _context.notifications().showWork(QStringLiteral("Importing annotations"));
     QBuffer content;
     content.open(QIODevice::WriteOnly);
-    co_await file->copyTo(content); // its first line tells how its text is encoded
+    co_await file->copyTo(content); // reads bytes, because the first line specifies the encoding
     int leftOut = 0;
     try {
         leftOut = co_await getDataEditor()->importXfdf(content.data());

@@ -7,7 +7,7 @@
 
 namespace {
 
-// The value that all maps have; nothing when they differ.
+// Returns the value that all annotations have in common, or nothing if they differ.
 template <class F> auto common(const std::vector<AnnotationMap>& maps, F valueOf)
 {
     std::optional value(valueOf(maps.front()));
@@ -35,7 +35,7 @@ void EditAnnotsVM::notifyElementSelectionChanged()
     _panelEvents.clear();
     for (const AnnotationMap& map : maps)
         _panelEvents.push_back(subscribeOnUi(map.annotation().modified, [this](const auto&) {
-            if (_edits == 0) // such as undo: the panels know their own changes
+            if (_edits == 0) // changed by undo, for example, and not by the panels
                 notifyElementSelectionChanged();
         }));
     editablePropertyVMs.clear();
@@ -100,7 +100,7 @@ Task<> EditAnnotsVM::edit(Maps maps, MakeArgs makeArgs)
     if (co_await runTold(_context, *this, QStringLiteral("Unable to change the selection"), work))
         _hasPerformedEdit = true;
     else
-        notifyElementSelectionChanged(); // the panels show what the annotations have
+        notifyElementSelectionChanged(); // the panels show the unchanged values again
 }
 
 void EditAnnotsVM::logEditingFinished() const

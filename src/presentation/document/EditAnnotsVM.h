@@ -4,21 +4,21 @@
 #include <presentation/document/AnnotationPanels.h>
 #include <presentation/document/SelectionDelegates.h>
 
-// Changes colours and sizes of the selected annotations, all of them in one step. There is a panel for each property
-// that all of them have.
+// Changes colors and sizes of all selected annotations in a single undo step. There is a panel for each property that
+// all of them have.
 class EditAnnotsVM : public ViewModelBase {
     Q_OBJECT
     VIEW_MODEL(EditSelectedAnnots, EditAnnotations)
     LIST(std::shared_ptr<AnnotationPanelBase>, editablePropertyVMs)
 
 public:
-    // The delegate outlives this.
+    // The delegate must outlive this object.
     EditAnnotsVM(IAppContext& context, IEditAnnotsVMDelegate& delegate) : _context(context), _delegate(delegate) { }
 
     static bool areAllAnnotsEditable(const IEditAnnotsVMDelegate::Elements& elements);
     void notifyElementSelectionChanged();
 
-    // Between them, the user sees the panels.
+    // Called when the panels are opened and closed.
     void logEditingStarted() { _hasPerformedEdit = false; }
     void logEditingFinished() const;
 
@@ -37,5 +37,5 @@ private:
     std::vector<const char*> _currentlySelectedAnnotationTypes;
     std::vector<Subscription> _panelEvents;
     bool _hasPerformedEdit = false;
-    int _edits = 0; // under way
+    int _edits = 0; // number of edits that are running
 };

@@ -2,12 +2,12 @@
 
 #include <framework/Task.h>
 
-// What a document's view model tells and asks the workspace.
+// The functions of the workspace that the view model of a document calls.
 class IDocVMAppDelegate {
 public:
     virtual ~IDocVMAppDelegate() = default;
 
-    // The page, or only whether there is a way back or forward.
+    // Called when the page changes, or when only the two flags change.
     virtual void pageChanged(int page, bool canMovePageBack, bool canMovePageForward) = 0;
     virtual void scaleChanged(double scale) = 0;
     virtual void shareRequested() = 0;

@@ -6,9 +6,10 @@
 #include <document/SearchQueries.h>
 #include <framework/ModalService.h>
 
-// What the panels that lead through a document ask of its view model. Bookmarks, hits and markup are read on the pool.
+// The functions of the document's view model that the panels for navigation call. Bookmarks, search results and markup
+// are read on the thread pool.
 
-// A bookmark and those below it.
+// A bookmark and its descendants.
 struct BookmarkBranch {
     std::shared_ptr<IPdfBookmark> bookmark;
     std::vector<BookmarkBranch> children;
@@ -37,7 +38,7 @@ public:
     virtual ~IMarkupHistoryVMDelegate() = default;
 
     virtual int getPageCount() const = 0;
-    // Brings the region into sight, with the reader's zoom.
+    // Scrolls to the region, and keeps the zoom.
     virtual void showRegion(const std::shared_ptr<IPdfPage>& page, const Rectangle2D& region) = 0;
     virtual Task<MarkupHistoryData> getMarkupHistory(MarkupHistoryFilters filters, std::stop_token token) = 0;
     virtual Task<> modalEnqueue(std::shared_ptr<IDialogOperation> operation) = 0;
@@ -49,10 +50,10 @@ public:
 
     virtual int getCurrentPage() const = 0;
     virtual std::shared_ptr<IPdfPage> getPage(int pageNumber) const = 0; // null when there is none
-    // `found` gets each hit on the pool, in the order of the document.
+    // Calls `found` on the thread pool for each match, in the order of the document.
     virtual Task<> searchText(QString pattern, bool isCaseSensitive, bool matchWord,
         std::function<void(const DocumentSearchResult&)> found, std::stop_token token) = 0;
-    // Brings the first into sight, and marks all of them for as long as the handle is held.
+    // Scrolls to the first line, and highlights all lines as long as the returned subscription exists.
     virtual Subscription highlightLines(
         const std::shared_ptr<IPdfPage>& page, const std::vector<Rectangle2D>& lines) = 0;
 };

@@ -3,7 +3,7 @@
 void PageNavigationHistory::addPageJump(const PageDestination& from, const PageDestination& to)
 {
     if (!keep(from))
-        push(from); // somebody has turned pages since the last jump
+        push(from); // the user has changed the page since the last jump
     push(to);
 }
 
@@ -18,7 +18,8 @@ void PageNavigationHistory::push(const PageDestination& destination)
     _jumps.current = _jumps.places.size() - 1;
 }
 
-// Somebody may have read on since he came to that page. False: he is on another one.
+// Updates the current entry, because the user may have scrolled since the jump. Returns false if the user is on another
+// page.
 bool PageNavigationHistory::keep(const PageDestination& present)
 {
     if (_jumps.places.empty() || _jumps.places[_jumps.current].page != _navDelegate.getPage(present.pageNumber))
@@ -26,7 +27,7 @@ bool PageNavigationHistory::keep(const PageDestination& present)
     auto& places = _jumps.places;
     places[_jumps.current].corner = present.zoomPoint;
     places[_jumps.current].zoom = present.zoom;
-    if (_jumps.current > 0 && places[_jumps.current - 1] == places[_jumps.current]) // the jump has moved nothing
+    if (_jumps.current > 0 && places[_jumps.current - 1] == places[_jumps.current]) // the jump has changed nothing
         places.erase(places.begin() + static_cast<std::ptrdiff_t>(_jumps.current--));
     return true;
 }
@@ -60,7 +61,7 @@ void PageNavigationHistory::clearPageHistory()
     _jumps = {};
 }
 
-// Neighbours that are the same place afterwards become one entry.
+// Removes the entries of deleted pages. Consecutive entries that are equal after that are merged.
 void PageNavigationHistory::forgetDeletedPages()
 {
     PageJumps left;

@@ -4,18 +4,19 @@
 #include <document/IPdfPage.h>
 #include <document/PageDestination.h>
 
-// What the history of page jumps asks of its owner.
+// The functions of the document's view model that PageNavigationHistory calls.
 class IPageNavigationHistoryDelegate {
 public:
     virtual ~IPageNavigationHistoryDelegate() = default;
 
     virtual std::shared_ptr<IPdfPage> getPage(int pageNumber) const = 0; // null when there is none
-    // Nothing is recorded. Without a place of its own the destination is the page, without a zoom it is fitted.
+    // Shows a destination without adding it to the history. If it has no `zoomPoint`, goes to the page; if it has no
+    // `zoom`, fits the page.
     virtual void show(PageDestination destination) = 0;
 };
 
-// The places between which somebody jumped, to go back and forth between them. They follow their pages when others come
-// and go, and vanish with them. Lives on the UI thread.
+// History of jumps in a document, to go back and forward. An entry follows its page when other pages are inserted,
+// deleted or moved, and is removed when its own page is deleted. Must be used on the UI thread.
 class PageNavigationHistory {
 public:
     PageNavigationHistory(IPageNavigationHistoryDelegate& navDelegate, PageJumps& jumps)
@@ -23,9 +24,9 @@ public:
     {
     }
 
-    // Also within a page, such as to a footnote.
+    // Adds a jump. It may stay on the same page, as a jump to a footnote does.
     void addPageJump(const PageDestination& from, const PageDestination& to);
-    // Both are told where the reader is now, to find that place again.
+    // Go back and forward. `from` is the current position, to which the user can return.
     void undoChange(const PageDestination& from);
     void redoChange(const PageDestination& from);
     void clearPageHistory();

@@ -6,7 +6,7 @@
 class ContextDoc;
 class IAnalytics;
 
-// What the panels that edit annotations ask of the document's view model.
+// The functions of the document's view model that the panels for editing annotations call.
 class IEditAnnotsVMDelegate {
 public:
     using Elements = std::vector<std::shared_ptr<IPdfElement>>;
@@ -18,7 +18,7 @@ public:
     virtual Elements getSelectedElements() const = 0;
 };
 
-// What the menu over the selection asks of the document's view model.
+// The functions of the document's view model that the selection menu calls.
 class ISelectionMenuVMDelegate {
 public:
     using Elements = std::vector<std::shared_ptr<IPdfElement>>;
@@ -28,7 +28,7 @@ public:
     virtual const std::shared_ptr<ContextDoc>& contextDoc() const = 0;
     virtual Elements getSelectedElements() const = 0;
     virtual std::vector<std::shared_ptr<const TextSelectionArgs>> getSelectedText() const = 0;
-    virtual void selectElements(Elements newElements) = 0; // as well as those that are selected
+    virtual void selectElements(Elements newElements) = 0; // adds to the selection
     virtual Task<> deleteSelectedAnnots() = 0;
     virtual void copySelectedAnnots() = 0;
     virtual void clearElementSelection() = 0;

@@ -18,14 +18,14 @@ bool isViewport(const IPdfElement& element)
     return element.objectType() == PdfObjectType::Viewport;
 }
 
-// The kind of an annotation; nothing for other elements.
+// Returns the type of an annotation, or nothing for other elements.
 std::optional<PdfAnnotationType> typeOf(const IPdfElement& element)
 {
     const auto* const annotation = dynamic_cast<const IPdfAnnotation*>(&element);
     return annotation ? std::optional(annotation->type()) : std::nullopt;
 }
 
-// What others answered to a note, and to these answers. On the page most of them are hidden.
+// Returns the replies to a note, and the replies to these. Most of them are hidden on the page.
 QString answersTo(const IPdfAnnotation& note)
 {
     const auto all = note.page()->searchAnnotations({});
@@ -42,7 +42,7 @@ QString answersTo(const IPdfAnnotation& note)
     return answers.join(u'\n');
 }
 
-// How much one unit of the form's paper stands for, as far as the form knows the region's unit.
+// Shows the scale of a measuring region in the form, if the form supports its unit.
 void showScale(ViewportFormViewModel& form, const IPdfViewport& viewport)
 {
     const auto measure = viewport.measurement();
@@ -68,7 +68,7 @@ SelectionMenuVM::SelectionMenuVM(
     setEditAnnotationsVM(std::move(editAnnotationsVM));
 }
 
-// What is offered
+// Available commands
 
 void SelectionMenuVM::disableAllOptions()
 {
@@ -144,7 +144,7 @@ void SelectionMenuVM::notifyTextSelectionChanged()
     setShowSquiggleOption(true);
 }
 
-// The panels are made only when somebody wants to see them: thousands of drawings may be selected.
+// Creates the panels only when the user opens them, because thousands of annotations may be selected.
 void SelectionMenuVM::setIsEditing(bool isEditing)
 {
     if (isEditing && !_isEditing)
@@ -157,7 +157,7 @@ void SelectionMenuVM::setIsEditing(bool isEditing)
         editAnnotationsVM()->logEditingFinished();
 }
 
-// What is done
+// Running the commands
 
 void SelectionMenuVM::run(ICommand& command, const char* failure, Task<> (SelectionMenuVM::*work)())
 {
@@ -175,7 +175,7 @@ Task<> SelectionMenuVM::runAndRefresh(ICommand& command, QString failure, Task<>
     refresh();
 }
 
-// The menu has done its work: it stays away until something else is selected, unless that is text.
+// Hides the menu after a command, until the selection changes. If text is selected, the menu stays.
 void SelectionMenuVM::refresh()
 {
     notifyTextSelectionChanged();
@@ -200,7 +200,7 @@ Task<> SelectionMenuVM::deleteSelected()
     return _delegate.deleteSelectedAnnots();
 }
 
-// The copies lie a little to the right and below, as the reader sees the page.
+// Places the copies a little to the right of the originals and below them, as displayed.
 Task<> SelectionMenuVM::duplicate()
 {
     const Elements elements = _delegate.getSelectedElements();
@@ -260,7 +260,7 @@ Task<> SelectionMenuVM::comment()
     if (!dialog->isDeleted())
         co_return;
     if (markup->type() == PdfAnnotationType::Note)
-        co_await _delegate.deleteSelectedAnnots(); // a note without its text is nothing
+        co_await _delegate.deleteSelectedAnnots(); // a note consists only of its text
     else
         co_await _delegate.contextDoc()->updateAnnotationContents(markup, QString());
 }
@@ -280,7 +280,7 @@ Task<> SelectionMenuVM::editText()
     co_await write(dialog, text);
 }
 
-// Whoever only renames the region keeps its scale as it is.
+// Asks for the name and the scale of a measuring region. Keeps the original scale if the user has not changed it.
 Task<> SelectionMenuVM::editViewport(std::shared_ptr<IPdfViewport> viewport)
 {
     const auto dialog = makeShared<ViewportFormViewModel>(_presentation.context.settings().isMetric.value());
@@ -302,7 +302,7 @@ Task<> SelectionMenuVM::editViewport(std::shared_ptr<IPdfViewport> viewport)
     co_await _delegate.contextDoc()->updateElements(elements, records);
 }
 
-// Marks of text
+// Text markup
 
 template <class Record> Task<> SelectionMenuVM::markText(ColorComponents color)
 {

@@ -7,13 +7,13 @@
 
 class TextEntryViewModel;
 
-// The menu over what is selected in a document: annotations and measuring regions, or text. It offers what can be done
-// with all of it.
+// The menu of the selection, which is either text, or annotations and measuring regions (viewports). It offers the
+// commands that work for all selected elements.
 class SelectionMenuVM : public ViewModelBase {
     Q_OBJECT
     VIEW_MODEL(SelectedAnnots, SelectionMenu)
     DEPENDENT_PROPERTY(EditAnnotsVM, editAnnotationsVM, setEditAnnotationsVM)
-    Q_PROPERTY(bool isEditing READ isEditing WRITE setIsEditing NOTIFY isEditingChanged) // its panels are open
+    Q_PROPERTY(bool isEditing READ isEditing WRITE setIsEditing NOTIFY isEditingChanged) // the edit panels are open
     PROPERTY(bool, textIsSelected, setTextIsSelected)
     PROPERTY(int, selectedElementCount, setSelectedElementCount)
     PROPERTY(bool, selectionHasNote, setSelectionHasNote)
@@ -60,11 +60,11 @@ class SelectionMenuVM : public ViewModelBase {
         [this] { run(commandSquiggleSelectedText, failedMark, &SelectionMenuVM::squiggle); }, false)
 
 public:
-    // The delegate outlives this.
+    // The delegate must outlive this object.
     SelectionMenuVM(Presentation& presentation, ISelectionMenuVMDelegate& delegate,
         std::shared_ptr<EditAnnotsVM> editAnnotationsVM);
 
-    static bool isCopied(const IPdfElement& element); // the others belong to their place
+    static bool isCopied(const IPdfElement& element); // whether copy and paste support the element
     void notifyElementSelectionChanged();
     void notifyTextSelectionChanged();
 

@@ -6,18 +6,18 @@
 #include <framework/Texts.h>
 #include <presentation/dialogs/TextEntryViewModel.h>
 
-// The text of an annotation while somebody writes it on a sheet. The document has it whenever he pauses, always as one
-// step of its history.
+// The text of an annotation while the user types it in a dialog. Whenever the user pauses, the text is written to the
+// document, always as a single undo step.
 class TextDraft : public IOpenEditor, public std::enable_shared_from_this<TextDraft> {
 public:
     using Sheet = std::shared_ptr<TextEntryViewModel>;
     using MakeNote = std::function<std::shared_ptr<DataMarkupBase>(const QString& text)>;
 
     TextDraft(std::shared_ptr<ContextDoc> document, Sheet sheet, std::shared_ptr<IPdfMarkup> annotation);
-    TextDraft(std::shared_ptr<ContextDoc> document, Sheet sheet, MakeNote makeNote); // for a new one
+    TextDraft(std::shared_ptr<ContextDoc> document, Sheet sheet, MakeNote makeNote); // for a new annotation
 
-    // Shows the sheet, with the text that there is. Done when the document has the text; who cancels or deletes it,
-    // finds the document as before.
+    // Shows the dialog with the current text. Done when the document has the new text. If the user cancels, or deletes
+    // the text, the document gets back the text that it had before.
     Task<> write(IModalService& modal);
 
     Task<> commit() override;
@@ -30,8 +30,8 @@ private:
     const std::shared_ptr<ContextDoc> _document;
     const Sheet _sheet;
     const MakeNote _makeNote;
-    std::shared_ptr<IPdfMarkup> _annotation; // null while there is no new one yet
+    std::shared_ptr<IPdfMarkup> _annotation; // null until a new annotation was added
     const QString _before;
     AsyncLock _storing;
-    quint64 _step = 0; // that wrote the text
+    quint64 _step = 0; // undo step that has written the text
 };

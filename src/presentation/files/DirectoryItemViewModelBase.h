@@ -12,7 +12,7 @@ class DirectoryItemViewModelBase : public ViewModelPartBase {
     Q_PROPERTY(QString folder READ folder CONSTANT)
 
 public:
-    // The view model of the kind that fits the item.
+    // Creates a DirectoryViewModel or a FileViewModel, depending on the item.
     static std::shared_ptr<DirectoryItemViewModelBase> create(
         Presentation& presentation, std::shared_ptr<UserItemBase> item);
 

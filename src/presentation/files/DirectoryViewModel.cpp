@@ -53,11 +53,12 @@ Task<> DirectoryViewModel::followSelection(bool isSelected)
         co_return;
     const auto folder = directory()->data;
     co_await toPool();
-    (void)folder->dateCreated(); // who watches it asks its disk on the UI thread: it has to answer here first
+    // Waits on the pool until the disk responds, because subscribeChanged() accesses it on the UI thread.
+    (void)folder->dateCreated();
     co_await toUi();
     if (!this->isSelected())
         co_return;
-    // Before the listing: a file that comes during it is noticed by one of the two.
+    // Subscribes before listing the folder, so that no file is missed that is created meanwhile.
     const auto onChanged = [weak = std::weak_ptr(self)] {
         UIThread::invoke([weak] {
             if (const auto folder = weak.lock())
@@ -77,13 +78,14 @@ Task<> DirectoryViewModel::startLoading()
     _listing = {};
     try {
         co_await fill(_listing.get_token());
-    } catch (const CanceledError&) { // another folder is shown by now
-    } catch (const StorageError&) { // its stick is not connected
+    } catch (const CanceledError&) { // another folder was selected
+    } catch (const StorageError&) { // for example, the drive is not connected
         Logger::write(std::current_exception(), true);
     }
 }
 
-// The first listing shows what has arrived so far; a later one changes only what differs.
+// Lists the folder. The first time, items are shown as soon as they are read. After that, only the differences are
+// applied.
 Task<> DirectoryViewModel::fill(std::stop_token token)
 {
     auto items = files().getItems(directory());

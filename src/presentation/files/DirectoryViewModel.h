@@ -6,7 +6,8 @@
 
 #include <deque>
 
-// A folder. While it is selected it lists its subfolders and the files that can be opened, and follows the disk.
+// A folder. While it is selected, it lists its subfolders and the files that can be opened, and updates the list when
+// the folder changes on the disk.
 class DirectoryViewModel : public DirectoryItemViewModelBase {
     Q_OBJECT
     VIEW_MODEL(Directory, DirectoryBrowser)
@@ -15,21 +16,21 @@ class DirectoryViewModel : public DirectoryItemViewModelBase {
     COMMAND(commandUnpin, [this] { unpin().forget(); })
 
 public:
-    // The places of the selected items, from here down.
+    // Indexes of the selected items: in this folder, in its selected subfolder, and so on.
     using SelectionQueue = std::deque<int>;
 
-    // A pinned folder can be unpinned.
+    // `canUnlink` is true for pinned folders, which the user can unpin.
     DirectoryViewModel(Presentation& presentation, std::shared_ptr<UserDirectory> directory, bool canUnlink = false);
 
     const std::shared_ptr<DependentCollectionSingleSelect<DirectoryViewModel, DirectoryItemViewModelBase>> parts =
         createCollectionSingleSelect<DirectoryItemViewModelBase>(this);
 
     std::shared_ptr<UserDirectory> directory() const { return std::static_pointer_cast<UserDirectory>(data()); }
-    MenuItem* option() const { return _option.get(); } // null when there is nothing to do with it
+    MenuItem* option() const { return _option.get(); } // null if the folder cannot be unpinned
 
-    SelectionQueue selectionQueue; // selected once the folder is listed
+    SelectionQueue selectionQueue; // items to select when the folder is listed
 
-    // Lists the folder anew. What is still there stays, with its selection.
+    // Lists the folder again. Items that still exist are kept, with their selection.
     Task<> startLoading();
 
 private:

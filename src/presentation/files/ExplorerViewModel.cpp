@@ -19,7 +19,7 @@ Task<> ExplorerViewModel::onInitialize()
     setIsUserFoldersActive(!hasHistory);
 }
 
-// Pictures become new documents.
+// Lets the user pick a file, and opens it. An image is opened as a new document.
 Task<> ExplorerViewModel::browse(ICommand& command, AcceptedFiles acceptedFiles)
 {
     const std::function<Task<>()> work = [this, acceptedFiles]() -> Task<> {

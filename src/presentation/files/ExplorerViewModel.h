@@ -5,12 +5,14 @@
 #include <presentation/files/NewDocumentViewModel.h>
 #include <presentation/files/UserFoldersViewModel.h>
 
-// The screen that leads to files which are not open: its parts, one at a time, and the other ways to a document.
+// The screen for opening and creating documents. It shows one of its parts at a time: recent files, pinned folders, or
+// the form for a new document.
 class ExplorerViewModel : public ViewModelBase {
     Q_OBJECT
     VIEW_MODEL(Explorer)
     Q_PROPERTY(SingleSelectBase* parts READ partsInMarkup CONSTANT)
-    // Switches of the parts: each selects its part, and none is ever switched off but by another.
+    // Whether the part is selected. True selects it; false is ignored, because a part is deselected when another one is
+    // selected.
     Q_PROPERTY(bool isHistoryActive READ isHistoryActive WRITE setIsHistoryActive NOTIFY isHistoryActiveChanged)
     Q_PROPERTY(bool isUserFoldersActive READ isUserFoldersActive WRITE setIsUserFoldersActive NOTIFY
             isUserFoldersActiveChanged)

@@ -48,7 +48,7 @@ Task<> FileViewModel::updateDetails()
         commandRemove.setIsEnabled((co_await files().getRecent(file()->key)).isSuccessful());
     setSize(co_await file()->data->getSize());
     setDateModified(co_await file()->data->getDateModified());
-    co_await toPool(); // the disk may take its time
+    co_await toPool(); // the disk may be slow
     const auto created = file()->data->dateCreated();
     co_await toUi();
     setDateCreated(created);
@@ -82,7 +82,7 @@ void followOpening(Presentation& presentation, ContextResponseType status, FileO
         presentation.context.analytics().trackDocumentOpen(method);
     if (status != ContextResponseType::AlreadyExists)
         return;
-    presentation.main.commandShowWorkspace.execute(); // nothing else would lead there
+    presentation.main.commandShowWorkspace.execute(); // a document that was selected already is not shown otherwise
     presentation.main.commandShowTabbedDocuments.execute();
 }
 

@@ -6,7 +6,7 @@
 #include <services/CreateImageHandler.h>
 #include <services/LoadingState.h>
 
-// A file that can be opened and pinned to the start menu. Its size and the like are read once it is selected.
+// A file that can be opened and pinned to the start menu. Its size and dates are read when it is selected.
 class FileViewModel : public DirectoryItemViewModelBase {
     Q_OBJECT
     VIEW_MODEL(File, FileDetails)
@@ -23,7 +23,7 @@ class FileViewModel : public DirectoryItemViewModelBase {
     COMMAND(commandOpen, [this] { open().forget(); })
     COMMAND(commandPin, [this] { changePin(true).forget(); }, false)
     COMMAND(commandUnpin, [this] { changePin(false).forget(); }, false)
-    COMMAND(commandRemove, [this] { remove().forget(); }) // from the recent files
+    COMMAND(commandRemove, [this] { remove().forget(); }) // removes it from the recent files
 
 public:
     FileViewModel(Presentation& presentation, std::shared_ptr<UserFile> file, bool isRemoveEnabled = false);
@@ -35,7 +35,7 @@ public:
     QString sizeText() const { return readableFileSize(size()); }
     bool isPicture() const { return !pdfFile(); }
     CreateImageHandler createThumbnailHandler() const;
-    Q_INVOKABLE QString folderApart() const; // from recent files of the same name
+    Q_INVOKABLE QString folderApart() const; // the part of its folder that tells it from recent files of the same name
 
     Task<> updateDetails();
     Task<> updatePinCommands();
@@ -53,8 +53,8 @@ private:
     Task<> remove();
 
     const bool _isRemoveEnabled;
-    const bool _isRemembered; // else it was found in a pinned folder
+    const bool _isRemembered; // true for a recent file, false for a file in a pinned folder
 };
 
-// What the screens do once the user has opened a file: count it, or lead to the document that was open already.
+// To be called after the user has opened a file. Counts it for analytics, or shows the document if it was open already.
 void followOpening(Presentation& presentation, ContextResponseType status, FileOpenMethod method);

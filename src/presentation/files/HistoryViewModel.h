@@ -4,7 +4,7 @@
 #include <framework/MenuItem.h>
 #include <presentation/files/FileViewModel.h>
 
-// The part of the explorer with the files that were opened lately, the newest first.
+// The recent files, as a part of the explorer. The newest one comes first.
 class HistoryViewModel : public ViewModelPartBase {
     Q_OBJECT
     VIEW_MODEL(History, RecentFiles)

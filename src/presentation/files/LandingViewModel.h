@@ -3,7 +3,7 @@
 #include <framework/CollectionBindingAsync.h>
 #include <presentation/files/FileViewModel.h>
 
-// The screen that is there while no document is open: the recent files, and the ways to others.
+// The screen that is shown while no document is open: the recent files, and commands to open other files.
 class LandingViewModel : public ViewModelBase {
     Q_OBJECT
     VIEW_MODEL(Home, Landing)

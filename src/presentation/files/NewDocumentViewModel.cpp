@@ -8,7 +8,7 @@
 
 namespace {
 
-// Until the user has chosen another one, the paper that their printer is likely to hold.
+// Returns the user's default paper size, or else the one that is common in the user's country.
 PageType pageType(ISettings& settings)
 {
     if (settings.hasValue("DefaultBlankPageType", false))
@@ -27,14 +27,14 @@ NewDocumentViewModel::NewDocumentViewModel(Presentation& presentation)
 {
 }
 
-// A value that is not offered any more, such as an unknown size, gives way to the first one.
+// Loads the saved defaults. A value that is not available any more is replaced by the first option.
 Task<> NewDocumentViewModel::onActivate()
 {
     ISettings& settings = _context.settings();
     setTitle(settings.defaultBlankTitle.value());
     setPageCount(static_cast<int>(std::clamp(settings.defaultBlankPageCount.value(), 1U, quint32(maxPageCount()))));
     setIsLandscape(settings.defaultBlankIsLandscape.value());
-    selectedPageSize.setOptions(IMain::pageSizes()); // their names follow the unit that the user prefers
+    selectedPageSize.setOptions(IMain::pageSizes()); // updates their names, which contain the preferred unit
     selectedPageSize.set(PaperSize(pageType(settings)));
     setLook(PaperLook::ofNewDocuments(settings));
     return completedTask();
@@ -64,7 +64,7 @@ Task<> NewDocumentViewModel::createDocument()
     const PaperSize size = isLandscape() ? upright.rotated() : upright;
     const auto count = static_cast<quint32>(std::clamp(pageCount(), 1, maxPageCount()));
     auto& documents = _context.documents();
-    _lastPaper = look(); // of its next pages, too
+    _lastPaper = look(); // default for the next pages
     if (isPattern())
         co_await documents.createAndSelectContextDoc(title(), count, size, selectedBackgroundPattern.value());
     else

@@ -3,7 +3,7 @@
 #include <geometry/PaperSize.h>
 #include <presentation/Presentation.h>
 
-// The form for a new document of blank pages. It opens with what the user has stored as defaults.
+// The form for a new document with blank pages. It begins with the defaults that the user has saved.
 class NewDocumentViewModel : public PaperForm {
     Q_OBJECT
     VIEW_MODEL(DocumentNew, NewDocument)

@@ -32,7 +32,8 @@ void UserFoldersViewModel::saveLastSelection()
     }
 }
 
-// A place that is gone gives way to the last one. Deeper levels follow as the folders are listed.
+// Restores the selection of the last activation. An index after the end selects the last item. Deeper levels are
+// selected when the folders are listed.
 void UserFoldersViewModel::restoreLastSelection()
 {
     if (folders->count() == 0)
@@ -51,7 +52,8 @@ Task<> UserFoldersViewModel::insert(int index, std::vector<std::shared_ptr<UserD
         co_await folders->insert(index++, makeShared<DirectoryViewModel>(_presentation, std::move(directory), true));
 }
 
-// A folder that was just pinned is shown. One that was unpinned leaves its place to the next.
+// Adds or removes folders. Selects a folder that was just pinned. If the selected folder was unpinned, selects the next
+// one.
 Task<> UserFoldersViewModel::followChange(Change change)
 {
     const auto self = sharedFrom(this);
@@ -80,7 +82,7 @@ Task<> UserFoldersViewModel::addDirectory()
     const std::function<Task<>()> work = [this]() -> Task<> {
         const auto response = co_await _presentation.context.files().addDirectory();
         if (response.status != ContextResponseType::AlreadyExists)
-            co_return; // a new one shows itself
+            co_return; // followChange() selects a new folder
         const auto isPinned = [&](const auto& folder) { return *folder->data() == *response.result; };
         const auto known = std::find_if(folders->begin(), folders->end(), isPinned);
         if (known != folders->end())

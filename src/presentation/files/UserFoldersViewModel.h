@@ -2,8 +2,8 @@
 
 #include <presentation/files/DirectoryViewModel.h>
 
-// The part of the explorer with the folders that the user has pinned. It lists them while it is active, and comes back
-// to what was selected in them.
+// The folders that the user has pinned, as a part of the explorer. It lists them while it is active, and restores the
+// selection in them when it is activated again.
 class UserFoldersViewModel : public ViewModelPartBase {
     Q_OBJECT
     VIEW_MODEL(UserFolders)
@@ -32,6 +32,6 @@ private:
 
     Presentation& _presentation;
     DirectoryViewModel::SelectionQueue _lastSelection;
-    AsyncLock _changeLock; // one change after the other
+    AsyncLock _changeLock; // for one change of the list at a time
     Subscription _directoriesChanged;
 };

@@ -5,7 +5,7 @@
 Task<> DocumentOptionsViewModel::onActivate()
 {
     selectDoc(_delegate.getSelectedDocVM());
-    notify({"saveLabel"}); // nobody tells when the setting changes
+    notify({"saveLabel"}); // changes of the setting are not observed
     return completedTask();
 }
 
@@ -22,6 +22,6 @@ Task<> DocumentOptionsViewModel::showSaveAdvanced()
     const auto dialog = makeShared<SaveAdvancedViewModel>(selectedDocument());
     try {
         co_await _presentation.main.modal().enqueue(dialog);
-    } catch (const CanceledError&) { // the user has thought better of it
+    } catch (const CanceledError&) { // the user has canceled
     }
 }

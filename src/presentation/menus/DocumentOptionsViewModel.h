@@ -3,7 +3,7 @@
 #include <presentation/document/DocVM.h>
 #include <presentation/menus/MenuDelegates.h>
 
-// The panel with what can be done with the shown document as a whole.
+// The panel with the commands for the whole document.
 class DocumentOptionsViewModel : public ViewModelBase {
     Q_OBJECT
     VIEW_MODEL(DocumentOptions, Options)
@@ -18,10 +18,10 @@ public:
     }
 
     QString saveLabel() const;
-    Task<> showSaveAdvanced(); // done when the dialog has gone
+    Task<> showSaveAdvanced(); // done when the dialog is closed
 
     Q_SIGNAL void saveLabelChanged();
-    Q_SIGNAL void pasted(); // by the panel, which covers some of the page
+    Q_SIGNAL void pasted(); // emitted by the view after pasting, so that the menu no longer covers the page
 
 private:
     Task<> onActivate() override;

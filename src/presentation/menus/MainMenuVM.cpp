@@ -8,7 +8,7 @@ using enum MainMenuVisibility;
 
 namespace {
 
-constexpr auto closingTime = 300ms; // of the panel's animation
+constexpr auto closingTime = 300ms; // duration of the panel's animation
 constexpr auto unpinningTime = 125ms;
 
 } // namespace
@@ -96,7 +96,7 @@ Task<> MainMenuVM::show(SubMenu chosen)
         chosen = tabs();
     if (chosen)
         _subMenu.set(chosen);
-    refreshSelectedDoc(); // it may be another one by now
+    refreshSelectedDoc(); // the selected document may have changed
     _visibilityState.set(Full);
     commandHide.setIsEnabled(!_context.settings().isSubMenuPinned.value());
 }
@@ -115,13 +115,13 @@ Task<> MainMenuVM::hide()
     _subMenu.set(nullptr);
 }
 
-// Ends early when somebody opens a panel.
+// Waits for an animation, but no longer than until a panel is opened.
 Task<> MainMenuVM::pause(std::chrono::milliseconds time)
 {
     _pausing = {};
     try {
         co_await delay(time, _pausing.get_token());
-    } catch (const CanceledError&) { // the pause was all that ended
+    } catch (const CanceledError&) { // only the wait was canceled
     }
 }
 
@@ -162,7 +162,7 @@ Task<> MainMenuVM::showNavigationMenu(int index)
             QStringLiteral("Attempted to select submenu %1 when selected document is null").arg(index));
         co_return;
     }
-    co_await navigation->activate(); // its parts come with that
+    co_await navigation->activate(); // creates its parts
     navigation->parts->selectedIndex.set(index);
     co_await show(navigation);
 }
@@ -206,7 +206,7 @@ void MainMenuVM::onSelectedDocChanged(const Document& old, const Document& now)
         commandHide.execute();
 }
 
-// A panel that belongs to a document gives way to that of the next one. Nothing opens by that.
+// Replaces a panel of the previous document by that of the selected one. Does not open the menu.
 void MainMenuVM::refreshSelectedDoc()
 {
     const auto exchange = [this](const SubMenu& successor) { _subMenu.set(successor ? successor : tabs()); };
@@ -215,7 +215,7 @@ void MainMenuVM::refreshSelectedDoc()
     if (isShowing(ViewType::DocumentNavigation)) {
         const int part = dynamic_cast<DocNavigationVM&>(*subMenu.value()).parts->selectedIndex.value();
         const auto next = _delegate.getDocNavigationVM();
-        if (next && part >= 0) // bookmarks come after bookmarks
+        if (next && part >= 0) // shows the same part as before, such as the bookmarks
             next->firstPart = part;
         exchange(next);
     }

@@ -4,8 +4,8 @@
 #include <presentation/menus/TabsViewModel.h>
 #include <presentation/navigation/DocNavigationVM.h>
 
-// How much of the main menu shows. `Full` is the open panel. Without it the strip of buttons stays: over the document
-// when `Minimized`, beside it when `Normal`.
+// Visible part of the main menu. `Full`: the panel is open. Otherwise, only the strip of buttons is visible. It covers
+// a part of the document if `Minimized`, and is next to the document if `Normal`.
 namespace MainMenuVisibilities {
 Q_NAMESPACE
 QML_NAMED_ELEMENT(MainMenuVisibility)
@@ -14,9 +14,10 @@ Q_ENUM_NS(MainMenuVisibility)
 } // namespace MainMenuVisibilities
 using MainMenuVisibilities::MainMenuVisibility;
 
-// The main menu: a strip of buttons, and the one panel that they open beside it.
+// The main menu: a strip of buttons, and the panel that they open next to it.
 //
-// Panels are opened and closed in turn. While one still slides out, the next is not chosen yet, or it would go with it.
+// Only one panel is opened or closed at a time. `subMenu` must not change while the previous panel slides out, because
+// the new panel would be closed together with it.
 class MainMenuVM : public ViewModelBase {
     Q_OBJECT
     VIEW_MODEL(Menu, MainMenu)
@@ -40,7 +41,7 @@ class MainMenuVM : public ViewModelBase {
     Q_PROPERTY(bool isTouchEnabled READ isTouchEnabled CONSTANT)
     Q_PROPERTY(IProtractor* protractor READ protractor CONSTANT)
     PROPERTY(int, documentCount, setDocCount)
-    PROPERTY(bool, isDocumentActive, setIsDocumentActive) // there is something to work on
+    PROPERTY(bool, isDocumentActive, setIsDocumentActive) // the selected document can be used
 
     COMMAND(commandShow, [this] { onShow(); })
     COMMAND(commandHide, [this] { onHide(); })
@@ -58,8 +59,8 @@ public:
     MainMenuVM(Presentation& presentation, IMainMenuDelegate& delegate);
 
     ReadOnlyValue<MainMenuVisibility> visibilityState{_visibilityState};
-    ReadOnlyValue<MainMenuVisibility> pinningState{_pinningState}; // what it goes back to
-    ReadOnlyValue<std::shared_ptr<IViewModel>> subMenu{_subMenu}; // the panel; null for none
+    ReadOnlyValue<MainMenuVisibility> pinningState{_pinningState}; // state to which the menu returns
+    ReadOnlyValue<std::shared_ptr<IViewModel>> subMenu{_subMenu}; // the current panel, or null
 
     bool isAnnotatingWithTouch() const { return _context.settings().useTouchToAnnotate.value(); }
     void setIsAnnotatingWithTouch(bool isOn) { _context.settings().useTouchToAnnotate.set(isOn); }
@@ -68,14 +69,16 @@ public:
     bool isTouchEnabled() const { return _context.isTouchEnabled(); }
     IProtractor* protractor() const { return _presentation.main.protractor().get(); }
 
-    // The workspace tells what happens to the open documents. An inactive menu reads the whole list when it is needed.
+    // Called by the workspace when the open documents change. An inactive menu ignores changes of the list, because it
+    // reads the whole list when it is activated.
     void addDocs(const std::vector<QUuid>& docIds) { tellTabs(&TabsViewModel::addDocs, docIds); }
     void removeDocs(const std::vector<QUuid>& docIds) { tellTabs(&TabsViewModel::removeDocs, docIds); }
     void clearDocs() { tellTabs(&TabsViewModel::clearDocs); }
     void notifyDocNameChanged(QUuid docId) { tellTabs(&TabsViewModel::notifyDocNameChanged, docId); }
     void refreshFirstPage(QUuid docId) { tellTabs(&TabsViewModel::refreshThumb, docId); }
     void setDocHasUnsavedChanges(QUuid docId, bool hasUnsavedChanges);
-    // The view model of another document is shown now, or none: that comes later than the document's selection.
+    // Called when the workspace has replaced the view model of the document. That happens some time after the documents
+    // controller has selected another document.
     void refreshSelectedDoc();
 
     Task<> showNavigationMenu(int index);
@@ -93,11 +96,11 @@ private:
     void onShow();
     void onHide();
     void onToggle();
-    // True when the call came on another thread, and was sent on to the UI thread.
+    // Returns false on the UI thread. On other threads, runs the command on the UI thread, and returns true.
     bool isSentToUi(
         void (MainMenuVM::*command)(), const std::source_location& caller = std::source_location::current());
 
-    Task<> show(SubMenu chosen); // null: the panel that was there last, or else the tabs
+    Task<> show(SubMenu chosen); // null: the previous panel, or the tabs if there is none
     Task<> hide();
     Task<> showTabbedDocuments();
     Task<> showPages();
@@ -124,11 +127,11 @@ private:
     Presentation& _presentation;
     IAppContext& _context;
     IMainMenuDelegate& _delegate;
-    std::shared_ptr<TabsViewModel> _tabs; // made when first shown
+    std::shared_ptr<TabsViewModel> _tabs; // created when first shown
     std::shared_ptr<DocumentOptionsViewModel> _options;
 
     AsyncLock _showHideLock;
-    std::stop_source _pausing; // ends the pause while a panel slides out
+    std::stop_source _pausing; // ends the wait for an animation
     std::vector<Subscription> _subscriptions;
     Subscription _loadingStateChanged;
 };

@@ -7,17 +7,17 @@
 class DocNavigationVM;
 class DocVM;
 
-// What the main menu and its panels ask of the workspace: the open documents, by their ids. A document that is no
-// longer open has no name, no picture and no changes.
+// The functions of the workspace that the main menu and its panels call. Documents are identified by their ids. A
+// document that was closed has no name, no thumbnail and no changes.
 
 class ITabItemVMDelegate {
 public:
     virtual ~ITabItemVMDelegate() = default;
 
-    // An encoded picture of the first page; empty when there is none.
+    // Returns an encoded image of the first page. It is empty if there is none.
     virtual Task<QByteArray> getDocThumb(QUuid docId, quint32 width, quint32 height, std::stop_token token) = 0;
     virtual QString getDocName(QUuid docId) const = 0;
-    virtual QString getDocFolder(QUuid docId) const = 0; // only where another document has the same name
+    virtual QString getDocFolder(QUuid docId) const = 0; // empty unless another document has the same name
     virtual Task<> closeDoc(QUuid docId) = 0; // asks about unsaved changes
 };
 

@@ -5,13 +5,13 @@
 #include <presentation/menus/MenuDelegates.h>
 #include <services/CreateImageHandler.h>
 
-// One open document in the list of tabs. Name and picture are read anew whenever the view asks for them.
+// An open document in the list of tabs. Name and thumbnail are read again whenever the view requests them.
 class TabItemVM : public ViewModelPartBase {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Belongs to the list of tabs.")
     Q_PROPERTY(QString name READ name NOTIFY nameChanged)
-    Q_PROPERTY(QString folder READ folder NOTIFY nameChanged) // tells it from another one of the same name
+    Q_PROPERTY(QString folder READ folder NOTIFY nameChanged) // empty unless another tab has the same name
     Q_PROPERTY(
         CreateImageHandler createThumbnailHandler READ createThumbnailHandler NOTIFY createThumbnailHandlerChanged)
     PROPERTY(bool, hasUnsavedChanges, setHasUnsavedChanges)

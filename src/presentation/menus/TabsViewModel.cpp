@@ -25,7 +25,7 @@ void TabsViewModel::setSelectedDoc(QUuid docId)
     setViewAndLayoutDoc(_parent.getSelectedDocVM());
 }
 
-// A tab that is selected already is asked for, too: its document may not be the one on the screen.
+// Selects a document, even if its tab is selected already, because the document may not be visible.
 Task<> TabsViewModel::select(std::shared_ptr<TabItemVM> tab)
 {
     if (tab)
@@ -63,7 +63,7 @@ std::shared_ptr<TabItemVM> TabsViewModel::tryGetTab(QUuid docId) const
     return found == tabbedDocs.end() ? nullptr : *found;
 }
 
-// Names all tabs anew: what one is called decides whether another needs its folder beside its name.
+// Updates the names of all tabs: a tab also shows the folder of its document while another one has the same name.
 void TabsViewModel::refreshNames()
 {
     for (const auto& tab : tabbedDocs)

@@ -3,14 +3,14 @@
 #include <presentation/document/DocVM.h>
 #include <presentation/menus/TabItemVM.h>
 
-// The panel that lists the open documents. It reads the whole list whenever it is activated; meanwhile its owner tells
-// it what changes.
+// The panel that lists the open documents. It reads the whole list when it is activated. After that, the main menu
+// reports changes.
 class TabsViewModel : public ViewModelBase {
     Q_OBJECT
     VIEW_MODEL(Tabs)
     LIST(std::shared_ptr<TabItemVM>, tabbedDocs)
     Q_PROPERTY(TabItemVM* selectedDoc READ selectedDocInMarkup NOTIFY selectedDocChanged)
-    OBJECT_PROPERTY(DocVM, viewAndLayoutDoc, setViewAndLayoutDoc) // whose layout and fit can be chosen here
+    OBJECT_PROPERTY(DocVM, viewAndLayoutDoc, setViewAndLayoutDoc) // document to which the layout and fit buttons apply
     Q_PROPERTY(ICommand* commandExplore READ commandExplore CONSTANT)
     Q_PROPERTY(ICommand* commandCloseAll READ commandCloseAll CONSTANT)
     Q_PROPERTY(
@@ -24,7 +24,7 @@ public:
     {
     }
 
-    // A tab that has been removed stays the selected one until another is chosen.
+    // A tab that was removed remains selected until another one is selected.
     const std::shared_ptr<TabItemVM>& selectedDoc() const { return _selectedDoc; }
     void setSelectedDoc(std::shared_ptr<TabItemVM> tab);
     void setSelectedDoc(QUuid docId);

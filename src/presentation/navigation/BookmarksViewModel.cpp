@@ -30,13 +30,13 @@ TreeNodeBase::Node createNode(const BookmarkBranch& branch)
     return node;
 }
 
-// Keeps the nodes of bookmarks that are still there, with what is open below them.
+// Updates the nodes below `parent`. Keeps the nodes of bookmarks that still exist, so that they stay expanded.
 void show(TreeNodeBase& parent, const Branches& branches)
 {
     std::unordered_set<std::shared_ptr<IPdfBookmark>> wanted;
     for (const BookmarkBranch& branch : branches)
         wanted.insert(branch.bookmark);
-    for (int first = parent.count(); first > 0; --first) { // neighbours leave together
+    for (int first = parent.count(); first > 0; --first) { // removes adjacent nodes at once
         const int end = first;
         while (first > 0 && !wanted.contains(dataOf(parent.items()[first - 1])))
             --first;
@@ -61,7 +61,7 @@ void show(TreeNodeBase& parent, const Branches& branches)
         parent.insert(index, std::move(added));
         index += count;
     }
-    parent.removeRange(index, parent.count() - index); // those that have moved up
+    parent.removeRange(index, parent.count() - index); // old nodes of bookmarks that have moved up
 }
 
 } // namespace
@@ -72,7 +72,8 @@ void BookmarksItemViewModel::refresh()
     setTargetPageNumber(pageNumberOf(*data));
 }
 
-// Whoever waited while another comparison ran may find that it has seen the change already.
+// Updates the tree. A call that had to wait for another update does nothing if that one has already included its
+// change.
 Task<> BookmarksViewModel::updateBookmarks()
 {
     const auto self = sharedFrom(this);
@@ -117,7 +118,7 @@ Task<> BookmarksViewModel::run(ICommand& command, QString failureTitle, std::fun
 {
     const auto self = sharedFrom(this);
     co_await runCommand(_context, *this, command, std::move(failureTitle), std::move(work));
-    enableCommands(); // what was selected may be gone
+    enableCommands(); // the selected bookmark may have been deleted
 }
 
 void BookmarksViewModel::choose(const Item& item)
@@ -141,7 +142,7 @@ void BookmarksViewModel::updateCurrentPage(int currentPage)
         select(closest);
 }
 
-// The last page with a bookmark up to this one, and there the first of them.
+// Finds the last page with a bookmark, up to the given page, and returns the first bookmark of that page.
 BookmarksViewModel::Item BookmarksViewModel::findClosestBookmark(int page) const
 {
     Item closest;
@@ -152,7 +153,7 @@ BookmarksViewModel::Item BookmarksViewModel::findClosestBookmark(int page) const
             closest = std::move(item);
     }
     const bool isSelectedAsClose = closest && _selected && _selected->targetPageNumber() == closest->targetPageNumber();
-    return isSelectedAsClose ? _selected : closest; // the user has chosen among those of that page
+    return isSelectedAsClose ? _selected : closest; // the user may have selected another one of that page
 }
 
 void BookmarksViewModel::expandAll(bool isExpanded)
@@ -204,7 +205,7 @@ Task<> BookmarksViewModel::askAndCreate(Record record)
         co_return;
     const auto item = std::static_pointer_cast<BookmarksItemViewModel>(*found);
     if (form->bookmarkPageNumber() == shownPage)
-        select(item); // the reader's place is not moved for nothing
+        select(item); // does not scroll within the current page
     else
         choose(item);
 }

@@ -5,12 +5,12 @@
 #include <presentation/ViewType.h>
 #include <services/LoadingState.h>
 
-// A bookmark of the document as a row of the panel.
+// A bookmark as a row of the panel.
 class BookmarksItemViewModel : public TreeNodeBase {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Belongs to the list of bookmarks.")
-    PROPERTY(int, targetPageNumber, setTargetPageNumber) // 0: it only holds others together
+    PROPERTY(int, targetPageNumber, setTargetPageNumber) // 0 if the bookmark leads to no page
 
 public:
     explicit BookmarksItemViewModel(std::shared_ptr<IPdfBookmark> data) : data(std::move(data)) { refresh(); }
@@ -20,8 +20,8 @@ public:
     void refresh();
 };
 
-// The panel of bookmarks: the document's outline as a tree. After each change, here or elsewhere, the tree is compared
-// with the outline, and takes over what differs: so what is open stays open.
+// The panel with the bookmarks of the document, as a tree. After each change of the outline, only the differences are
+// applied to the tree, so that expanded bookmarks stay expanded.
 class BookmarksViewModel : public ViewModelPartBase {
     Q_OBJECT
     VIEW_MODEL(Bookmarks)
@@ -32,13 +32,13 @@ class BookmarksViewModel : public ViewModelPartBase {
     Q_PROPERTY(BookmarksItemViewModel* selectedBookmark READ selectedInMarkup NOTIFY selectedBookmarkChanged)
     PROPERTY(LoadingStates::LoadingState, loadingState, setLoadingState)
     PROPERTY(bool, isAddMenuVisible, setIsAddMenuVisible)
-    PROPERTY(bool, isModifyingExpansion, setIsModifyingExpansion) // the menu that opens or closes all is open
+    PROPERTY(bool, isModifyingExpansion, setIsModifyingExpansion) // the menu for expanding or collapsing all is open
     Q_PROPERTY(bool isPageSyncingActive READ isPageSyncingActive WRITE setIsPageSyncingActive NOTIFY
-            isPageSyncingActiveChanged) // the selection follows the page in view
-    COMMAND_WITH(Item, commandSelect, [this](const Item& item) { choose(item); }) // also leads there
+            isPageSyncingActiveChanged) // the selection follows the current page
+    COMMAND_WITH(Item, commandSelect, [this](const Item& item) { choose(item); }) // and goes to its page
     COMMAND(commandCreateTop, [this] { create(commandCreateTop, nullptr, 0); })
     COMMAND(commandCreateBottom, [this] { create(commandCreateBottom, nullptr, -1); })
-    COMMAND(commandCreateAfter, [this] { createAfter(); }, false) // these four are enabled while one is selected
+    COMMAND(commandCreateAfter, [this] { createAfter(); }, false) // these four are enabled while a bookmark is selected
     COMMAND(commandCreateInside, [this] { create(commandCreateInside, _selected->data, -1); }, false)
     COMMAND(commandEdit, [this] { edit(); }, false)
     COMMAND(commandDelete, [this] { remove(); }, false)
@@ -55,7 +55,7 @@ public:
     bool isPageSyncingActive() const { return _isPageSyncingActive; }
     void setIsPageSyncingActive(bool isActive);
 
-    // The document tells these while the panel is shown.
+    // Called by the view model of the document.
     void updateCurrentPage(int currentPage);
     Task<> updateBookmarks();
 
@@ -70,9 +70,9 @@ private:
     TreeRoot* bookmarksInMarkup() const { return bookmarks.get(); }
     BookmarksItemViewModel* selectedInMarkup() const { return _selected.get(); }
 
-    void select(const Item& item); // the document stays where it is
+    void select(const Item& item); // without going to its page
     void choose(const Item& item);
-    Item findClosestBookmark(int page) const; // null before the first one
+    Item findClosestBookmark(int page) const; // null if there is none up to that page
     void expandAll(bool isExpanded);
 
     void create(ICommand& command, std::shared_ptr<IPdfBookmark> parent, int index);
@@ -90,6 +90,6 @@ private:
     IBookmarksDelegate& _document;
     Item _selected;
     bool _isPageSyncingActive = false;
-    AsyncLock _bookmarkLock; // one comparison after the other
-    bool _isStale = false; // something may have changed since the last one began
+    AsyncLock _bookmarkLock; // for one update at a time
+    bool _isStale = false; // the outline may have changed since the last update began
 };

@@ -2,7 +2,7 @@
 
 #include <presentation/ViewType.h>
 
-// The panel that leads through a document: its text search, the list of its markup, and its bookmarks, one at a time.
+// The panel for navigating in a document. It shows either the text search, the list of markup, or the bookmarks.
 class DocNavigationVM : public ViewModelBase {
     Q_OBJECT
     VIEW_MODEL(DocumentNavigation, Navigation)
@@ -15,7 +15,7 @@ public:
 
     DocNavigationVM(Part search, Part markupHistory, Part bookmarks) : _parts{search, markupHistory, bookmarks} { }
 
-    int firstPart = Search; // shown as long as nobody has chosen one
+    int firstPart = Search; // selected on activation, unless another part is selected already
 
     const std::shared_ptr<DependentCollectionSingleSelect<DocNavigationVM, IViewModelPart>> parts =
         createCollectionSingleSelect(this);

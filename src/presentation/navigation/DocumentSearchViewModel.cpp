@@ -8,7 +8,7 @@ namespace {
 
 constexpr auto frame = 16ms;
 
-// Hits on their way from the pool to the list.
+// Collects results on the thread pool, and passes them to the UI thread.
 class Batch {
 public:
     void add(const DocumentSearchResult& hit)
@@ -41,7 +41,7 @@ void DocumentSearchViewModel::setQuery(const QString& query)
 {
     if (!setProperty(_query, query, {"query"}))
         return;
-    select(-1); // whoever types a word wants its hits from this page on, not those of the old one
+    select(-1); // the new search begins at the current page, not at the result that was selected
     commandSearch.setIsEnabled(!query.isEmpty());
     if (query.isEmpty())
         clearSearch();
@@ -70,13 +70,14 @@ void DocumentSearchViewModel::clearSearch()
 {
     _search.request_stop();
     _awaitedDirection = 0;
-    setLoadingState(LoadingState::Idle); // first: an empty list would tell that nothing was found
+    setLoadingState(LoadingState::Idle); // first, otherwise the view would report that nothing was found
     select(-1);
     results.clear();
     enableCommands();
 }
 
-// The list takes what was found once a frame: a trip to this thread for each hit would slow the search down.
+// Runs a search on the thread pool. Results are added to the list once per frame, because switching to the UI thread
+// for each of them would slow down the search.
 Task<> DocumentSearchViewModel::search()
 {
     const auto self = sharedFrom(this);
@@ -131,12 +132,12 @@ void DocumentSearchViewModel::findFromHere(int direction)
     const bool isTooEarly = (index < 0 || before == count) && loadingState() == LoadingState::Loading;
     _awaitedDirection = isTooEarly ? direction : 0;
     if (!isTooEarly && count > 0)
-        select((index + count) % count); // past its end the document begins again
+        select((index + count) % count); // wraps around
 }
 
 void DocumentSearchViewModel::select(int index)
 {
-    _awaitedDirection = 0; // somebody has chosen another hit meanwhile, or left the panel
+    _awaitedDirection = 0; // the user has selected a result, or left the panel
     _highlight.reset();
     if (isValidIndex(results.items(), index))
         _highlight = _document.highlightLines(results.at(index).page, results.at(index).lines);

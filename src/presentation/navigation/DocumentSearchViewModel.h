@@ -4,14 +4,14 @@
 #include <presentation/ViewType.h>
 #include <services/LoadingState.h>
 
-// A hit of the text search as a row of the panel.
+// A search result as a row of the panel.
 class DocumentSearchItemViewModel : public NotifyBase {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Belongs to the list of hits.")
     Q_PROPERTY(int pageNumber READ pageNumber NOTIFY pageNumberChanged)
-    Q_PROPERTY(QString text READ text CONSTANT) // the hit with what stands around it
-    Q_PROPERTY(QString styledText READ styledText CONSTANT) // the same, the hit in bold
+    Q_PROPERTY(QString text READ text CONSTANT) // the match, with the text around it
+    Q_PROPERTY(QString styledText READ styledText CONSTANT) // the same, with the match in bold
 
 public:
     explicit DocumentSearchItemViewModel(const DocumentSearchResult& hit)
@@ -39,7 +39,7 @@ private:
     const std::array<QString, 3> _texts;
 };
 
-// The hits in the order of the document. A long book has 130,000 of a word: a hit gets its row when somebody sees it.
+// A search result. Its row is created when the view requests it, because a word may occur 130,000 times in a long book.
 struct DocumentSearchHit : DocumentSearchResult {
     mutable std::shared_ptr<DocumentSearchItemViewModel> row = nullptr;
 };
@@ -47,24 +47,25 @@ class DocumentSearchHits : public ObservableCollectionX<DocumentSearchHit> {
     QVariant itemToVariant(int index) const override;
 };
 
-// The panel that finds a text in the document. Hits come into the list while the search goes on; the chosen one is
-// brought into sight and marked on its page.
+// The panel for searching text in the document. Results are added to the list while the search is running. The selected
+// one is scrolled into view and highlighted on its page.
 class DocumentSearchViewModel : public ViewModelPartBase {
     Q_OBJECT
     VIEW_MODEL(Search)
     Q_PROPERTY(QString query READ query WRITE setQuery NOTIFY queryChanged)
-    PROPERTY(bool, isCaseSensitive, setIsCaseSensitive) // these two count from the next search on
+    PROPERTY(bool, isCaseSensitive, setIsCaseSensitive) // this and the next one apply to the next search
     PROPERTY(bool, isWholeWord, setIsWholeWord)
     Q_PROPERTY(ObservableCollectionBase* results READ resultsInMarkup CONSTANT)
     Q_PROPERTY(int selectedIndex READ selectedIndex NOTIFY selectedIndexChanged) // -1: none
     PROPERTY(LoadingStates::LoadingState, loadingState, setLoadingState)
-    COMMAND(commandSearch, [this] { search().forget(); }, false) // enabled while there is something to look for
-    // What Enter does: looks for a new word, and leads from hit to hit, at first from the page that is being read.
+    COMMAND(commandSearch, [this] { search().forget(); }, false) // enabled while `query` is not empty
+    // Executed by Enter. Starts a search if the text or the options have changed, otherwise selects the next result.
+    // The first result to be selected is on the current page or after it.
     COMMAND(commandFindNext, [this] { find(1); })
     COMMAND(commandFindPrevious, [this] { find(-1); })
     COMMAND(commandNext, [this] { select(_selectedIndex + 1); }, false)
     COMMAND(commandPrevious, [this] { select(_selectedIndex - 1); }, false)
-    COMMAND_WITH(int, commandSelectItem, [this](int index) { select(index); }) // again: leads there again
+    COMMAND_WITH(int, commandSelectItem, [this](int index) { select(index); }) // scrolls there even if already selected
 
 public:
     explicit DocumentSearchViewModel(IDocSearchVMDelegate& document) : _document(document) { results.closeToMarkup(); }
@@ -75,8 +76,8 @@ public:
     void setQuery(const QString& query);
     int selectedIndex() const { return _selectedIndex; }
 
-    void refreshPageNumbers(); // pages came or went, and with them their hits
-    Q_INVOKABLE void stay() { _awaitedDirection = 0; } // where one reads, also when the search comes to a hit later
+    void refreshPageNumbers(); // after pages have changed; also removes the results on deleted pages
+    Q_INVOKABLE void stay() { _awaitedDirection = 0; } // the search will not select a result by itself
 
     Q_SIGNAL void queryChanged();
     Q_SIGNAL void selectedIndexChanged();
@@ -97,9 +98,9 @@ private:
 
     IDocSearchVMDelegate& _document;
     QString _query;
-    std::stop_source _search; // the last one that was started
-    std::tuple<QString, bool, bool> _searched; // what the hits are those of
+    std::stop_source _search; // the latest search
+    std::tuple<QString, bool, bool> _searched; // text and options of the search that gave `results`
     int _selectedIndex = -1;
-    int _awaitedDirection = 0; // of the first hit that is wanted, until the search has come as far as the reader
-    Subscription _highlight; // of the selected hit
+    int _awaitedDirection = 0; // 1 or -1: select the next or previous result as soon as it is found; 0: do not
+    Subscription _highlight; // highlights the selected result
 };

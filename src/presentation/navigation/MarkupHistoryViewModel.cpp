@@ -17,7 +17,7 @@ const std::vector<MarkupOrder> orders{
     {"Page (High to low)", MarkupOrder::Page, true},
 };
 
-// Below 0 when `a` comes first. What has no date comes before what has one.
+// Returns a negative number if `a` comes before `b`. Markup without a date comes before markup with a date.
 int compare(const MarkupHistoryItemViewModel& a, const MarkupHistoryItemViewModel& b, MarkupOrder::Key key)
 {
     switch (key) {
@@ -178,7 +178,7 @@ void MarkupHistoryViewModel::notifyDocModified()
         commandSearch.execute();
 }
 
-// Whoever waited while another load ran may find that it has seen the change already.
+// Loads the markup. A call that had to wait for another load does nothing if that one has already included its change.
 Task<> MarkupHistoryViewModel::loadMarkup()
 {
     const auto self = sharedFrom(this);
@@ -191,7 +191,7 @@ Task<> MarkupHistoryViewModel::loadMarkup()
     try {
         take(co_await _document.getMarkupHistory(filters(), _loading.get_token()));
         setLoadingState(LoadingState::LoadSuccessful);
-    } catch (const CanceledError&) { // by the next load, which is waiting
+    } catch (const CanceledError&) { // by setFilter(), which starts another load, or by onDispose()
     } catch (...) {
         Logger::write(std::current_exception(), true);
         setLoadingState(LoadingState::LoadFailed);
@@ -205,7 +205,7 @@ void MarkupHistoryViewModel::take(const MarkupHistoryData& data)
     QStringList all{MarkupFilter::allAuthors};
     all.append(QStringList(data.authors.begin(), data.authors.end()));
     const bool isAuthorMissing = !all.contains(_filter.author);
-    const bool isAuthorGone = isAuthorMissing && filters().pages.empty(); // else it may be on the other pages
+    const bool isAuthorGone = isAuthorMissing && filters().pages.empty(); // else the author may occur on other pages
     if (isAuthorMissing && !isAuthorGone)
         all.append(_filter.author);
     setAuthors(all);
@@ -227,7 +227,7 @@ void MarkupHistoryViewModel::show(std::vector<Item> items)
     std::ranges::sort(items, [&](const Item& a, const Item& b) { return isBefore(*a, *b, order); });
     const int selectedPage = selectedItem() ? selectedItem()->pageNumber() : 0;
 
-    // Only what differs is exchanged: the list stays where the user has scrolled it, also while somebody draws.
+    // Replaces only the rows that differ, so that the list keeps its scroll position, even while the user draws.
     const int count = static_cast<int>(items.size());
     if (results.count() > count)
         results.removeRange(count, results.count() - count);
@@ -252,12 +252,12 @@ Task<> MarkupHistoryViewModel::openFilter()
 {
     const auto self = sharedFrom(this);
     if (!_filter.isDateEnabled)
-        _filter.endDate = MarkupFilter().endDate; // a document may be open for days
+        _filter.endDate = MarkupFilter().endDate; // now, because the document may have been open for days
     const auto form = makeShared<MarkupFilterFormViewModel>(authors(), _filter);
     const auto changes = form->filterChanged.subscribe([this](const MarkupFilter& filter) { setFilter(filter); });
     try {
         co_await _document.modalEnqueue(form);
-    } catch (const CanceledError&) { // what was entered holds
+    } catch (const CanceledError&) { // changes have already been applied
     }
 }
 

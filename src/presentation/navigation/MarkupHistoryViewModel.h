@@ -6,19 +6,19 @@
 #include <presentation/Selection.h>
 #include <services/LoadingState.h>
 
-// A page with markup, and the latest of it, as a row of the panel.
+// A row of the panel: a page with markup, and its latest markup.
 class MarkupHistoryItemViewModel : public NotifyBase {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Belongs to the list of markup.")
     Q_PROPERTY(int pageNumber READ pageNumber CONSTANT)
     Q_PROPERTY(int markupCount READ markupCount CONSTANT)
-    Q_PROPERTY(ToolTypes::ToolType type READ type CONSTANT) // what makes such markup
+    Q_PROPERTY(ToolTypes::ToolType type READ type CONSTANT) // tool that creates such markup
     Q_PROPERTY(QString icon READ icon CONSTANT)
-    Q_PROPERTY(QVariant color READ colorInMarkup CONSTANT) // transparent: it has none
+    Q_PROPERTY(QVariant color READ colorInMarkup CONSTANT) // transparent if it has none
     Q_PROPERTY(QString author READ author CONSTANT)
     Q_PROPERTY(QString dateLabel READ dateLabel CONSTANT)
-    Q_PROPERTY(QString note READ note CONSTANT) // the latest on that page
+    Q_PROPERTY(QString note READ note CONSTANT) // text of the latest markup with a text
 
 public:
     explicit MarkupHistoryItemViewModel(MarkupHistoryData::PageData data);
@@ -29,7 +29,7 @@ public:
     QString icon() const;
     ColorComponents color() const { return _color; }
     const QString& author() const { return _author; }
-    const std::optional<QDateTime>& date() const { return _date; } // where the user is
+    const std::optional<QDateTime>& date() const { return _date; } // in local time
     QString dateLabel() const;
     const QString& note() const { return _data.newestNote; }
     const IPdfMarkup& markup() const { return *_data.mostRecentMarkup; }
@@ -45,7 +45,7 @@ private:
     std::optional<QDateTime> _date;
 };
 
-// How the rows are ordered: by one of their values, equal ones by the others.
+// Sort order of the rows: the main key and its direction. Rows with equal keys are sorted by the other keys.
 struct MarkupOrder {
     enum Key { Date, Author, Page };
 
@@ -54,17 +54,17 @@ struct MarkupOrder {
     bool isDescending;
 };
 
-// The panel that lists the pages with markup, and leads to it.
+// The panel that lists the pages with markup, and scrolls to the markup.
 class MarkupHistoryViewModel : public ViewModelPartBase {
     Q_OBJECT
     VIEW_MODEL(MarkupHistory)
     using Item = std::shared_ptr<MarkupHistoryItemViewModel>;
 
     LIST(Item, results)
-    OBJECT_PROPERTY(MarkupHistoryItemViewModel, selectedItem, setSelectedItem) // where the user went last
-    PROPERTY(QStringList, authors, setAuthors) // behind the entry for all of them; empty before the first load
+    OBJECT_PROPERTY(MarkupHistoryItemViewModel, selectedItem, setSelectedItem) // item that was selected last
+    PROPERTY(QStringList, authors, setAuthors) // after an entry for all authors; empty before the first load
     PROPERTY(LoadingStates::LoadingState, loadingState, setLoadingState)
-    PROPERTY(bool, isHidden, setIsHidden) // with the menu that it lies in: changes wait until it comes back
+    PROPERTY(bool, isHidden, setIsHidden) // hidden together with the menu; updates wait until it is visible
     SELECTION(MarkupOrder, sortOptions)
     Q_PROPERTY(QString pageFilterLabel READ pageFilterLabel NOTIFY filterChanged)
     Q_PROPERTY(QString dateFilterLabel READ dateFilterLabel NOTIFY filterChanged)
@@ -85,7 +85,7 @@ public:
 
     void notifyDocModified();
 
-    // The pages that a text such as "1-3, 7" names, up to the last one. What cannot be read is left out.
+    // Parses a text such as "1-3, 7". Ignores what is not a number, and ends ranges at the last page.
     static std::set<quint32> extractPagesFromFilter(const QString& filter, quint32 pageCount);
 
     Q_SIGNAL void filterChanged();
@@ -105,8 +105,8 @@ private:
 
     IMarkupHistoryVMDelegate& _document;
     MarkupFilter _filter;
-    AsyncLock _loadLock; // one load after the other
-    bool _isStale = false; // something may have changed since the last one began
+    AsyncLock _loadLock; // for one load at a time
+    bool _isStale = false; // the markup may have changed since the last load began
     std::stop_source _loading;
     Subscription _sortChanged;
 };

@@ -5,7 +5,7 @@ namespace {
 using Node = TreeNodeBase::Node;
 using Nodes = TreeNodeBase::Nodes;
 
-// Each node before those below it.
+// Appends the nodes and their descendants, parents before their children.
 void addTo(Nodes& flat, const Nodes& items, bool withHidden)
 {
     for (const Node& item : items) {
@@ -173,7 +173,7 @@ bool TreeRoot::isShown(const TreeNodeBase& parent) const
     return true;
 }
 
-// Neighbours, with what is open below them.
+// Inserts sibling nodes and their expanded descendants into the flat list.
 void TreeRoot::show(const Nodes& items)
 {
     if (items.empty())

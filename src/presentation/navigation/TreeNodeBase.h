@@ -4,14 +4,14 @@
 
 class TreeRoot;
 
-// A node of a tree that is shown as a flat list of rows. It owns its children; every change of them reaches the list of
-// the root that stands above, if there is one.
+// A node of a tree that is shown as a flat list. It owns its children. If it belongs to a TreeRoot, changes of its
+// children update the flat list there.
 class TreeNodeBase : public ViewModelPartBase {
     Q_OBJECT
     QML_NAMED_ELEMENT(TreeNode)
     QML_UNCREATABLE("Belongs to a tree.")
     Q_PROPERTY(QString name READ name NOTIFY nameChanged)
-    Q_PROPERTY(int level READ level NOTIFY levelChanged) // 1 below the root
+    Q_PROPERTY(int level READ level NOTIFY levelChanged) // 1 for the children of the root
     Q_PROPERTY(bool isNotFirstLevel READ isNotFirstLevel NOTIFY levelChanged)
     Q_PROPERTY(bool hasChildren READ hasChildren NOTIFY hasChildrenChanged)
     Q_PROPERTY(bool isExpanded READ isExpanded WRITE setIsExpanded NOTIFY isExpandedChanged)
@@ -32,16 +32,16 @@ public:
     const Nodes& items() const { return _items; }
     int count() const { return static_cast<int>(_items.size()); }
     bool hasChildren() const { return !_items.empty(); }
-    int indexOf(const Node& item) const; // -1: no child of this one
+    int indexOf(const Node& item) const; // -1 if it is not a child of this node
     TreeNodeBase* parentNode() const { return _parentNode; }
-    TreeRoot* root(); // null while no root stands above
+    TreeRoot* root(); // null if the node does not belong to a TreeRoot
 
-    // Neighbours that enter together are one change of the list. Nothing happens behind the last place.
+    // Inserts adjacent nodes with a single change of the flat list. Does nothing if the index is after the end.
     void insert(int index, Nodes items);
     void insert(int index, const Node& item) { insert(index, Nodes{item}); }
     void insertStart(const Node& item) { insert(0, item); }
     void insertEnd(const Node& item) { insert(count(), item); }
-    void remove(const Node& item); // which is closed by that
+    void remove(const Node& item); // also collapses it
     void removeRange(int index, int count);
     void removeAll() { removeRange(0, count()); }
 
@@ -51,7 +51,7 @@ public:
     Q_SIGNAL void isExpandedChanged();
 
 protected:
-    void tell(const char* property); // also the root
+    void tell(const char* property); // emits the change signal of the property, and `TreeRoot::nodeChanged`
 
 private:
     friend class TreeRoot;
@@ -66,7 +66,8 @@ private:
     bool _isExpanded = false;
 };
 
-// The root of a tree. Its list holds every node whose ancestors are all expanded, each before those below it.
+// The root of a tree. Its flat list contains the visible nodes, whose ancestors are all expanded. Parents come before
+// their children.
 class TreeRoot : public TreeNodeBase {
     Q_OBJECT
     QML_ELEMENT
@@ -77,23 +78,23 @@ public:
     TreeRoot();
 
     const ReadOnlyObservableCollection<Node>& flattenedCollection() const { return _flattened; }
-    Nodes getExpandedFlattenedCollection() const; // all nodes, in the same order
-    int findFlattenedIndex(const Node& item) const; // where it stands in the list, or would; its length for a stranger
+    Nodes getExpandedFlattenedCollection() const; // all nodes, including hidden ones
+    int findFlattenedIndex(const Node& item) const; // index among the visible nodes, or their number if it is hidden
 
     void insertBefore(const Node& existing, const Node& item) { insertBeside(existing, 0, item); }
     void insertAfter(const Node& existing, const Node& item) { insertBeside(existing, 1, item); }
-    void removeAny(const Node& item); // wherever it stands
+    void removeAny(const Node& item); // from its parent
 
-    void expandAll(bool isExpanded); // one change of the list
+    void expandAll(bool isExpanded); // builds the flat list again
 
-    Event<TreeNodeBase&, const QString&> nodeChanged; // a property of any node, by its name
+    Event<TreeNodeBase&, const QString&> nodeChanged; // a property of the node has changed; for all nodes
 
 private:
     friend class TreeNodeBase;
 
     ObservableCollectionBase* flattenedForMarkup() { return &_flattened; }
     static void insertBeside(const Node& existing, int distance, const Node& item);
-    bool isShown(const TreeNodeBase& parent) const; // what lies directly below it
+    bool isShown(const TreeNodeBase& parent) const; // whether the children of `parent` are visible
     void show(const Nodes& items);
     void hide(const Nodes& items);
 

@@ -2,12 +2,12 @@
 
 #include <geometry/ColorComponents.h>
 
-// One choice in a list of page colours.
+// An option in a list of page colors.
 struct ColorOption {
     enum class Type { Color = 0, CustomColor = 1, Camera = 2, Pattern = 3 };
 
     QString name;
-    ColorComponents color; // of a pattern: how its choice is painted
+    ColorComponents color; // for a pattern, the color that stands for it in the list
     Type type = Type::Color;
 
     bool operator==(const ColorOption&) const = default;

@@ -41,5 +41,5 @@ Task<> DeletePageOptionsViewModel::askAndDelete()
         co_return;
     const auto sign = _context.notifications().showWork(QStringLiteral("Deleting pages"));
     co_await _delegate.deletePages(pages);
-    reset(); // these numbers now stand for other pages
+    reset(); // the numbers refer to other pages now
 }

@@ -3,7 +3,7 @@
 #include <presentation/pages/PageOptionsDelegates.h>
 #include <presentation/ViewType.h>
 
-// The form that deletes some pages of the shown document. The two ends may stand in either order.
+// The form for deleting a range of pages. Its first page may be after its last one.
 class DeletePageOptionsViewModel : public ViewModelPartBase {
     Q_OBJECT
     VIEW_MODEL(Unknown, DeletePageOptions)
@@ -11,7 +11,7 @@ class DeletePageOptionsViewModel : public ViewModelPartBase {
     PROPERTY(int, deleteToPage, setDeleteToPage, 1)
     PROPERTY(int, pageCount, setPageCount, 1)
     COMMAND(commandDelete, [this] { deletePages(); })
-    COMMAND(commandReset, [this] { reset(); }) // to the current page
+    COMMAND(commandReset, [this] { reset(); }) // selects the current page
 
 public:
     DeletePageOptionsViewModel(IAppContext& context, IDeletePageOptionsVMDelegate& delegate)
@@ -19,7 +19,7 @@ public:
     {
     }
 
-    // Another page is in view: a form that still names the one before means this one now.
+    // Called when the user goes from page `before` to page `now`. Updates the form if it still refers to the old page.
     void followPage(int before, int now);
 
 private:

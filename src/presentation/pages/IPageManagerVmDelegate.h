@@ -1,10 +1,10 @@
 #pragma once
 
-// What the page manager asks of the workspace. The commands that lead to other screens, it takes from IMain.
+// The functions of the workspace that the page manager calls, in addition to the commands of IMain.
 class IPageManagerVmDelegate {
 public:
     virtual ~IPageManagerVmDelegate() = default;
 
     virtual int getCurrentPage() const = 0;
-    virtual void changePage(int pageNumber) = 0; // the way back is remembered
+    virtual void changePage(int pageNumber) = 0; // adds the jump to the navigation history
 };

@@ -7,18 +7,19 @@
 
 #include <QSizeF>
 
-// A page in a list of thumbnails, whether it lies in the open document, in another file or in one that is being built.
+// A page in a list of thumbnails. It may belong to the open document, to another file, or to a document that is being
+// built.
 class IThumbVM : public NotifyBase {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Belongs to a list of pages.")
     PROPERTY(int, pageNumber, setPageNumber)
     PROPERTY(QString, description, setDescription)
-    PROPERTY(bool, isHero, setIsHero) // stands out: the page in view, or the first one of its file
-    PROPERTY(double, rotationInDegrees, setRotationInDegrees) // in which the picture is shown
+    PROPERTY(bool, isHero, setIsHero) // highlighted: the current page, or the first one of a file
+    PROPERTY(double, rotationInDegrees, setRotationInDegrees) // rotation of the image in the view
     OBSERVABLE(bool, isSelected)
-    Q_PROPERTY(QSizeF imageSize READ imageSize NOTIFY createThumbnailHandlerChanged) // only its shape counts
-    // The picture is asked for again when this one is announced.
+    Q_PROPERTY(QSizeF imageSize READ imageSize NOTIFY createThumbnailHandlerChanged) // only the aspect ratio matters
+    // The view loads the image again when the signal of this property is emitted.
     Q_PROPERTY(
         CreateImageHandler createThumbnailHandler READ createThumbnailHandler NOTIFY createThumbnailHandlerChanged)
 
@@ -35,7 +36,7 @@ public:
     PageRotation rotation() const { return _rotation; }
     void setRotation(PageRotation rotation) { _rotation = rotation; }
 
-    // The page looks different now. Whoever shows it hears of that once the running work is done.
+    // To be called when the page looks different. Views are notified later, not during the call.
     void refreshThumbnail()
     {
         postToUi([weak = weak_from_this()] {

@@ -32,7 +32,7 @@ void InsertPageOptionsViewModel::insert()
         _delegate.lastPaper() = look();
         const PagesAddArgs pages = pagesBeside(neighbour);
         co_await _delegate.getDataEditor()->createPages(pages);
-        if (!isDisposed()) // or another document is shown by now
+        if (!isDisposed()) // otherwise, another document is shown now
             _delegate.showNewPage(static_cast<int>(pages.startPage));
     };
     runCommand(_context, *this, commandInsert, QStringLiteral("Unable to insert pages"), work).forget();

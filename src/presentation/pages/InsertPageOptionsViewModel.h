@@ -3,19 +3,19 @@
 #include <presentation/pages/NewPagesForm.h>
 #include <presentation/pages/PageOptionsDelegates.h>
 
-// The form that inserts new pages beside one of the shown document.
+// The form for inserting new pages before or after a page of the document.
 class InsertPageOptionsViewModel : public NewPagesForm {
     Q_OBJECT
     VIEW_MODEL(Unknown, InsertPageOptions)
     PROPERTY(int, insertPagePosition, setInsertPagePosition, 1)
     PROPERTY(int, pageCount, setPageCount, 1)
     COMMAND(commandInsert, [this] { insert(); })
-    COMMAND(commandReset, [this] { reset(); }) // as the current page is, and beside it
+    COMMAND(commandReset, [this] { reset(); }) // takes size and position from the current page
 
 public:
     InsertPageOptionsViewModel(IAppContext& context, IInsertPageOptionsVMDelegate& delegate);
 
-    // Another page is in view: a form that still names the one before means this one now.
+    // Called when the user goes from page `before` to page `now`. Updates the form if it still refers to the old page.
     void followPage(int before, int now);
 
 private:

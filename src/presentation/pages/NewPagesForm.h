@@ -3,25 +3,27 @@
 #include <document/PageStructureArgs.h>
 #include <presentation/pages/PaperForm.h>
 
-// What new pages are made of, and on which side of a page they go: the part that all forms for inserting pages share.
+// Base of the forms for inserting pages: how many pages, their look and size, and whether they are inserted before or
+// after a given page.
 class NewPagesForm : public PaperForm {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Belongs to a view model.")
-    PROPERTY(int, pagesToAdd, setPagesToAdd, 1) // of these, `maxPagesToAdd` at once
+    PROPERTY(int, pagesToAdd, setPagesToAdd, 1) // at most `maxPagesToAdd`
     Q_PROPERTY(int maxPagesToAdd READ maxPagesToAdd CONSTANT)
     SELECTION(BeforeOrAfter, selectedPlacement)
     SELECTION(PageOrientation, selectedOrientation)
-    SELECTION(PaperSize, selectedPageSize) // upright
+    SELECTION(PaperSize, selectedPageSize) // in portrait orientation
 
 public:
     NewPagesForm(IAppContext& context, std::vector<PaperSize> pageSizes, const std::vector<ColorOption>& colors);
 
     static int maxPagesToAdd() { return 1000; }
 
-    // One page like that one: its size is offered, too. An empty size leaves the orientation as it is.
+    // Resets the form to one page with the size and the orientation of `neighbour`. Adds that size to the options if it
+    // is missing. If it is empty, keeps the orientation.
     void startFrom(const PaperSize& neighbour);
-    // The pages that are asked for; the first new one stands right before or after the neighbour.
+    // Returns the arguments for creating the pages directly before or after the page `neighbour`.
     PagesAddArgs pagesBeside(int neighbour) const;
 
 private:

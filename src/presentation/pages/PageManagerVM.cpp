@@ -30,10 +30,10 @@ QString pleaseReport(const char* what)
     return QStringLiteral("An error occurred while %1. If this persists, please contact Quillmark support.").arg(what);
 }
 
-// The largest set of places that stand in ascending order already: only the others have to move.
+// Finds a longest increasing subsequence. Its elements can stay where they are while the others are moved.
 std::vector<bool> findInOrder(const std::vector<int>& places)
 {
-    std::vector<int> ends; // of the best run of each length
+    std::vector<int> ends; // index of the last element, for the best subsequence of each length
     std::vector<int> previous(places.size(), -1);
     for (int index = 0; index < static_cast<int>(places.size()); ++index) {
         const auto length = std::ranges::lower_bound(ends, places[index], {}, [&](int end) { return places[end]; });
@@ -50,7 +50,7 @@ std::vector<bool> findInOrder(const std::vector<int>& places)
     return isInOrder;
 }
 
-// Moves the thumbnails into the order of `pages`, which are the same ones. Those that stand right stay.
+// Moves as few thumbnails as possible, so that they are in the order of `pages`. Both must contain the same pages.
 void bringIntoOrder(ObservableCollectionX<Thumb>& thumbs, const std::vector<Page>& pages)
 {
     std::unordered_map<Page, int> placeOf;
@@ -80,7 +80,7 @@ PageManagerVM::PageManagerVM(
 {
     _subscriptions.push_back(_document->docLayoutModified.subscribe([this] { showPages(); }));
     _subscriptions.push_back(_document->pageCount.changed.subscribe([this](const auto&...) {
-        if (pages.isEmpty()) // until now it was locked
+        if (pages.isEmpty()) // the document was locked until now
             showPages();
     }));
     _subscriptions.push_back(_document->pageAppearanceChanged.subscribe([this](const auto& changedPages) {
@@ -123,7 +123,7 @@ void PageManagerVM::showPages()
         index += count;
     }
     renumber();
-    if (pages.indexOf(_focussed) < 0) // it was deleted: what stands there now is in view
+    if (pages.indexOf(_focussed) < 0) // the current page was deleted, and the next one takes its place
         focusOnPage(focussedIndex < 0 ? _delegate.getCurrentPage() : std::min(focussedIndex + 1, pages.count()));
 }
 
@@ -137,7 +137,8 @@ void PageManagerVM::renumber()
         const auto rotation = pageOf(pages.at(index))->rotation();
         const bool isTurned = thumb.rotation() != rotation;
         thumb.setRotation(rotation);
-        // Pictures are asked for by number: one that is on its way may be another page's.
+        // Loads the thumbnail again. It is requested by page number, so a pending request may return the image of
+        // another page.
         if (thumb.setPageNumber(index + 1) || isTurned)
             thumb.refreshThumbnail();
     }

@@ -7,18 +7,18 @@
 #include <presentation/pages/PageThumbVM.h>
 #include <presentation/Presentation.h>
 
-// Which pages a quarter turn is for.
+// Arguments for rotating pages by 90°.
 struct RotatePagesRequest {
     std::vector<std::shared_ptr<IThumbVM>> pages;
     RotationDirection direction = RotationDirection::Clockwise;
 };
 
-// All pages of the shown document as thumbnails, and what can be done with them. It lives as long as the document is
-// selected, and has two views: `Pages` in the main menu, and `PageManager` over the whole window.
+// All pages of the document as thumbnails, and the commands for editing them. Exists while the document is selected. It
+// has two views: `Pages` in the main menu, and `PageManager`, which fills the window.
 //
-// Thumbnails stand for pages, not for numbers. Whatever happens to the document, here or elsewhere, the list is then
-// compared with the document's pages, and what differs is moved, added or removed. So are the user's own edits, however
-// they ended.
+// A thumbnail belongs to a page, not to a page number. After each change of the document, the list is compared with the
+// pages of the document, and only the differences are applied. That also happens after each edit by the user, even if
+// it has failed.
 class PageManagerVM : public ViewModelBase, public IInsertPageOptionsVMDelegate {
     Q_OBJECT
     VIEW_MODEL(Pages)
@@ -27,7 +27,7 @@ class PageManagerVM : public ViewModelBase, public IInsertPageOptionsVMDelegate 
     using Thumbs = std::vector<Thumb>;
 
     LIST(Thumb, pages)
-    // The page in view, counted from 1.
+    // Number of the current page, starting at 1.
     Q_PROPERTY(int focussedPage READ focussedPage NOTIFY focussedPageChanged)
     COMMAND(commandShow, [this] { _presentation.main.commandShowPageManager.execute(); })
     COMMAND(commandExit, [this] { _presentation.main.commandShowWorkspace.execute(); })
@@ -39,18 +39,18 @@ class PageManagerVM : public ViewModelBase, public IInsertPageOptionsVMDelegate 
     COMMAND_WITH(Thumbs, commandClearAnnots, [this](const Thumbs& pages) { clearAnnotations(pages).forget(); })
     COMMAND_WITH(Thumbs, commandFlattenAnnots, [this](const Thumbs& pages) { flattenAnnotations(pages).forget(); })
     DEPENDENT_PROPERTY(InsertPageOptionsViewModel, insertOptions, setInsertOptions)
-    COMMAND_WITH(Thumb, commandInsertPages, [this](const Thumb& page) { beginInserting(page); }) // beside this one
-    // Those of another document, beside this page; null: beside the one in view.
+    COMMAND_WITH(Thumb, commandInsertPages, [this](const Thumb& page) { beginInserting(page); }) // next to this page
+    // Copies pages of another document next to this page, or next to the current one if null.
     COMMAND_WITH(Thumb, commandImportPages, [this](const Thumb& page) { importPages(page); })
     COMMAND(commandMergeDoc, [this] { _presentation.main.commandOpenSelectedDocInDocBuilder.execute(); })
-    // The user has already moved the thumbnails.
+    // The view executes this command after it has moved the thumbnails.
     COMMAND_WITH(ReorderPayload<IThumbVM>, commandPageReorder, [this](const auto& payload) { reorderPages(payload); })
 
 public:
     PageManagerVM(Presentation& presentation, std::shared_ptr<ContextDoc> document, IPageManagerVmDelegate& delegate);
 
     int focussedPage() const { return _focussed ? _focussed->pageNumber() : 0; }
-    // The workspace tells which page is in view. Other numbers change nothing.
+    // Called by the workspace when the current page changes. Ignores invalid page numbers.
     void focusOnPage(int pageNumber);
 
     Q_SIGNAL void focussedPageChanged();
@@ -77,7 +77,7 @@ private:
 
     void showPages();
     void renumber();
-    // The command is disabled meanwhile, so that a second press does nothing.
+    // Runs an edit. The command is disabled meanwhile, so that a second press does nothing.
     Task<> edit(ICommand& command, Failure failure, std::function<Task<>()> work);
     void navigateAndExit(int pageNumber);
     Task<> deletePages(Thumbs pages);
@@ -92,6 +92,6 @@ private:
     const std::shared_ptr<ContextDoc> _document;
     IPageManagerVmDelegate& _delegate;
     Thumb _focussed;
-    Thumb _insertPlace; // beside which new pages were asked for
+    Thumb _insertPlace; // page next to which the user inserts pages
     std::vector<Subscription> _subscriptions;
 };

@@ -6,7 +6,7 @@
 #include <QString>
 #include <vector>
 
-// Every page from one to the other, as far as the document has them.
+// Returns the pages between the two numbers, inclusive, as far as they exist.
 inline std::vector<quint32> pageNumbersBetween(int from, int to, int pageCount)
 {
     const Range<int> pages(from, to);
@@ -16,8 +16,7 @@ inline std::vector<quint32> pageNumbersBetween(int from, int to, int pageCount)
     return numbers;
 }
 
-// What is about to be deleted, for the title of the question: "Delete page 12", "Delete pages 3 to 5", "Delete 4
-// pages".
+// Returns the title for asking whether to delete pages: "Delete page 12", "Delete pages 3 to 5", "Delete 4 pages".
 inline QString deletionTitle(std::vector<quint32> pages)
 {
     std::ranges::sort(pages);

@@ -4,7 +4,7 @@
 #include <document/IPdfPage.h>
 #include <presentation/pages/PaperForm.h>
 
-// What the forms that insert, rotate and delete pages ask of the document's view model.
+// The functions through which the forms for inserting, rotating and deleting pages access the document.
 
 class IPageOptionsDelegate {
 public:
@@ -20,8 +20,8 @@ public:
     virtual std::shared_ptr<DataEditor> getDataEditor() const = 0;
     virtual const std::vector<ColorOption>& getColorOptions() const = 0;
     virtual const std::vector<PaperSize>& getPaperSizes() const = 0;
-    virtual PaperLook& lastPaper() const = 0; // of the new pages before, in whatever document
-    virtual void showNewPage(int pageNumber) = 0; // the first of them: somebody wants to write there
+    virtual PaperLook& lastPaper() const = 0; // look of the latest new pages, in any document
+    virtual void showNewPage(int pageNumber) = 0; // goes to the first new page, so that the user can write there
 };
 
 class IRotatePageOptionsVMDelegate : public virtual IPageOptionsDelegate {
@@ -31,7 +31,7 @@ public:
 
 class IDeletePageOptionsVMDelegate : public virtual IPageOptionsDelegate {
 public:
-    virtual QString name() const = 0; // of the document
+    virtual QString name() const = 0; // name of the document
     virtual Task<> deletePages(std::vector<quint32> pages) = 0;
     virtual Task<bool> notificationsConfirm(QString title, QString message) = 0;
 };

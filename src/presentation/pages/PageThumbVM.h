@@ -5,7 +5,7 @@
 #include <document/IPdfPage.h>
 #include <presentation/pages/IThumbVM.h>
 
-// The thumbnail of a page of an open document. It stays with its page wherever that moves.
+// The thumbnail of a page. It keeps its page when pages are moved.
 class PageThumbVM : public IThumbVM {
     Q_OBJECT
 
@@ -19,7 +19,8 @@ public:
 
     CreateImageHandler createThumbnailHandler() const override
     {
-        // Markup keeps this function until it collects its garbage: the file must not stay open for that long.
+        // Uses weak references, because QML keeps this function until the next garbage collection, and the file must
+        // not stay open for that long.
         return [weakPage = std::weak_ptr(page), weakCache = std::weak_ptr(_cache)](
                    Dimensions size, std::stop_token token) {
             const auto page = weakPage.lock();
@@ -32,7 +33,7 @@ public:
     PaperSize paperSize() const override { return shownSize(*page); }
 
 protected:
-    // It stands for that one from now on.
+    // Replaces the page of this thumbnail.
     void show(std::shared_ptr<IPdfPage> otherPage, std::shared_ptr<ThumbCache> cache)
     {
         page = std::move(otherPage);

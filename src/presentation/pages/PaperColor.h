@@ -7,7 +7,7 @@
 
 #include <QVariantList>
 
-// The colour of new pages, as forms ask for it: one of those that are offered, or one of the user's own.
+// The color of new pages in a form: one of the given options, or a custom color.
 class PaperColor : public NotifyBase {
     Q_OBJECT
     QML_ELEMENT
@@ -15,18 +15,18 @@ class PaperColor : public NotifyBase {
     SELECTION(ColorOption, option)
     OBSERVABLE(ColorComponents, customColor, 0xFF608B8B)
     Q_PROPERTY(QString customText READ customText WRITE setCustomText NOTIFY customTextChanged) // such as 608B8B
-    Q_PROPERTY(QVariantList colors READ colors NOTIFY customTextChanged) // of the options
+    Q_PROPERTY(QVariantList colors READ colors NOTIFY customTextChanged) // colors of the options
     Q_PROPERTY(bool isCustom READ isCustom NOTIFY isCustomChanged)
 
 public:
     explicit PaperColor(std::vector<ColorOption> options);
 
     ColorComponents value() const { return isCustom() ? customColor.value() : option.value().color; }
-    void set(ColorComponents color); // as the user's own if it is not offered
+    void set(ColorComponents color); // as the custom color if it is not among the options
     bool isCustom() const { return option.value().type == ColorOption::Type::CustomColor; }
 
     QString customText() const { return customColor.value().hexRgb(); }
-    void setCustomText(const QString& text); // what is no colour changes nothing
+    void setCustomText(const QString& text); // ignores an invalid text
     QVariantList colors() const;
 
     Q_SIGNAL void customTextChanged();

@@ -7,16 +7,16 @@
 class IAppContext;
 class ISettings;
 
-// What somebody has chosen in such a form.
+// Look of new pages, as selected in a PaperForm.
 struct PaperLook {
     bool isPattern = false;
     ColorComponents color = 0xFFFFFFFF;
     PageOverlayMode pattern = PageOverlayMode::Notebook;
 
-    static PaperLook ofNewDocuments(const ISettings& settings); // as the user has stored it
+    static PaperLook ofNewDocuments(const ISettings& settings); // as stored in the settings
 };
 
-// What new pages look like: plain in some colour, or with lines or squares. All forms for new pages have this part.
+// Base of all forms for new pages. It contains their look: a plain color, or a pattern of lines or squares.
 class PaperForm : public ViewModelPartBase {
     Q_OBJECT
     QML_ELEMENT
@@ -31,7 +31,7 @@ public:
     PaperColor selectedColor;
 
     PaperLook look() const;
-    void setLook(const PaperLook& look); // a pattern that is not offered gives way to the first one
+    void setLook(const PaperLook& look); // selects the first pattern if that of `look` is not available
 
 protected:
     IAppContext& _context;

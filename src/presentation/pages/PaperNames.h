@@ -5,8 +5,8 @@
 #include <presentation/Selection.h>
 
 QString nameOf(PageType type);
-// "A4 - 8.3 x 11.7 in", or in millimetres.
+// Returns a text such as "A4 - 8.3 x 11.7 in", or with millimeters.
 QString nameOf(const PaperSize& size, bool isMetric);
 
-// Lined and squared papers to choose from, by name and icon.
+// Creates a selection of page patterns, with their names and icons.
 Selection<PageOverlayMode> choiceOf(std::vector<PageOverlayMode> patterns, const ITranslation& translation);

@@ -4,7 +4,7 @@
 #include <presentation/Selection.h>
 #include <presentation/ViewType.h>
 
-// The form that turns some pages of the shown document by 90°. The two ends may stand in either order.
+// The form for rotating a range of pages by 90°. Its first page may be after its last one.
 class RotatePageOptionsViewModel : public ViewModelPartBase {
     Q_OBJECT
     VIEW_MODEL(Unknown, RotatePageOptions)
@@ -13,12 +13,12 @@ class RotatePageOptionsViewModel : public ViewModelPartBase {
     PROPERTY(int, rotateToPage, setRotateToPage, 1)
     PROPERTY(int, pageCount, setPageCount, 1)
     COMMAND(commandRotate, [this] { rotate(); })
-    COMMAND(commandReset, [this] { reset(); }) // to the current page
+    COMMAND(commandReset, [this] { reset(); }) // selects the current page
 
 public:
     RotatePageOptionsViewModel(IAppContext& context, const IRotatePageOptionsVMDelegate& delegate);
 
-    // Another page is in view: a form that still names the one before means this one now.
+    // Called when the user goes from page `before` to page `now`. Updates the form if it still refers to the old page.
     void followPage(int before, int now);
 
 private:

@@ -13,5 +13,5 @@ public:
     {
     }
 
-    QString versionInfo() const; // for whoever asks the user for it: version, program, installation
+    QString versionInfo() const; // for support requests: version, program name and installation id
 };

@@ -3,7 +3,8 @@
 #include <framework/Texts.h>
 #include <presentation/settings/SettingsPage.h>
 
-// Who the user is: the author of their annotations, and whom news is sent to. A form that is submitted or dropped.
+// The user's name, which is the author of new annotations, and contact data for news. Unlike other settings, they are
+// only stored when the user submits the form.
 class AccountViewModel : public SettingsPage {
     Q_OBJECT
     VIEW_MODEL(Account, SettingsAccount)

@@ -4,7 +4,7 @@
 #include <presentation/RunCommand.h>
 #include <presentation/settings/SettingsPage.h>
 
-// How the tools write, and what becomes of it.
+// Settings for annotation tools, flattening and undo, and the user's signatures.
 class AnnotationViewModel : public SettingsPage {
     Q_OBJECT
     VIEW_MODEL(Annotation, SettingsAnnotation)

@@ -3,11 +3,11 @@
 #include <context/INavigation.h>
 #include <presentation/settings/SettingsPage.h>
 
-// Another product of the same makers.
+// A page about another product of the same vendor.
 class DiscoverPinfolioViewModel : public SettingsPage {
     Q_OBJECT
     VIEW_MODEL(DiscoverPinfolio, SettingsDiscoverPinfolio)
-    COMMAND(commandOpen, [this] { _context.navigation().navigate(_link).forget(); }, false) // enabled with a link
+    COMMAND(commandOpen, [this] { _context.navigation().navigate(_link).forget(); }, false) // if there is a link
 
 public:
     explicit DiscoverPinfolioViewModel(Presentation& presentation)

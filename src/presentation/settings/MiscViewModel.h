@@ -2,7 +2,7 @@
 
 #include <presentation/settings/SettingsPage.h>
 
-// Where settings live, what whoever administers the device decides, and the way back to the beginning.
+// Settings for logging, for the location of the settings and for organizations, and a command that resets settings.
 class MiscViewModel : public SettingsPage {
     Q_OBJECT
     VIEW_MODEL(Miscellaneous, SettingsMisc)
@@ -19,7 +19,7 @@ public:
     {
     }
 
-    bool isEnterprise() const { return _context.isSideLoaded(); } // the program came by another way than the store
+    bool isEnterprise() const { return _context.isSideLoaded(); } // not installed from a store
 
 private:
     Task<> reset();

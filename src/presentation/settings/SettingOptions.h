@@ -2,8 +2,8 @@
 
 #include <context/settings/SettingsBase.h>
 
-// The values of a setting that the user can choose from, as the user reads them. A value that is none of them shows no
-// text.
+// The texts of the values that the user can select for a setting. `text` is empty if the current value is not one of
+// them.
 class SettingOptions : public NotifyBase {
     Q_OBJECT
     QML_ELEMENT
@@ -45,7 +45,7 @@ private:
     Subscription _changed;
 };
 
-// Values of an enumeration with the texts that the program has for them.
+// Returns values of an enumeration with their translated texts.
 template <class T, class Translation>
 SettingOptions::Texts<T> textsOf(const Translation& translation, std::initializer_list<T> values)
 {

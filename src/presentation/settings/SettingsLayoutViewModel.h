@@ -2,7 +2,7 @@
 
 #include <presentation/settings/SettingsPage.h>
 
-// How documents and the workspace look.
+// Settings for the look of documents and of the workspace.
 class SettingsLayoutViewModel : public SettingsPage {
     Q_OBJECT
     VIEW_MODEL(Layout, SettingsLayout)
@@ -21,7 +21,7 @@ class SettingsLayoutViewModel : public SettingsPage {
 public:
     explicit SettingsLayoutViewModel(Presentation& presentation);
 
-    SettingOptions* fitOptions() { return &_fitOptions; } // of a document that is opened for the first time
+    SettingOptions* fitOptions() { return &_fitOptions; } // for a document that is opened for the first time
     SettingOptions* layoutOptions() { return &_layoutOptions; }
     SettingOptions* measurementSystems() { return &_measurementSystems; }
     SettingOptions* toolboxStates() { return &_toolboxStates; }

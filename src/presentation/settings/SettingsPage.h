@@ -4,7 +4,7 @@
 #include <presentation/Presentation.h>
 #include <presentation/settings/SettingOptions.h>
 
-// One page of the settings. A switch or a choice writes its setting at once; there is nothing to confirm.
+// A page of the settings. Each change is stored immediately.
 class SettingsPage : public ViewModelPartBase {
     Q_OBJECT
     QML_ELEMENT

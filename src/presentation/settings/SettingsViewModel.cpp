@@ -33,7 +33,8 @@ void SettingsViewModel::activatePart(ViewType type)
         parts->selectedItem.set(*found);
 }
 
-// For whoever looks into the use of memory: a certain author's name opens it.
+// Returns unused memory to the system, for examining the memory usage. Works only if the author name is
+// `Deployment::debugWord`.
 void SettingsViewModel::collectGarbage() const
 {
     if (_presentation.context.settings().currentAuthor() != _presentation.deployment.debugWord)

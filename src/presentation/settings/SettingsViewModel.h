@@ -3,7 +3,7 @@
 #include <framework/DependentCollection.h>
 #include <presentation/settings/SettingsPage.h>
 
-// The screen of all settings: its pages, of which one is shown.
+// The settings screen. It shows one of its pages at a time.
 class SettingsViewModel : public ViewModelBase {
     Q_OBJECT
     VIEW_MODEL(Settings)
@@ -19,7 +19,7 @@ public:
 
     const std::shared_ptr<DependentCollectionSingleSelect<SettingsViewModel, SettingsPage>> parts =
         createCollectionSingleSelect<SettingsPage>(this);
-    void activatePart(ViewType type); // nothing changes when there is no such page
+    void activatePart(ViewType type); // does nothing if there is no such page
 
     ICommand* commandExit() const { return &_presentation.main.commandShowWorkspace; }
     ICommand* commandShowHelp() const { return &_presentation.main.commandShowHelp; }

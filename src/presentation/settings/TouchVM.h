@@ -2,7 +2,7 @@
 
 #include <presentation/settings/SettingsPage.h>
 
-// What fingers do on a page.
+// Settings for touch input on pages.
 class TouchVM : public SettingsPage {
     Q_OBJECT
     VIEW_MODEL(Touch, SettingsTouch)

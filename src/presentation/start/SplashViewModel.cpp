@@ -22,7 +22,7 @@ Task<> SplashViewModel::playIntro(Presentation& presentation)
     const auto tour = makeShared<WalkthroughViewModel>(presentation);
     co_await tour->activate();
     co_await account->activate();
-    account->commandEditAuthorDetails.execute(); // one types at once
+    account->commandEditAuthorDetails.execute(); // so that the user can type immediately
     _tour = tour->closed.subscribe([this] { commandNext.execute(); });
     setAccountVM(account);
     setWalkthroughVM(tour);
@@ -43,7 +43,7 @@ void SplashViewModel::gotoScreen(SplashScreen screen)
         return;
     auto& campaign = _presentation->context.campaign();
     if (_screen == SplashScreen::Welcome)
-        accountVM()->commandSubmitAuthorUpdate.execute(); // which tells the campaign, too
+        accountVM()->commandSubmitAuthorUpdate.execute(); // also updates the campaign
     if (screen > SplashScreen::Walkthrough) {
         campaign.triggerUpdateCampaign();
         _intro.complete();

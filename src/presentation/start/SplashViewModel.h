@@ -4,7 +4,7 @@
 #include <presentation/start/WalkthroughViewModel.h>
 #include <presentation/start/WhatsNewViewModel.h>
 
-// What fills the window before there is a workspace.
+// Screens that are shown before the workspace.
 namespace SplashScreens {
 Q_NAMESPACE
 QML_NAMED_ELEMENT(SplashScreen)
@@ -13,12 +13,13 @@ Q_ENUM_NS(SplashScreen)
 } // namespace SplashScreens
 using SplashScreens::SplashScreen;
 
-// The window's first minutes: the news of an updated program, and on the very first start who the user is and the tour.
+// What the window shows before the workspace: the news after an update, and on the very first start a form for the
+// user's name and the tour.
 class SplashViewModel : public ViewModelBase {
     Q_OBJECT
     VIEW_MODEL(Unknown, Splash)
     Q_PROPERTY(SplashScreens::SplashScreen screen READ screen NOTIFY screenChanged)
-    OBJECT_PROPERTY(WhatsNewViewModel, whatsNewVM, setWhatsNewVM) // while the news are shown
+    OBJECT_PROPERTY(WhatsNewViewModel, whatsNewVM, setWhatsNewVM) // null unless the news are shown
     OBJECT_PROPERTY(AccountViewModel, accountVM, setAccountVM)
     OBJECT_PROPERTY(WalkthroughViewModel, walkthroughVM, setWalkthroughVM)
     COMMAND(commandNext, [this] { gotoScreen(SplashScreen(int(screen()) + 1)); })
@@ -27,9 +28,9 @@ class SplashViewModel : public ViewModelBase {
 public:
     SplashScreen screen() const { return _screen; }
 
-    // Each ends when the user has seen it, or with a `CanceledError` when the window is closed instead.
+    // Both are done when the user has finished them, and throw a `CanceledError` if the window is closed before that.
     Task<> playWhatsNew(Presentation& presentation, bool isFirstStart);
-    Task<> playIntro(Presentation& presentation); // once
+    Task<> playIntro(Presentation& presentation); // can be called only once
     void cancel();
 
     Q_SIGNAL void screenChanged();
@@ -38,7 +39,7 @@ private:
     void gotoScreen(SplashScreen screen);
 
     SplashScreen _screen = SplashScreen::Loading;
-    Presentation* _presentation = nullptr; // there once the intro plays
+    Presentation* _presentation = nullptr; // null before playIntro()
     const TaskSource<> _intro;
     Subscription _tour;
 };

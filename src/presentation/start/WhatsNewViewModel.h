@@ -4,7 +4,7 @@
 #include <presentation/dialogs/DialogViewModelBase.h>
 #include <presentation/Presentation.h>
 
-// What is new in this version, shown by the first start after an update. To a new user it is what is good to know.
+// News about this version, shown on the first start after an update. New users see an introduction instead.
 class WhatsNewViewModel : public DialogViewModelBase {
     Q_OBJECT
     VIEW_MODEL(WhatsNew)
@@ -24,7 +24,8 @@ public:
     QString versionInfo() const { return _presentation.context.settings().versionLastUsed().toString(); }
     const QUrl& releaseNotesLink() const { return _presentation.deployment.releaseNotes; }
 
-    // It is not shown again before the next version. A second press on the last button does nothing.
+    // Closes the dialog, and does not show it again before the next version. A second press on the last button does
+    // nothing.
     Q_INVOKABLE void closeDialog()
     {
         if (hasEnded())

@@ -53,7 +53,7 @@ void FavouriteToolsViewModel::showCurrentTool()
     setSelectedTool(tools.contains(tool) ? tool : nullptr);
 }
 
-// Actions run, and leave the tool in hand.
+// Executes a favorite that is an action, such as undo, and keeps the current tool. Selects any other favorite.
 void FavouriteToolsViewModel::select(const ToolPtr& tool)
 {
     if (!tool)

@@ -5,17 +5,17 @@
 #include <presentation/Presentation.h>
 #include <presentation/workspace/IFavouriteToolsVMDelegate.h>
 
-// The strip of the user's favourite tools. The tools controller owns the list and knows the tool in hand: this shows
-// both, and passes on what the user does to them.
+// The strip of favorite tools. The tools controller owns their list and the current tool. This view model shows both,
+// and forwards the user's changes.
 class FavouriteToolsViewModel : public ViewModelPartBase {
     Q_OBJECT
     VIEW_MODEL(FavouriteTools)
-    LIST(std::shared_ptr<Tool>, tools) // the user moves them here
-    OBJECT_PROPERTY(Tool, selectedTool, setSelectedTool) // null while the tool in hand is no favourite
-    Q_PROPERTY(bool isPadded READ isPadded NOTIFY isPaddedChanged) // the menu's strip lies where this one would
+    LIST(std::shared_ptr<Tool>, tools) // the view changes the order here
+    OBJECT_PROPERTY(Tool, selectedTool, setSelectedTool) // null if the current tool is not a favorite
+    Q_PROPERTY(bool isPadded READ isPadded NOTIFY isPaddedChanged) // leaves room for the buttons of the main menu
     COMMAND_WITH(std::shared_ptr<Tool>, commandSelect, [this](const auto& tool) { select(tool); })
     COMMAND_WITH(std::shared_ptr<Tool>, commandRemove, [this](const auto& tool) { remove(tool).forget(); })
-    COMMAND(commandAdd, [this] { add().forget(); }) // the tool in hand
+    COMMAND(commandAdd, [this] { add().forget(); }) // adds the current tool
     COMMAND(commandSwapSides, [this] { swapSides(); })
 
 public:

@@ -1,7 +1,6 @@
 #pragma once
 
-// What the strip of favourite tools asks of the workspace: the favourites that are no tools, but actions. Each acts on
-// the document that is shown.
+// The functions of the workspace for favorites that are actions, not tools. They apply to the current document.
 class IFavouriteToolsVMDelegate {
 public:
     virtual ~IFavouriteToolsVMDelegate() = default;

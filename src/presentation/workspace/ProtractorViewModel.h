@@ -4,9 +4,9 @@
 
 #include <array>
 
-// Gives the protractor an entry in the menu of the wheel device, as long as there is a document. Picking it shows the
-// protractor, turning the wheel turns it, and pressing the wheel changes between coarse and fine steps. A wheel that is
-// put on the screen carries it along.
+// Adds the protractor to the menu of the wheel device while there is a document. Selecting the entry shows the
+// protractor, turning the wheel rotates it, and pressing the wheel switches between coarse and fine steps. If the wheel
+// is placed on the screen, the protractor moves with it.
 class ProtractorViewModel : public IProtractor {
     Q_OBJECT
 
@@ -14,7 +14,7 @@ class ProtractorViewModel : public IProtractor {
     const ObservableReadOnly<IProtractor, bool> _isShownFace{_isShown};
 
 public:
-    // Without a wheel service there is still the button.
+    // `wheel` may be null. The user can show the protractor with its button, too.
     explicit ProtractorViewModel(std::shared_ptr<IRadialService> wheel) : _wheel(std::move(wheel)) { }
 
     const ObservableReadOnly<IProtractor, bool>& isProtactorActive() const override { return _isShownFace; }
@@ -30,6 +30,6 @@ private:
 
     const std::shared_ptr<IRadialService> _wheel;
     bool _isDocAvailable = false;
-    std::shared_ptr<IRadialServiceItem> _entry; // while a document is open
+    std::shared_ptr<IRadialServiceItem> _entry; // null while no document is open
     std::array<Subscription, 5> _subscriptions;
 };

@@ -67,17 +67,17 @@ Task<> WorkspaceViewModel::onInitialize()
     keep(_context.files().recentFiles().changed.subscribe(onRecentFilesChanged));
     keep(documents.tabbedDocs().changed.subscribe([this](const auto& change) { onTabbedDocsChanged(change); }));
     keep(documents.selectedContextDoc().changed.subscribe([this](const auto&...) { showSelectedDocument().forget(); }));
-    followTabs(documents.tabbedDocs().items()); // the menu reads them all when it becomes active
+    followTabs(documents.tabbedDocs().items()); // the menu reads the whole list when it is activated
     co_await showSelectedDocument();
 }
 
 Task<> WorkspaceViewModel::onActivate()
 {
-    openWaitingFiles().forget(); // not a part of this: a question about one of them may stay open for hours
+    openWaitingFiles().forget(); // not awaited: a question about a file may stay open for hours
     return completedTask();
 }
 
-// Nothing is lost if the program ends after this; what could not be stored is told by the failure.
+// Stores everything, so that the program can end after this. Fails if something could not be stored.
 Task<> WorkspaceViewModel::onDeactivate()
 {
     co_await endDialogs();
@@ -87,8 +87,8 @@ Task<> WorkspaceViewModel::onDeactivate()
     co_await _context.suspend();
 }
 
-// A save may be waiting for an answer that nobody gives any more, and a note that is being typed belongs to its
-// document.
+// Closes messages, because a save may be waiting for the answer, and accepts the text of a note that is being typed, so
+// that it is stored with its document.
 Task<> WorkspaceViewModel::endDialogs()
 {
     while (const auto dialog = _modal->current().value()) {
@@ -114,7 +114,7 @@ Task<> WorkspaceViewModel::onDispose()
 
 // The document
 
-// Several selections in quick succession end with the last one.
+// Shows the selected document. If other documents are selected in quick succession, only the last one is shown.
 Task<> WorkspaceViewModel::showSelectedDocument()
 {
     const auto self = sharedFrom(this);
@@ -126,16 +126,16 @@ Task<> WorkspaceViewModel::showSelectedDocument()
     std::shared_ptr<DocVM> next;
     if (document)
         next = co_await DocVM::create(_presentation, document, *this);
-    while (old && isInStroke(*old->contextDoc())) // the page stays under the pen
+    while (old && isInStroke(*old->contextDoc())) // waits for the end of a stroke on the old page
         co_await delay(10ms);
     if (document != _context.documents().selectedContextDoc().value())
-        co_return; // another was selected meanwhile: its turn comes next
+        co_return; // another document was selected meanwhile: the next call shows it
     setDocumentVM(next);
     _protractorVM->setDocAvailability(next != nullptr);
     followDocument();
     if (old) {
         old->setIsSelected(false);
-        co_await old->disposeAsync(); // only now: it writes to the disk
+        co_await old->disposeAsync(); // last, because it writes to the disk
     }
 }
 
@@ -270,12 +270,12 @@ void WorkspaceViewModel::followTabs(const std::vector<Document>& documents)
         };
         subscriptions.push_back(document->hasUnsavedChanges.changed.subscribe(onChanged));
         const auto onMoved = [this, id](const auto&...) {
-            menuVM()->notifyDocNameChanged(id); // its folder may stand beside its name
+            menuVM()->notifyDocNameChanged(id); // the menu may show its folder, too
             enableSave();
         };
         subscriptions.push_back(document->sourcePath.changed.subscribe(onMoved));
         const auto onLoaded = [this, id](ContextDoc*, DocLoadingState, DocLoadingState state) {
-            if (state == DocLoadingState::Opened) // a protected one had nothing to show before
+            if (state == DocLoadingState::Opened) // a protected document had no thumbnail before
                 menuVM()->refreshFirstPage(id);
         };
         subscriptions.push_back(document->loadingState.changed.subscribe(onLoaded));
@@ -413,7 +413,7 @@ Task<> WorkspaceViewModel::openWaitingFiles()
         showWorkspace();
 }
 
-// One after the other. Whoever cancels one of them does not want the rest.
+// Opens files one after the other. If the user cancels one of them, the rest is not opened.
 Task<> WorkspaceViewModel::open(Files files, bool asCopies)
 {
     const auto self = sharedFrom(this);
@@ -423,7 +423,7 @@ Task<> WorkspaceViewModel::open(Files files, bool asCopies)
             status = (co_await _context.files().open(file, asCopies)).status;
             if (asCopies || !isAny(status, {ContextResponseType::Successful, ContextResponseType::AlreadyExists}))
                 co_return;
-            showWorkspace(); // another screen may lie above the document
+            showWorkspace(); // another screen may cover the document
             commandShowTabbedDocuments.execute();
         };
         co_await runTold(_context, *this, QStringLiteral("Quillmark cannot open “%1”").arg(file->name), work);
@@ -451,7 +451,8 @@ Task<> WorkspaceViewModel::openFilesBrowser()
     co_await runTold(_context, *this, QStringLiteral("Quillmark cannot open the file"), work);
 }
 
-// For users who want no list of what they have opened. Pinned files stay: the list keeps their launchers alive.
+// Clears the list of recent files for users who have disabled it. Pinned files stay, because their launchers need their
+// entries in the list.
 Task<> WorkspaceViewModel::keepNoRecentFiles()
 {
     const auto self = sharedFrom(this);
@@ -461,7 +462,7 @@ Task<> WorkspaceViewModel::keepNoRecentFiles()
             co_await _context.files().removeRecent(file);
 }
 
-// The strip of favourite tools
+// The strip of favorite tools
 
 bool WorkspaceViewModel::areFavouritesShown() const
 {
@@ -526,7 +527,7 @@ void WorkspaceViewModel::showDocBuilder()
     if (!_docBuilder)
         _docBuilder = makeShared<DocBuilderVM>(_presentation);
     setOverlayVM(_docBuilder);
-    withLoggedFailure(_docBuilder->refresh()).forget(); // "Create" tries it again, and tells
+    withLoggedFailure(_docBuilder->refresh()).forget(); // commandBuildDocument tries again, and shows errors
 }
 
 Task<> WorkspaceViewModel::openSelectedDocInDocBuilder()
@@ -537,7 +538,7 @@ Task<> WorkspaceViewModel::openSelectedDocInDocBuilder()
     const auto work = [this, document = shown->contextDoc()]() -> Task<> {
         co_await _modal->enqueue(makeShared<MergePromptFormVM>());
         const auto file = (co_await _context.documents().cloneDocScratchToTempFile(document)).result;
-        // The builder needs it only to open it: what is written later comes from the tab.
+        // The document builder only needs this file to open it. Later changes are read from the tab.
         const Hold removal([file] { withLoggedFailure(file->remove(true)).forget(); });
         showDocBuilder();
         if (co_await _docBuilder->beginAnew())
@@ -557,14 +558,14 @@ void WorkspaceViewModel::showWalkthrough()
     setOverlayVM(makeShared<WalkthroughViewModel>(_presentation));
 }
 
-// While files are on their way, their place stays free.
+// Closes other screens. Without an open document, shows the landing screen, unless files are about to be opened.
 void WorkspaceViewModel::showWorkspace()
 {
     if (getDocCount() > 0 || !_startupQueue.empty())
         setOverlayVM(nullptr);
     else if (!std::dynamic_pointer_cast<LandingViewModel>(overlayVM()))
         setOverlayVM(makeShared<LandingViewModel>(_presentation));
-    if (getDocCount() > 0 && !documentVM()) // none of them opens by itself: the user chooses
+    if (getDocCount() > 0 && !documentVM()) // no document is selected: the user has to choose one
         showTabbedDocuments();
 }
 

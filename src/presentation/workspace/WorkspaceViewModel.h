@@ -11,11 +11,11 @@
 #include <deque>
 #include <map>
 
-// The whole window: the document that is shown, what lies beside and above it, and the commands that act on whatever
-// that is. There is one, from the start to the end of the program.
+// View model of the window: the current document, the menus and screens around it, and the commands that apply to that
+// document. There is one instance, as long as the program runs.
 //
-// The documents controller decides which document is selected, and this follows: it makes the view model of that
-// document, and disposes the one before. Deactivating it stores everything, so that the program could end.
+// The documents controller selects a document. The workspace then creates the view model of that document, and disposes
+// the previous one. Deactivating the workspace stores everything, so that the program can end.
 class WorkspaceViewModel : public IMain,
                            public IMainMenuDelegate,
                            public IFavouriteToolsVMDelegate,
@@ -24,16 +24,16 @@ class WorkspaceViewModel : public IMain,
     Q_OBJECT
     VIEW_MODEL(Workspace)
 
-    // The regions of the window. Each shows the view of its view model, and nothing without one.
+    // The regions of the window. Each shows the view of its view model, and is empty if that is null.
     DEPENDENT_PROPERTY(DocVM, documentVM, setDocumentVM)
     DEPENDENT_PROPERTY(MainMenuVM, menuVM, setMenuVM)
     DEPENDENT_PROPERTY(FavouriteToolsViewModel, favouriteToolsVM, setFavouriteToolsVM)
-    DEPENDENT_PROPERTY(ViewModelBase, overlayVM, setOverlayVM) // a whole screen above the document
-    Q_PROPERTY(ViewModelBase* dialogVM READ dialogVM NOTIFY dialogVMChanged) // above everything
+    DEPENDENT_PROPERTY(ViewModelBase, overlayVM, setOverlayVM) // a screen that covers the document
+    Q_PROPERTY(ViewModelBase* dialogVM READ dialogVM NOTIFY dialogVMChanged) // covers everything
     COMMAND(commandCancelDialog, [this] { cancelDialog(); })
-    Q_PROPERTY(ObservableCollectionBase* currentWork READ currentWork CONSTANT) // names of what the user waits for
+    Q_PROPERTY(ObservableCollectionBase* currentWork READ currentWork CONSTANT) // names of running operations
 
-    // Of the document that is shown
+    // The current document
     PROPERTY(QString, docTitle, setDocTitle)
     PROPERTY(int, currentPage, setCurrentPage) // 1 is the first, 0 without a document
     PROPERTY(double, viewerScale, setViewerScale)
@@ -56,7 +56,7 @@ class WorkspaceViewModel : public IMain,
     COMMAND(commandInsertImageFromFile, [this] { insertImageFromFile(); })
     COMMAND(commandInsertImageFromCamera, [this] { insertImageFromCamera(); })
 
-    // The user's percentages are half of the viewer's: 100 % is two pixels for each point of the page.
+    // The user sees half of the viewer's scale: 100 % means two pixels for each point of the page.
     COMMAND(commandZoomIn, [this] { forward(&DocVM::commandZoomIn); })
     COMMAND(commandZoomOut, [this] { forward(&DocVM::commandZoomOut); })
     COMMAND_WITH(int, commandSetZoom, [this](int percentage) { setZoom(percentage); })
@@ -64,7 +64,7 @@ class WorkspaceViewModel : public IMain,
     COMMAND(commandZoomToWidth, [this] { zoomToFit(PageFitMode::FitWidth); })
     COMMAND(commandZoomToHeight, [this] { zoomToFit(PageFitMode::FitHeight); })
 
-    // Enabled while there is a way back, or forward.
+    // Enabled while the navigation history has an entry to go back or forward to.
     COMMAND(commandPageHistoryBack, [this] { documentVM()->undoPageNavigation(); }, false)
     COMMAND(commandPageHistoryForward, [this] { documentVM()->redoPageNavigation(); }, false)
 
@@ -83,7 +83,7 @@ public:
     void toggleFavourites(bool isVisible) override;
     Task<> openFile(std::shared_ptr<UserFile> file) override;
     Task<> openFiles(Files files);
-    // One after the other, as new documents: nothing that is done to them reaches the files.
+    // Opens copies of the files, one after the other. Changes never reach the files themselves.
     Task<> openReadOnly(QStringList paths);
 
     // For the main menu
@@ -104,7 +104,7 @@ public:
     Task<> closeDoc(QUuid docId) override;
     void saveDocument() override { commandSave.execute(); }
 
-    // For the strip of favourite tools
+    // For the strip of favorite tools
     void insertImageFromFile() override { forward(&DocVM::commandInsertImageFromFile); }
     void insertImageFromCamera() override { forward(&DocVM::commandInsertImageFromCamera); }
     void undo() override { forward(&DocVM::commandUndo); }
@@ -143,7 +143,7 @@ private:
     void removeTabs(const std::vector<Document>& documents);
     void countTabs();
     void enableSave();
-    Document findDocument(QUuid docId) const; // null: not in a tab
+    Document findDocument(QUuid docId) const; // null if it has no tab
     Task<> keepNoRecentFiles();
     bool areFavouritesShown() const;
     void placeFavourites(bool isVisible);
@@ -178,21 +178,21 @@ private:
     IAppContext& _context;
     const std::shared_ptr<ModalService> _modal = std::make_shared<ModalService>();
     Presentation _presentation;
-    std::shared_ptr<ExplorerViewModel> _explorer; // these are made when first shown
+    std::shared_ptr<ExplorerViewModel> _explorer; // this and the next two are created when first shown
     std::shared_ptr<SettingsViewModel> _settings;
-    std::shared_ptr<DocBuilderVM> _docBuilder; // keeps what is being put together while another screen is shown
-    std::shared_ptr<PageManagerVM> _pageManager; // of the document that is shown
+    std::shared_ptr<DocBuilderVM> _docBuilder; // keeps its pages while another screen is shown
+    std::shared_ptr<PageManagerVM> _pageManager; // of the current document
 
     const std::shared_ptr<ProtractorViewModel> _protractorVM;
 
-    AsyncLock _documentLocker; // one change of the document after the other
+    AsyncLock _documentLocker; // for one change of the current document at a time
     struct WaitingFiles {
         Files files;
         TaskSource<> opened;
     };
-    std::deque<WaitingFiles> _startupQueue; // they came while the workspace was not active
+    std::deque<WaitingFiles> _startupQueue; // requested while the workspace was inactive
     bool _isOpeningThem = false;
     std::vector<Subscription> _subscriptions;
-    std::vector<Subscription> _documentSubscriptions; // to the one that is shown
+    std::vector<Subscription> _documentSubscriptions; // to the current document
     std::map<QUuid, std::vector<Subscription>> _tabSubscriptions;
 };
