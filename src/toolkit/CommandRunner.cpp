@@ -36,8 +36,8 @@ void CommandRunner::componentComplete()
         button()->installEventFilter(this);
 }
 
-// Qt presses a button with the space bar only. Enter on what can be checked is for the form around it, and on a row for
-// its list, which is what Tab leads to.
+// Makes the Enter key click the button, because Qt only does so for the space bar. Ignores checkable controls and rows
+// of lists: there, the form or the list around them handles Enter.
 bool CommandRunner::eventFilter(QObject* watched, QEvent* event)
 {
     const auto isLeftToOthers = [&] {

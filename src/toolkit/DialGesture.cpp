@@ -24,7 +24,7 @@ DialGesture::DialGesture(QQuickItem& target, QQuickItem& reference, const Point2
 void DialGesture::rotateTo(const Point2D& point)
 {
     const Angle angle = (point - _center).angle();
-    // On the screen y points down, and angles grow clockwise.
+    // y points down on the screen, so the angles of points are clockwise.
     const Angle delta = -Angle::fromShortest(angle, _currentAngle);
     _currentAngle = angle;
     _cumulativeRotation = _cumulativeRotation + delta;

@@ -2,21 +2,22 @@
 
 #include <toolkit/DragGesture.h>
 
-// Positive is counter-clockwise on the screen. More than one turn keeps counting.
+// Positive angles are counterclockwise on the screen. `cumulative` may exceed a full rotation.
 struct DialGestureArgs {
     Angle delta;
     Angle cumulative;
 };
 
-// Turns a drag on an item into a rotation about a point, as a knob is turned.
+// Converts a drag on an item to a rotation about a point, like a rotary knob.
 class DialGesture {
 public:
-    // The centre is in the coordinates of the reference item.
+    // `center` is in the coordinates of the reference item.
     DialGesture(QQuickItem& target, QQuickItem& reference, const Point2D& center);
 
     Event<const DialGestureArgs&> started;
     Event<const DialGestureArgs&> rotated;
-    // Not raised for a drag that was cancelled. What a hand has turned that came down just before its pen, turns back.
+    // Not emitted for a canceled drag. If that drag was probably made by the palm of the writing hand, a final
+    // `rotated` reverts it.
     Event<const DialGestureArgs&> completed;
 
 private:

@@ -5,13 +5,12 @@
 // One step of a drag. All points are in the coordinates of the gesture's reference item.
 struct DragGestureArgs {
     Point2D start;
-    // Where the pointer was at the last step.
     Point2D previous;
     PointerSample current;
     quint64 startMs = 0;
 
-    // The hand that writes often lands before its pen is seen, and settles: what it has moved until it was cancelled
-    // goes back, as on the pages.
+    // Whether a canceled drag was probably made by the palm of the writing hand, which often touches the screen before
+    // the pen is detected. The movement should then be reverted.
     bool isOfWritingHand() const
     {
         constexpr quint64 shortMs = 300;
@@ -21,18 +20,19 @@ struct DragGestureArgs {
     Point2D displacement() const { return current.point - start; }
 };
 
-// Follows one pointer at a time from the press on an item: a start, steps, and either a completion or a cancellation.
+// Reports drags on an item: `dragStarted`, any number of `dragDelta`, and finally `dragCompleted` or `dragCanceled`.
+// Follows one pointer at a time.
 class DragGesture : public PointerGesture {
 public:
     DragGesture(QQuickItem& target, QQuickItem& reference);
-    // Takes over a pointer that is pressed already, as a listener does with the press that it is being offered. Such a
-    // drag has no `dragStarted`. Nothing when the pointer has gone.
+    // Begins a drag with a pointer that is already pressed, for example in `PointerListener::pointerPressed`. Does not
+    // emit `dragStarted`. Returns null if the pointer is not pressed any more.
     static std::unique_ptr<DragGesture> start(QQuickItem& target, QQuickItem& reference, const PointerSample& pointer);
     // Cancels a drag that is under way.
     ~DragGesture() override;
 
-    // How far the pointer must get from its start before the first step, which then tells the whole way. Once that far,
-    // later drags begin at once, unless the dead zone comes back with each.
+    // Distance from the start at which `dragDelta` begins. The first `dragDelta` includes that distance. After a drag
+    // has exceeded it, later drags have no dead zone, unless `autoResetDeadZone` is set.
     double touchSnapThreshold = 0;
     double penSnapThreshold = 0;
     double mouseSnapThreshold = 0;

@@ -12,20 +12,20 @@ namespace {
 
 constexpr double slowestGlide = 10; // pixels a second
 constexpr quint64 speedWindowMs = 80;
-constexpr int tremor = 24; // pixels that a hand may stray while it taps
+constexpr int tremor = 24; // maximum movement of a tap, in pixels
 
-// The panel's way in one direction. Speeds are in pixels a second.
+// Movement of the panel in one direction. Speeds are in pixels per second.
 struct Axis {
     double place;
     double speed;
     double first;
     double last;
 
-    // True while there is more to come.
+    // Moves on by the given time. Returns whether the movement continues after that.
     bool glide(double seconds)
     {
-        constexpr double friction = 0.92; // what remains of the speed after a sixtieth of a second
-        constexpr double pull = 0.75; // likewise, of the way back from out of reach
+        constexpr double friction = 0.92; // fraction of the speed that remains after 1/60 second
+        constexpr double pull = 0.75; // same for the distance from the limits, if the panel is beyond them
         const double edge = qBound(first, place, qMax(first, last));
         if (place != edge) {
             speed = 0;
@@ -117,7 +117,7 @@ void FlickAndBouncePanel::setPadding(double padding)
         Q_EMIT paddingChanged();
 }
 
-// In another container the panel is back at its place.
+// Resets the offset if the container has changed.
 void FlickAndBouncePanel::followContainer()
 {
     auto* const now = container();
@@ -133,8 +133,8 @@ void FlickAndBouncePanel::followContainer()
     resetTranslations();
 }
 
-// Whoever has moved it finds it where it was, as far as there is room, and there again once there is: a keyboard on the
-// screen comes and goes.
+// Keeps the offset that the user has chosen, as far as the container has room for it. Restores it when the container
+// grows again, for example after an on-screen keyboard was closed.
 void FlickAndBouncePanel::followSize()
 {
     if (_offset != _squeezed)
@@ -215,7 +215,7 @@ bool FlickAndBouncePanel::follow(QPointerEvent& event)
     if (!_isDragging && std::hypot(way.x(), way.y()) > enough) {
         _isDragging = true;
         _grabbed = _offset - _pressed;
-        event.setExclusiveGrabber(hand, this); // a button below the hand is not pressed any more
+        event.setExclusiveGrabber(hand, this); // so that a pressed button below is not clicked
         setKeepMouseGrab(true);
         setKeepTouchGrab(true);
     }

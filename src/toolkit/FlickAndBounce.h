@@ -4,7 +4,8 @@
 #include <QPointer>
 #include <QQuickItem>
 
-// Whether a panel that can be flicked stays where it is when something below an item is dragged.
+// Attached property for items on a FlickAndBouncePanel: with `ignored`, a drag that begins on the item does not move
+// the panel.
 class FlickAndBounceAttached : public QObject {
     Q_OBJECT
     QML_ANONYMOUS
@@ -15,18 +16,18 @@ public:
     bool ignored = false;
 };
 
-// A panel that the hand moves around in a container, and that glides on when it is flicked: ever slower, and back from
-// the edges. Buttons on it still work, and sliders move only themselves. The markup moves it by `offset` from its
-// place.
+// A panel that the user can drag around in a container, and flick: it then glides on, slows down, and bounces off the
+// container's edges. Buttons on it still work, and dragging a slider does not move the panel. The panel only calculates
+// its `offset`, which QML must apply with a transform.
 class FlickAndBouncePanel : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
     QML_ATTACHED(FlickAndBounceAttached)
-    // The item around it, unless told.
+    // The parent item by default.
     Q_PROPERTY(QQuickItem* container READ container WRITE setContainer NOTIFY containerChanged)
     // Room that is kept free along the container's edges.
     Q_PROPERTY(double padding READ padding WRITE setPadding NOTIFY paddingChanged)
-    // The part of the panel by which it is moved; all of it, unless told.
+    // Part of the panel by which it can be dragged. The whole panel by default.
     Q_PROPERTY(QQuickItem* thumb MEMBER _thumb)
     Q_PROPERTY(QPointF offset READ offset NOTIFY offsetChanged)
 
@@ -41,11 +42,11 @@ public:
     double padding() const { return _padding; }
     void setPadding(double padding);
     QPointF offset() const { return _offset; }
-    // Where the panel may come to rest: from the first to the last offset.
+    // Returns the smallest and the largest offset at which the panel may come to rest.
     std::pair<QPointF, QPointF> limits() const;
-    QPointF nearestTo(const QPointF& offset) const; // within these
+    QPointF nearestTo(const QPointF& offset) const; // within the limits
 
-    // Also beyond the limits.
+    // Not restricted to the limits.
     Q_INVOKABLE void moveTo(double x, double y);
     Q_INVOKABLE void moveBy(double x, double y) { moveTo(_offset.x() + x, _offset.y() + y); }
     Q_INVOKABLE void resetTranslations() { moveTo(0, 0); }
@@ -68,7 +69,8 @@ protected:
 private:
     class Glide;
 
-    // True once the panel follows the hand.
+    // Handles a pointer event. Returns whether the panel is being dragged, so that its children must not receive the
+    // event.
     bool follow(QPointerEvent& event);
     bool mayDrag(const QPointF& point) const;
     void letGo();
@@ -81,17 +83,17 @@ private:
     QPointer<QQuickItem> _thumb;
     double _padding = 0;
     QPointF _offset;
-    QPointF _chosen; // by the user; differs from the offset while the container is too small for it
+    QPointF _chosen; // offset chosen by the user; differs from `_offset` while the container is too small for it
     QPointF _squeezed;
 
     bool _mayDrag = false;
     bool _isDragging = false;
     QPointF _pressed;
-    QPointF _grabbed; // the offset when the drag began, less where the hand had pressed
+    QPointF _grabbed; // offset at the start of the drag, minus the position of the press
     struct Step {
         quint64 timestampMs;
         QPointF point;
     };
-    std::vector<Step> _steps; // the latest, for the speed
+    std::vector<Step> _steps; // recent positions, to calculate the speed
     std::unique_ptr<Glide> _glide;
 };

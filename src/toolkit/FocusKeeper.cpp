@@ -13,21 +13,22 @@ namespace {
 
 constexpr auto seesMessage = 1s;
 
-// A list of choices, or a button in a dialog of Qt's own, acts only when the key is let go at last.
+// Whether the focused control is pressed and acts only when the key is released, such as a combo box, or a button in
+// one of Qt's own dialogs.
 bool isAwaitingRelease()
 {
     const auto* const target = QGuiApplication::focusObject();
     return target && target->property(target->isWidgetType() ? "down" : "pressed").toBool();
 }
 
-// A text does, and so do pages, which the space bar turns.
+// Whether an item needs the repetitions of a held key. That is true for text, and for pages, which the space bar turns.
 bool takesManyKeys(const QObject* target)
 {
     return target
         && (QInputMethod::queryFocusObject(Qt::ImEnabled, {}).toBool() || target->property("autoRepeat").toBool());
 }
 
-// What stands on a key of an English keyboard; 0 on all others.
+// Returns the character of the key on an English keyboard, or 0 for other keys.
 int englishKey(quint32 scanCode)
 {
     constexpr std::string_view keys = "1234567890-=  QWERTYUIOP[]  ASDFGHJKL;'` \\ZXCVBNM,./";
@@ -36,7 +37,8 @@ int englishKey(quint32 scanCode)
     return key == ' ' ? 0 : key;
 }
 
-// With Shift, a Hebrew keyboard has Latin letters: Qt takes Ctrl+Shift+S there for Ctrl+S, or for both at once.
+// Whether Qt may take a shortcut with Shift for the same one without it. A Hebrew keyboard has Latin letters only with
+// Shift. So Qt takes Ctrl+Shift+S for Ctrl+S there, or for both at once.
 bool isUnclear(const QKeyEvent& press)
 {
     return press.nativeScanCode() != 0 && press.modifiers() == (Qt::ControlModifier | Qt::ShiftModifier)
@@ -56,14 +58,14 @@ FocusKeeper::FocusKeeper(QQuickWindow& window) : _window(window)
 bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
 {
     switch (event->type()) {
-    case QEvent::ShortcutOverride: // comes before each press
+    case QEvent::ShortcutOverride: // sent before each key press
         noticeKey(static_cast<const QKeyEvent&>(*event));
         if (!isUnclear(static_cast<const QKeyEvent&>(*event)))
             return false;
-        event->accept(); // it comes again as a press, which then says what it means
+        event->accept(); // Qt then sends a key press instead, which `pressEnglishKey` replaces
         return true;
     case QEvent::Shortcut: {
-        // Behind a dialog of the desktop, Qt withholds the keys from the window, but not from its shortcuts.
+        // While a native dialog is open, Qt blocks the keys of the window, but not its shortcuts.
         const bool isBehind = QGuiApplication::modalWindow() && watched->inherits("QQuickShortcut");
         const bool isSpent = _heldKey && (_heldKey == _spentKey || !watched->property("autoRepeat").toBool());
         if (!isBehind && !isSpent)
@@ -78,7 +80,8 @@ bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
         _releaseTime = static_cast<const QKeyEvent&>(*event).timestamp();
         [[fallthrough]];
     case QEvent::KeyPress:
-        // Each key comes to a window first. What an input method hands on to a text by itself is no key that is held.
+        // Physical keys are sent to a window first. Input methods send keys directly to a text, and these are not
+        // repetitions.
         if (_spentKey && watched->isWindowType() && static_cast<const QKeyEvent&>(*event).nativeScanCode() == _spentKey)
             return event->type() == QEvent::KeyPress || !isAwaitingRelease();
         if (event->type() == QEvent::KeyPress && watched->isWindowType()
@@ -94,7 +97,7 @@ bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
     case QEvent::Close:
         finishWord();
         return false;
-    case QEvent::FocusOut: // whoever comes back to the window sees what has the keys
+    case QEvent::FocusOut: // a user who returns to the window sees where the focus is
         _isTyping = _isTyping && watched != &_window;
         return false;
     case QEvent::KeyPress:
@@ -106,28 +109,29 @@ bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
         _isOnKeys = false;
         _isTyping = false;
         _surprise = {};
-        finishWord(); // first: a button may wait for it, or leave the keys where they are
+        finishWord(); // now, because the pressed button may need the text, or may not take the focus
         return false;
     default:
         return false;
     }
 }
 
-// A key that is held comes again and again, on X11 often as a release and a new press in the same millisecond. It goes
-// on writing, but neither presses a button twice, nor answers the question or fills the field that it has led to.
+// Detects repetitions of a held key. On X11, most of them arrive as a release and a press with the same timestamp.
+// Repetitions type text, but do not press a button again, and do not act on a dialog or field that the first press has
+// opened.
 void FocusKeeper::noticeKey(const QKeyEvent& press)
 {
     constexpr std::array decisive{Qt::Key_Return, Qt::Key_Enter, Qt::Key_Space, Qt::Key_Escape, Qt::Key_Delete};
-    const quint32 key = press.nativeScanCode(); // a keyboard on the screen has none
+    const quint32 key = press.nativeScanCode(); // 0 for an on-screen keyboard
     const bool isBack = key == _releasedKey && press.timestamp() == _releaseTime && _releaseTime != 0;
     _heldKey = press.isAutoRepeat() || isBack ? key : 0;
     if (!_heldKey && key == _spentKey)
-        _spentKey = 0; // it may write now: on the number pad, Delete is also the decimal point
+        _spentKey = 0; // otherwise the keypad's Delete key, once held, could not type a decimal point later
     auto* const target = QGuiApplication::focusObject();
     noticeTyping(press, target);
     if (std::ranges::find(decisive, press.key()) == decisive.end()) {
         if (!_isTyping)
-            _surprise = {}; // whoever presses Tab there has seen it
+            _surprise = {}; // other keys, such as Tab, show that the user has noticed the new focus
         return;
     }
     if (!_surprise.hasExpired()) {
@@ -140,9 +144,10 @@ void FocusKeeper::noticeKey(const QKeyEvent& press)
     _spentKey = goesOn ? 0 : _heldKey;
 }
 
-// With a Russian or Greek layout alone, Ctrl+S lies on the same key as elsewhere. Qt finds it only if the user has
-// another layout, with that letter, and never finds Ctrl+W on a Hebrew keyboard, where that key has an apostrophe, nor
-// Ctrl+0 on a French or Czech one, where the zero needs Shift.
+// Maps shortcuts on layouts without Latin letters, such as Russian or Greek, to the keys of an English keyboard. Qt
+// only does so if the user also has a layout with these letters. It never finds Ctrl+W on a Hebrew keyboard, where that
+// key has an apostrophe, nor Ctrl+0 on a French or Czech one, where the zero needs Shift. Returns whether the key was
+// replaced.
 bool FocusKeeper::pressEnglishKey(QWindow& window, const QKeyEvent& press) const
 {
     const int english = englishKey(press.nativeScanCode());
@@ -152,14 +157,15 @@ bool FocusKeeper::pressEnglishKey(QWindow& window, const QKeyEvent& press) const
     int key = isForeign && press.modifiers() & Qt::ControlModifier ? english : 0;
     if (isUnclear(press))
         key = press.key();
-    if (key != 0) // now, not behind what is typed next
+    if (key != 0) // synchronously, otherwise keys that are typed next would overtake it
         QWindowSystemInterface::handleKeyEvent<QWindowSystemInterface::SynchronousDelivery>(
             &window, QEvent::KeyPress, key, press.modifiers(), {}, _heldKey != 0);
     return key != 0;
 }
 
-// A message may come at any time, and whoever types sees it only some letters later. Buttons take none, and who types
-// into a dialog of Qt's own waits for what comes of it.
+// Detects whether the user is typing text. A message may take the focus at any time, and the user notices that only
+// some characters later: characters that reach a button are a sign of this. Qt's own dialogs do not count, because the
+// user waits for their result.
 void FocusKeeper::noticeTyping(const QKeyEvent& press, const QObject* target)
 {
     constexpr auto commands = Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier;
@@ -171,8 +177,8 @@ void FocusKeeper::noticeTyping(const QKeyEvent& press, const QObject* target)
         _surprise.setRemainingTime(seesMessage);
 }
 
-// A keyboard on the screen, or an input method, keeps a word to itself until it is finished. Whoever saves or closes
-// means it as well.
+// Commits the preedit text of an input method or on-screen keyboard, so that saving or closing includes an unfinished
+// word.
 void FocusKeeper::finishWord()
 {
     const auto* const field = QGuiApplication::focusObject();
@@ -183,11 +189,12 @@ void FocusKeeper::finishWord()
     _finished = word;
     _isWritten = false;
     method->commit();
-    method->reset(); // Fcitx finishes the word only here
+    method->reset(); // Fcitx commits the text only on reset
     QTimer::singleShot(1000, this, [this] { _finished.clear(); });
 }
 
-// IBus writes the last Korean syllable a moment after Qt has done so, wherever the keys are by then.
+// Whether an event repeats the text that `finishWord` has committed. IBus sends the last Korean syllable again after Qt
+// has inserted it, to the item that has the focus by then.
 bool FocusKeeper::isRepeated(const QInputMethodEvent& event)
 {
     if (event.commitString().isEmpty() && event.preeditString().isEmpty())
@@ -213,21 +220,21 @@ void FocusKeeper::follow()
     showReached();
 }
 
-// Whoever uses the keys sees where they are, also when a list, a dialog or the program has led them there, and not Tab.
+// Shows the focus ring of the focused item and scrolls to it if the user works with the keyboard, even if the focus was
+// not moved by Tab, but by a list, a dialog or the program.
 void FocusKeeper::showReached()
 {
     const int reason = _focused ? _focused->property("focusReason").toInt() : Qt::MouseFocusReason;
-    const bool isBack = reason == Qt::ActiveWindowFocusReason; // from another window
+    const bool isBack = reason == Qt::ActiveWindowFocusReason; // the window was activated again
     const bool isGiven = _isOnKeys && (isBack || reason == Qt::OtherFocusReason);
     if (!isGiven && reason != Qt::TabFocusReason && reason != Qt::BacktabFocusReason)
         return;
-    if (isGiven
-        && _focused->property("visualFocus").isValid()) // a text has its caret, and by Tab all of it is selected
+    if (isGiven && _focused->property("visualFocus").isValid()) // text fields have a caret, and would select all text
         _focused->setProperty("focusReason", Qt::TabFocusReason);
     scrollIntoSight();
 }
 
-// A keyboard on the screen takes room from the window.
+// Scrolls to the focused text field, because an on-screen keyboard may have made the window smaller.
 void FocusKeeper::showTyping()
 {
     if (_focused && _focused->flags().testFlag(QQuickItem::ItemAcceptsInputMethod))
@@ -236,7 +243,7 @@ void FocusKeeper::showTyping()
 
 void FocusKeeper::scrollIntoSight()
 {
-    constexpr QMarginsF room(0, 16, 0, 16); // the edge of a field lies outside of its text
+    constexpr QMarginsF room(0, 16, 0, 16); // the border of a field lies outside of its text
     for (auto* around = _focused->parentItem(); around; around = around->parentItem())
         if (around->inherits("QQuickFlickable") && !around->property("highlightFollowsCurrentItem").toBool())
             scrollIntoView(around, _focused, room);
@@ -244,7 +251,7 @@ void FocusKeeper::scrollIntoSight()
 
 void FocusKeeper::leaveHidden()
 {
-    QList<QQuickItem*> hidden; // the panel first: in it, the field stays the chosen one
+    QList<QQuickItem*> hidden; // outermost first, so that the field remains the focus item of its panel
     for (auto* item = _focused.get(); item && !item->isVisible(); item = item->parentItem())
         hidden.prepend(item);
     for (auto* item : hidden)

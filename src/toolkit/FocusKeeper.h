@@ -3,9 +3,10 @@
 #include <QDeadlineTimer>
 #include <QQuickWindow>
 
-// Keeps the keys of its window where somebody sees what they do. Qt leaves the focus in a field whose panel has been
-// hidden: here it goes back to what is around the panel. What the keys lead to shows that, and is scrolled into sight.
-// A key that is held means one press, unless it writes, and one that is meant for a text answers no message.
+// Corrects how Qt handles keys and the focus in a window. If a panel is hidden, removes the focus from the fields in
+// it. Shows the focus ring of an item that was reached with the keyboard, and scrolls the item into view. Makes a held
+// key act only once, unless it types text. Ignores keys that were meant for a text but reach a message that has just
+// appeared.
 class FocusKeeper : public QObject {
     Q_OBJECT
 
@@ -29,14 +30,14 @@ private:
 
     QQuickWindow& _window;
     QPointer<QQuickItem> _focused;
-    bool _isOnKeys = false; // the user, and not on the pointer
-    bool _isTyping = false; // the user, who has not asked for anything since
-    QDeadlineTimer _surprise{0}; // until it ends, nobody has seen yet what has the keys now
-    quint32 _heldKey = 0; // when the last press only repeats one
-    quint32 _spentKey = 0; // is held, and has done what it was pressed for
-    QPointer<QObject> _keyTarget; // of the press that Enter and the like began with
+    bool _isOnKeys = false; // the last input came from the keyboard, not from a pointer
+    bool _isTyping = false; // the last input was text
+    QDeadlineTimer _surprise{0}; // until it expires, the user may not have noticed yet that the focus has moved
+    quint32 _heldKey = 0; // scan code of the last press if that was a repetition, otherwise 0
+    quint32 _spentKey = 0; // scan code of a held key that has already acted, so that its repetitions are ignored
+    QPointer<QObject> _keyTarget; // focus object when a key such as Enter was first pressed
     quint32 _releasedKey = 0;
     quint64 _releaseTime = 0;
-    QString _finished; // the word that was composed until a moment ago
-    bool _isWritten = false; // that word, once
+    QString _finished; // preedit text that was committed within the last second
+    bool _isWritten = false; // `_finished` has already been inserted
 };

@@ -7,7 +7,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// In the order in which they are seen, the outermost first.
+// Appends the buttons of the form, parents before their children.
 void findButtons(const QQuickItem* item, const Form* form, std::vector<FormButton*>& buttons)
 {
     for (auto* const button : item->findChildren<FormButton*>(Qt::FindDirectChildrenOnly))
@@ -33,7 +33,6 @@ QQuickItem* submitButton(const Form* form)
     return last;
 }
 
-// As the user does.
 void press(QQuickItem* button)
 {
     if (button->isEnabled() && button->isVisible())
@@ -101,7 +100,7 @@ bool Form::eventFilter(QObject* watched, QEvent* event)
         if (watched == _window)
             leaveFieldSoon(static_cast<QPointerEvent*>(event)->point(0).scenePosition());
         return false;
-    case QEvent::TouchEnd: // a hand that rests is not lifted
+    case QEvent::TouchEnd: // not TouchBegin, because the touch may be a resting palm
         if (watched == _window)
             leaveFieldSoon(static_cast<QPointerEvent*>(event)->point(0).scenePressPosition());
         return false;
@@ -133,14 +132,15 @@ bool Form::handleKey(int key, bool isHeld)
     return isOurs;
 }
 
-// Who types goes on typing while the button is off.
+// Applies the typed text, then focuses and presses the button. If the button is disabled, the focus stays in the text
+// field.
 void Form::focusAndPress(QQuickItem* button)
 {
     const QPointer<QQuickItem> life(button);
     writeField();
     if (!life || !button->isEnabled())
         return;
-    button->forceActiveFocus(Qt::OtherFocusReason); // a field that loses it may change what the button does
+    button->forceActiveFocus(Qt::OtherFocusReason); // a field that loses the focus may affect the button
     if (life)
         press(button);
 }
@@ -158,7 +158,8 @@ void Form::submit()
         press(button);
 }
 
-// Only if the press does not lead the focus elsewhere. Who has typed nothing yet can go on while the button is off.
+// Moves the focus from the text field to the submit button, unless the press has already moved it. The field keeps the
+// focus if that button is disabled, for example because nothing has been typed yet.
 void Form::leaveFieldSoon(const QPointF& press)
 {
     if (panel()->contains(panel()->mapFromScene(press)))

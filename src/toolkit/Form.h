@@ -6,8 +6,9 @@
 #include <QTimer>
 #include <QtQml/qqmlregistration.h>
 
-// Makes a form of the panel it stands in: Enter anywhere in it runs the submit button, other keys other buttons. A
-// press elsewhere while somebody types leaves the field, so that its text counts, and submits nothing.
+// Turns its parent item into a form: Enter in any field presses the submit button, and other keys may press other
+// buttons. A press outside of the form takes the focus from a text field, so that the text is applied, but does not
+// submit the form.
 //
 //     Column {
 //         Form { }
@@ -20,7 +21,7 @@ class Form : public QObject, public QQmlParserStatus {
     Q_INTERFACES(QQmlParserStatus)
 
 public:
-    // Presses the submit button, if it can be pressed. What is being typed is written first. The focus stays.
+    // Applies the text that is being typed, and presses the submit button if it is enabled. Does not change the focus.
     Q_INVOKABLE void submit();
 
 protected:
@@ -38,11 +39,11 @@ private:
     void leaveFieldSoon(const QPointF& press);
 
     QPointer<QQuickWindow> _window;
-    QPointer<QQuickItem> _field; // that somebody types into
-    QPointer<QQuickItem> _choice; // that has the focus: it would keep Enter for itself, also while its list is closed
+    QPointer<QQuickItem> _field; // focused text field
+    QPointer<QQuickItem> _choice; // focused combo box, which would consume Enter even while its list is closed
 };
 
-// What stands in a control to give it a part in the form around it.
+// Base of the elements that connect their parent control to the form around it.
 class FormElement : public QObject, public QQmlParserStatus {
     Q_OBJECT
     QML_ANONYMOUS
@@ -50,7 +51,7 @@ class FormElement : public QObject, public QQmlParserStatus {
 
 public:
     QQuickItem* element() const { return qobject_cast<QQuickItem*>(parent()); }
-    // The nearest one around the control, or null.
+    // Returns the closest form around the control, or null.
     Form* form() const;
 
 protected:
@@ -59,7 +60,7 @@ protected:
     Q_SLOT void submitForm();
 };
 
-// The button of a key.
+// Assigns a key to its parent button. The key works in the whole form.
 class FormButton : public FormElement {
     Q_OBJECT
     QML_ELEMENT
@@ -69,13 +70,13 @@ public:
     int key = 0;
 };
 
-// The button of Enter; of several, the last one.
+// Marks the submit button, which Enter presses. If there are several, the last one counts.
 class FormSubmit : public FormButton {
     Q_OBJECT
     QML_ELEMENT
 };
 
-// Submits once nobody has typed into the field for that long; never without a delay.
+// Submits the form when the user has not typed into the field for `submitDelay` milliseconds. 0 turns this off.
 class FormText : public FormElement {
     Q_OBJECT
     QML_ELEMENT
@@ -93,7 +94,7 @@ private:
     QTimer _pause;
 };
 
-// Submits with each change of a switch or a tick.
+// Submits the form when a switch or a check box changes, if `submitOnChange` is set.
 class FormToggle : public FormElement {
     Q_OBJECT
     QML_ELEMENT

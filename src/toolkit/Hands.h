@@ -15,7 +15,7 @@ public:
 
     std::chrono::milliseconds pause() const override
     {
-        constexpr std::chrono::milliseconds betweenWords(1500); // of slow ones
+        constexpr std::chrono::milliseconds betweenWords(1500); // pause of a slow typist between two words
         const auto typed = _isTyping ? _lastKey + betweenWords : _lastKey;
         const auto drawn = PointerHub::workEnd();
         const auto written = drawn > _lastRequest ? drawn + betweenWords : drawn;
@@ -36,13 +36,14 @@ private:
             const auto& key = static_cast<const QKeyEvent&>(event);
             return !key.text().isEmpty() && !(key.modifiers() & commands);
         }
-        if (event.type() != QEvent::InputMethod) // which brings Chinese, and also says that a word is finished
+        if (event.type() != QEvent::InputMethod) // input methods send text in such events, and empty ones at its end
             return false;
         const auto& word = static_cast<const QInputMethodEvent&>(event);
         return !word.preeditString().isEmpty() || !word.commitString().isEmpty();
     }
 
-    // Then one waits for something, maybe in another program. In a note, Enter begins a new line.
+    // Whether the user expects a result now, possibly in another program. Enter does not count in a multi-line text,
+    // where it begins a new line.
     static bool isRequest(const QEvent& event)
     {
         if (event.type() == QEvent::KeyPress
@@ -55,7 +56,7 @@ private:
     bool eventFilter(QObject* watched, QEvent* event) override
     {
         const bool isLetter = isTyped(*event);
-        if (isLetter || event->type() == QEvent::FocusIn) // whoever has just gone to a text is about to type
+        if (isLetter || event->type() == QEvent::FocusIn) // a user who has just focused a text is about to type
             _lastKey = Clock::now();
         const bool isAsked = isRequest(*event);
         if (isAsked)
@@ -70,5 +71,5 @@ private:
 
     Clock::time_point _lastRequest = Clock::now();
     Clock::time_point _lastKey;
-    bool _isTyping = false; // and has not asked for anything since
+    bool _isTyping = false; // text was typed after the last request
 };

@@ -3,8 +3,8 @@
 #include <QObject>
 #include <QtQml/qqmlregistration.h>
 
-// The font that most icons are letters of. Whoever makes a window asks for it before: one that learns of a new font
-// lays out all of its texts again.
+// The font that contains most icons. Call `family` before creating a window, because registering a font later makes Qt
+// lay out all text again.
 class IconFont : public QObject {
     Q_OBJECT
     QML_ELEMENT

@@ -37,7 +37,7 @@ void IconStrokes::paint(QPainter* painter)
     const QPainterPath path = toQt(parsePathMarkup(_path));
     QPen pen(_color, _thickness, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin);
     if (_progress < 1) {
-        const double length = path.length() / _thickness; // dashes are counted in widths of the pen
+        const double length = path.length() / _thickness; // dash lengths are multiples of the pen width
         pen.setDashPattern({_progress * length, length});
     }
     painter->setRenderHint(QPainter::Antialiasing);

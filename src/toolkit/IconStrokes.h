@@ -3,16 +3,17 @@
 #include <QColor>
 #include <QQuickPaintedItem>
 
-// Strokes of a round pen, such as an icon that no font has. They are given for a square of 24 by 24, or another `grid`.
+// Draws a path with a round pen, for icons that are not in the icon font. The path is defined on a square of 24 by 24
+// units, or on another `grid`.
 class IconStrokes : public QQuickPaintedItem {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(QString path MEMBER _path WRITE setPath NOTIFY pathChanged)
     Q_PROPERTY(QColor color MEMBER _color WRITE setColor NOTIFY colorChanged)
     Q_PROPERTY(QSizeF grid MEMBER _grid)
-    Q_PROPERTY(double thickness MEMBER _thickness) // on the grid
-    Q_PROPERTY(double turn MEMBER _turn) // about the middle, in degrees
-    Q_PROPERTY(double progress MEMBER _progress WRITE setProgress NOTIFY progressChanged) // how much is drawn yet
+    Q_PROPERTY(double thickness MEMBER _thickness) // in units of the grid
+    Q_PROPERTY(double turn MEMBER _turn) // clockwise rotation about the center, in degrees
+    Q_PROPERTY(double progress MEMBER _progress WRITE setProgress NOTIFY progressChanged) // fraction that is drawn
 
 public:
     void setPath(const QString& path);

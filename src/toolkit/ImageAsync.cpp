@@ -18,7 +18,7 @@ AsyncSemaphore& places()
     return semaphore;
 }
 
-// The whole pixels that a picture of that size has in an item.
+// Returns the size of an image within an item, in whole pixels.
 QSize stretched(QSize picture, const QSize& item, ImageAsync::Stretch stretch)
 {
     if (stretch == ImageAsync::Fill)
@@ -34,23 +34,23 @@ bool isLifeSize(const QQuickItem& item)
     return qFuzzyCompare(std::hypot(step.x(), step.y()), 1);
 }
 
-// Pages come as PNG files, a user's own pictures also as photos and scans. Asked to find out which, Qt loads the
-// libraries of all formats. A photo comes no smaller than `enough` pixels, either way.
+// Decodes a PNG, JPEG or TIFF image. The format is detected here, because Qt would load the plugins of all formats for
+// that. Large JPEG images are scaled down while they are decoded, so that the shorter side has `enough` pixels.
 QImage readPicture(QByteArray file, int enough)
 {
     const bool isPhoto = file.startsWith("\xff\xd8");
     QBuffer buffer(&file);
     QImageReader reader(&buffer, isPhoto ? "jpeg" : file.startsWith("\x89PNG") ? "png" : "tiff");
     reader.setAutoDetectImageFormat(false);
-    reader.setAutoTransform(true); // phones store photos as their sensor lies, and how to turn them
+    reader.setAutoTransform(true); // applies the orientation from the EXIF data
     const QSize whole = reader.size();
-    if (isPhoto && qMin(whole.width(), whole.height()) > enough) // whole, it may take more memory than Qt allows
+    if (isPhoto && qMin(whole.width(), whole.height()) > enough) // the full size may exceed Qt's allocation limit
         reader.setScaledSize(whole.scaled(enough, enough, Qt::KeepAspectRatioByExpanding));
     return reader.read();
 }
 
-// A picture gets the size in which it is shown, or each frame would scale it again. One that reaches far beyond its
-// item stays as it is.
+// Decodes an image and scales it to the size in which it is shown, because otherwise each frame would scale it again.
+// An image that extends far beyond its item is not scaled.
 Task<QImage> decode(QByteArray file, QSize item, ImageAsync::Stretch stretch)
 {
     co_await toPool();
@@ -121,14 +121,15 @@ void ImageAsync::fetchAnew()
     polish();
 }
 
-// Before the next frame: an item that is used again changes its subject, its handler and its size one after the other.
+// Requests the image at most once per frame, because a recycled delegate changes its subject, its handler and its size
+// one after the other.
 void ImageAsync::updatePolish()
 {
     if (!isVisible())
-        return; // nobody sees it: it is made when it is shown
+        return; // the image is requested when the item becomes visible
     const QSize size = wantedSize();
     if (size == _wantedSize && !size.isEmpty())
-        return; // on its way, or shown
+        return; // already requested or shown
     _fetching.request_stop();
     _fetching = {};
     _wantedSize = size;
@@ -153,7 +154,7 @@ Task<> ImageAsync::fetch(QSize size, std::stop_token token)
             co_await delay(std::chrono::milliseconds(_updateDelay), token);
         const auto turn = co_await oneAtATime->lock(token);
         auto place = co_await places().wait(token);
-        const std::stop_callback leaving(token, [&place] { place.release(); }); // a share may not answer for hours
+        const std::stop_callback leaving(token, [&place] { place.release(); }); // a network mount may block for hours
         const auto handler = self ? _imageHandler : nullptr;
         if (!handler || token.stop_requested())
             co_return;
@@ -162,7 +163,7 @@ Task<> ImageAsync::fetch(QSize size, std::stop_token token)
         if (self && !token.stop_requested())
             show(image, size);
     } catch (const CanceledError&) {
-        // Somebody wanted something newer.
+        // A newer request has replaced this one.
     } catch (...) {
         Logger::write(std::current_exception(), true);
         if (self && !token.stop_requested())
@@ -237,15 +238,17 @@ QSGNode* ImageAsync::updatePaintNode(QSGNode* old, UpdatePaintNodeData*)
     const auto toItem = QTransform::fromScale(1 / pixelRatio, 1 / pixelRatio);
     const auto toImage =
         QTransform::fromScale(double(_image.width()) / place.width(), double(_image.height()) / place.height());
-    // Whole pixels, but for a hair, so that rounding never adds one: it would cover the frame around the picture.
+    // Whole pixels minus a tiny margin, so that rounding never adds a pixel, which would cover the frame around the
+    // image.
     constexpr double hair = 0.01;
     const QRectF shown = QRectF(visible).adjusted(0, 0, -hair, -hair);
     node->setRect(toItem.mapRect(shown));
-    // Where the item lies between the pixels of the screen, a graphics card would blur the picture.
+    // If the item is not aligned to the screen pixels, linear filtering on a GPU would blur the image.
     const bool isSoftware = window()->rendererInterface()->graphicsApi() == QSGRendererInterface::Software;
     const bool isExact = !isSoftware && place.size() == _image.size() && isLifeSize(*this);
     node->setFiltering(isExact ? QSGTexture::Nearest : QSGTexture::Linear);
-    // Halfway between two pixels of the picture, the card would take now the one, now the other: begin behind that.
+    // With nearest filtering, a GPU would round positions halfway between two image pixels inconsistently. The offset
+    // avoids such positions.
     const QPointF start = place.topLeft() - (isExact ? QPointF(hair, hair) : QPointF());
     node->setSourceRect(toImage.mapRect(shown.translated(-start)));
     return node;

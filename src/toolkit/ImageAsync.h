@@ -8,21 +8,21 @@
 #include <QPointer>
 #include <QQuickItem>
 
-// A picture that is made on demand, for exactly the pixels that this item has on screen: again when it is resized or
-// gets another handler, but only while it is visible. A newer wish cancels the one before, and at most 100 pictures are
-// being made at once.
+// Shows an image that a handler creates asynchronously, for exactly the item's size in screen pixels. Requests a new
+// image when the size or the handler changes, but only while the item is visible. A new request cancels the previous
+// one. At most 100 images are created at the same time.
 class ImageAsync : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
     // A CreateImageHandler, or nothing.
     Q_PROPERTY(QVariant imageHandler READ imageHandlerInMarkup WRITE takeImageHandler NOTIFY imageHandlerChanged)
-    // Whose picture it is. Lists use their items again: the picture of one is never shown for another, and the first
-    // one of each comes without delay.
+    // The object that the image belongs to. Lists recycle their delegates, so the old image is removed when the subject
+    // changes, and the first image of the new subject is requested without a delay.
     Q_PROPERTY(QObject* subject MEMBER _subject WRITE setSubject NOTIFY subjectChanged)
-    // How long the size must rest before the picture is made anew.
+    // Time in milliseconds for which the size must not change before a new image is requested.
     Q_PROPERTY(int updateDelay MEMBER _updateDelay)
     Q_PROPERTY(Stretch stretch MEMBER _stretch WRITE setStretch NOTIFY stretchChanged)
-    // Says "Loading" also while a newer picture of the same subject is on its way.
+    // Whether `loadingState` is also Loading while a newer image of the same subject is being created.
     Q_PROPERTY(bool repeatTransitions MEMBER _repeatTransitions)
     Q_PROPERTY(LoadingStates::LoadingState loadingState READ loadingState NOTIFY loadingStateChanged)
     Q_PROPERTY(int actualPixelWidth READ actualPixelWidth NOTIFY pictureChanged)
@@ -40,7 +40,7 @@ public:
     void setSubject(QObject* subject);
     void setStretch(Stretch stretch);
     LoadingState loadingState() const { return _loadingState; }
-    // What is shown, in pixels of the screen.
+    // Size of the visible image, in screen pixels.
     int actualPixelWidth() const { return qMin(_image.width(), _shownSize.width()); }
     int actualPixelHeight() const { return qMin(_image.height(), _shownSize.height()); }
 
@@ -62,8 +62,8 @@ private:
     void takeImageHandler(const QVariant& handler) { setImageHandler(handler.value<CreateImageHandler>()); }
 
     QSize sizeInPixels() const;
-    QSize wantedSize() const; // empty: none
-    // What is shown counts no longer as the right picture.
+    QSize wantedSize() const; // empty if no image is needed
+    // Marks the present image as outdated, and requests a new one.
     void fetchAnew();
     Task<> fetch(QSize size, std::stop_token token);
     void show(QImage image, QSize size);
@@ -77,8 +77,8 @@ private:
     bool _repeatTransitions = false;
 
     QImage _image;
-    QSize _shownSize; // for which the picture was made
-    QSize _wantedSize; // for which one is being made
+    QSize _shownSize; // size for which the present image was requested
+    QSize _wantedSize; // size of the last request
     LoadingState _loadingState = LoadingState::Empty;
     std::stop_source _fetching;
     std::shared_ptr<AsyncLock> _oneAtATime = std::make_shared<AsyncLock>();

@@ -5,8 +5,8 @@
 
 #include <QImage>
 
-// A pad to write on with pen, finger or mouse, as for a signature. It shows `data` and the stroke under way; each
-// finished stroke is offered as `edited`, with the whole drawing as it then is.
+// An area to write on with a pen, finger or mouse, for example a signature. Shows `data` and the current stroke. Emits
+// `edited` with the complete drawing after each stroke, but does not change `data` itself.
 class InkInput : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
@@ -14,7 +14,7 @@ class InkInput : public QQuickItem {
     Q_PROPERTY(PathGeometry2D data READ data WRITE setData NOTIFY dataChanged)
     Q_PROPERTY(double strokeThickness MEMBER _strokeThickness)
     Q_PROPERTY(QColor color READ color WRITE setColor NOTIFY colorChanged)
-    // Somebody has written here, also if that was cleared since.
+    // Whether the user has written here, even if that was cleared since.
     Q_PROPERTY(bool isEditing READ isEditing NOTIFY isEditingChanged)
 
 public:
@@ -53,7 +53,7 @@ private:
     bool _isEditing = false;
 
     BlobInk _ink;
-    std::vector<QPainterPath> _stroke; // the pieces of the one under way
+    std::vector<QPainterPath> _stroke; // parts of the current stroke
     bool _isOfFinger = false;
     QImage _surface;
 };

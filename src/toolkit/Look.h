@@ -3,8 +3,8 @@
 #include <QPointer>
 #include <QQuickItem>
 
-// How a control shows whether it is on: one that is off is pale. Where all around it is off as well, as behind a
-// dialog, it stays as it was.
+// Makes disabled controls translucent. If the parent is disabled as well, as behind a dialog, the control keeps its
+// appearance.
 //
 //     opacity: Look.opacity
 class Look : public QObject {

@@ -5,7 +5,8 @@
 
 namespace {
 
-// Without spaces, and in the digits that all languages know: Persian and Japanese keyboards write others.
+// Removes spaces, and replaces digits of other scripts, such as Persian ones or full-width Japanese ones, with ASCII
+// digits.
 QString plain(QString text)
 {
     text.removeIf([](QChar letter) { return letter.isSpace(); });
@@ -15,8 +16,8 @@ QString plain(QString text)
     return text;
 }
 
-// Point and comma, also the Arabic one, begin a fraction, whatever the desktop's language, unless they can only stand
-// between thousands.
+// Accepts a point, a comma or an Arabic decimal separator in any locale, unless it is a valid thousands separator
+// there.
 double parseFraction(QString text, bool& isNumber)
 {
     const double number = QLocale().toDouble(text, &isNumber);
@@ -46,7 +47,7 @@ QString NumberEntry::type(const QString& text)
         return typed;
     const double taken = std::clamp(*number, from, to);
     take(taken);
-    return print(taken); // the owner may need a while
+    return print(taken); // not `value`, because the owner may update that later
 }
 
 QString NumberEntry::leave(const QString& text)
@@ -87,10 +88,10 @@ QString NumberEntry::take(double number)
 {
     if (number != value)
         Q_EMIT edited(number);
-    return print(value); // what the owner has made of it
+    return print(value); // the owner may have changed the new number
 }
 
-// Whether more digits lead to a number within the bounds, as from 4 to 45.
+// Whether typing more digits can lead to a number within the bounds. For example, 4 can become 45.
 bool NumberEntry::canGrow(double number) const
 {
     const bool isTooSmall = number > 0 && number < from;

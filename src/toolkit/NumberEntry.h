@@ -4,11 +4,11 @@
 #include <QObject>
 #include <QtQml/qqmlregistration.h>
 
-// What the user types into a box that only ever holds a number within bounds.
+// Checks what the user types into a number field with a minimum and a maximum.
 class NumberEntry : public QObject {
     Q_OBJECT
     QML_ELEMENT
-    Q_PROPERTY(double value MEMBER value) // the one that counts now
+    Q_PROPERTY(double value MEMBER value) // present value of the field
     Q_PROPERTY(double from MEMBER from NOTIFY boundsChanged)
     Q_PROPERTY(double to MEMBER to NOTIFY boundsChanged)
 
@@ -17,17 +17,21 @@ public:
     double from = -2147483648.0;
     double to = 2147483647.0;
 
-    // A whole number is taken while it is being typed. These give the text to show now, and tell a new number.
+    // For whole numbers, which are applied while the user types. These functions return the text to show, and emit
+    // `edited` if the number has changed.
     Q_INVOKABLE QString type(const QString& text);
-    Q_INVOKABLE QString leave(const QString& text); // what is too short for the bounds can no longer grow
+    // Called when the user has pressed Enter or left the field. A number out of bounds is replaced with the closest
+    // bound.
+    Q_INVOKABLE QString leave(const QString& text);
     Q_INVOKABLE QString step(const QString& text, int by);
 
-    // A number with a fraction is taken on Enter and on leaving. One outside the bounds becomes the bound, which is
-    // taken only the next time: the user sees it first.
+    // For numbers with a fraction, which are applied by Enter and when the field loses the focus. Returns the text to
+    // show. A number out of bounds only changes the text to the closest bound, which is applied the next time, so that
+    // the user sees it first.
     Q_INVOKABLE QString commit(const QString& text);
 
     Q_INVOKABLE static QString print(double number);
-    static std::optional<double> read(const QString& text); // also with a fraction
+    static std::optional<double> read(const QString& text); // may have a fraction
 
     Q_SIGNAL void boundsChanged();
     Q_SIGNAL void edited(double number);

@@ -2,29 +2,30 @@
 
 #include <toolkit/PointerGesture.h>
 
-// Collects the path of one pointer over an item: what the drawing, erasing and selecting tools are made of.
+// Records the path of a pointer over an item. The tools that draw, erase and select are based on it.
 class PathCapture : public PointerGesture {
 public:
     // The samples are taken in the coordinates of the reference item.
     PathCapture(QQuickItem& target, QQuickItem& reference);
-    // Takes over a pointer that is pressed already, as a listener does with the press that it is being offered. Every
-    // sample passes the transformer, if there is one. Nothing when the pointer has gone.
+    // Begins a stroke with a pointer that is already pressed, for example in `PointerListener::pointerPressed`. Does
+    // not emit `started`. All samples pass through the transformer, if there is one. Returns null if the pointer is not
+    // pressed any more.
     static std::unique_ptr<PathCapture> start(QQuickItem& target, QQuickItem& reference, const PointerSample& pointer,
         std::shared_ptr<IInputTransformer> transformer = nullptr);
     ~PathCapture() override;
 
     // The path so far, from the press on. It is empty between strokes.
     const std::vector<PointerInput>& points() const { return _points; }
-    // Drops the stroke that is under way, without an event.
+    // Discards the current stroke without an event.
     void reset();
 
     Event<const PointerInput&> started;
     Event<std::span<const PointerInput>> pointsAdded;
-    // With the last sample; `points` still has the whole path.
+    // Emitted with the last sample. `points` still contains the whole path.
     Event<const PointerInput&> ended;
-    // The pointer was lost in the middle of a stroke: undo what was drawn, unless it was interrupted.
+    // The pointer was lost during a stroke. Undo what was drawn, unless `isInterrupted` is true.
     Event<> canceled;
-    // By a dialog that took the window away: what was done until then was meant.
+    // Whether a dialog has blocked the window during the stroke. What was drawn until then was intended.
     bool isInterrupted() const { return _isInterrupted; }
 
     bool pointerPressed(const PointerSample& press) override;

@@ -4,11 +4,11 @@
 
 #include <QQuickPaintedItem>
 
-// A drawing such as a signature: as large as fits, in the middle.
+// Shows a path such as a signature, centered and as large as possible.
 class PathPicture : public QQuickPaintedItem {
     Q_OBJECT
     QML_ELEMENT
-    Q_PROPERTY(Path2D path READ path WRITE setPath NOTIFY pathChanged) // one without a size is not shown
+    Q_PROPERTY(Path2D path READ path WRITE setPath NOTIFY pathChanged) // a path without a size is not shown
 
 public:
     explicit PathPicture(QQuickItem* parent = nullptr) : QQuickPaintedItem(parent) { }

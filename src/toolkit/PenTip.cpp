@@ -27,7 +27,7 @@ PenTip::PenTip(QQuickWindow& window) : QQuickPaintedItem(window.contentItem())
     setZ(abovePopups);
     setSize({size, size});
     setVisible(false);
-    PointerHub::of(window); // the latest filter hears first, also of what the hub takes
+    PointerHub::of(window); // creates the hub before, because the event filter that was installed last is called first
     QCoreApplication::instance()->installEventFilter(this);
 }
 

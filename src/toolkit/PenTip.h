@@ -3,8 +3,8 @@
 #include <QQuickPaintedItem>
 #include <QQuickWindow>
 
-// A dot where the pen is, for GNOME on Wayland: there Qt shows nothing before 6.8.1, and whoever writes on a tablet
-// without a screen would not see where.
+// Draws a dot at the position of the pen. On GNOME with Wayland, Qt before 6.8.1 shows no cursor for a pen, so users of
+// a tablet without a screen could not see where they write.
 class PenTip : public QQuickPaintedItem {
     Q_OBJECT
 

@@ -41,7 +41,8 @@ std::vector<PointerSample> PointerGesture::relevant(std::span<const PointerSampl
     return relevant;
 }
 
-// An item that has left the window knows no places any more: for it the pointer rests.
+// Maps a sample to the reference item's coordinates. If that item is not in a window any more, uses the last known
+// position.
 PointerSample PointerGesture::relative(const PointerSample& sample)
 {
     if (_reference && _reference->window())

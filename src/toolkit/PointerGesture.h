@@ -5,10 +5,10 @@
 
 #include <QPointer>
 
-// What drags and captured paths have in common: they follow one pointer at a time, of the kinds that are let in.
+// Common base of DragGesture and PathCapture. Follows one pointer at a time, of the enabled types.
 class PointerGesture : public PointerListener {
 public:
-    // Report every reading of the pointer, not one for each frame.
+    // Whether to report all samples of a pointer, and not only one per frame.
     bool usePrecision = false;
     bool isMouseEnabled = true;
     bool isPenEnabled = true;
@@ -18,13 +18,13 @@ protected:
     // Points are reported in the coordinates of the reference item.
     PointerGesture(QQuickItem& target, QQuickItem& reference);
 
-    // Takes over a pointer that is pressed already; false when it has gone.
+    // Takes over a pointer that is already pressed. Returns false if it is not pressed any more.
     bool capture(const PointerSample& pointer);
-    // Hears no more of the pointer that it follows.
+    // Stops following the current pointer.
     void letGo();
-    // True when the gesture is free for this pointer.
+    // Whether the gesture is idle, and enabled for this type of pointer.
     bool accepts(const PointerSample& press) const;
-    // Those to report, in order and in the reference item's coordinates.
+    // Returns the samples to report, in order and in the reference item's coordinates.
     std::vector<PointerSample> relevant(std::span<const PointerSample> samples);
     PointerSample relative(const PointerSample& sample);
 
@@ -34,5 +34,5 @@ protected:
 private:
     QPointer<QQuickItem> _target;
     QPointer<QQuickItem> _reference;
-    Point2D _place; // of the pointer, in the reference item's coordinates
+    Point2D _place; // last known position of the pointer, in the reference item's coordinates
 };

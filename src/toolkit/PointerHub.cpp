@@ -17,26 +17,27 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto handRestsAfterPen = 500ms;
-// A pen that was laid down on the screen, or whose leaving was never told, must not lock the fingers out for ever.
+// Timeout for a pen that lies on the screen, or whose leave event was lost. Without it, touches would be ignored
+// forever.
 constexpr auto silentPenLeaves = 10s;
-// How far apart the two taps of a double tap may be: a finger does not find the same spot again.
+// Maximum distance between the two taps of a double tap, because a finger does not hit the same point twice.
 constexpr double doubleTapDistance = 30;
 
-// How far from its pen a hand lies on the screen.
+// Returns the maximum distance between a pen and the palm of the hand that holds it, in pixels.
 double handReach(const QQuickWindow& window)
 {
-    constexpr double inches = 4.2; // to its heel
-    constexpr double coarsest = 96; // not all screens know how large they are
+    constexpr double inches = 4.2; // from the tip of the pen to the heel of the hand
+    constexpr double coarsest = 96; // some screens report a wrong physical size
     constexpr double finest = 200;
     return inches * std::clamp(window.screen()->physicalDotsPerInch(), coarsest, finest);
 }
 
 PointerListener* alive(const std::weak_ptr<PointerListener>& listener)
 {
-    return listener.lock().get(); // not kept: that would make a listener seem alive that dies during a call
+    return listener.lock().get(); // not kept as a shared_ptr, which would hide that a listener dies during a call
 }
 
-// A pen or a finger that nobody took comes again as a mouse: it has been offered before.
+// Whether a mouse event was synthesized from a pen or touch event, which the hub has already handled.
 bool isSecondHand(const QMouseEvent& event)
 {
     using enum QInputDevice::DeviceType;
@@ -45,8 +46,8 @@ bool isSecondHand(const QMouseEvent& event)
         || type == Puck;
 }
 
-// The stock controls never see these: a slider below an item that can be dragged would not move, and a `MouseArea` is
-// not told that a pen was taken from it.
+// Whether this is a tablet event that must not reach Qt Quick: `passOn` converts it to a mouse event. Otherwise, a
+// slider on a draggable panel would not move, and a `MouseArea` would not notice when it loses the pen.
 bool isOfPen(const QEvent& event)
 {
     return event.type() == QEvent::TabletPress || event.type() == QEvent::TabletMove
@@ -70,7 +71,8 @@ bool isShown(const QQuickItem* item)
     return item && item->window() && item->isVisible() && item->isEnabled();
 }
 
-// The panel, list or screen in which an item lies: a focus scope, as no row of a list may be.
+// Returns the panel, list or screen that contains an item. This is the closest focus scope, so rows of lists must not
+// be focus scopes.
 QQuickItem* partAround(const QQuickItem& item)
 {
     QQuickItem* part = item.parentItem();
@@ -87,22 +89,23 @@ struct PointerHub::Pointer {
     quint32 id = 0;
 
     PointerSample latest;
-    // Since the last frame.
+    // Samples since the last frame.
     std::vector<PointerSample> waiting;
-    // Those who have heard that it is over their item.
+    // Listeners that have received `pointerEntered`, but not `pointerExited`.
     PointerRoute::Stops onlookers;
 
     bool isPressed = false;
-    // Nobody took the press. Otherwise it belongs to its owner, or, once that has let go, to nobody.
+    // Whether no listener has taken the press, so that Qt Quick receives the events. Otherwise they go to `owner`, or
+    // are ignored if there is none any more.
     bool isForStockControls = false;
     std::weak_ptr<PointerListener> owner;
     PointerRoute route;
     PointerSample pressed;
     QElapsedTimer sincePress;
     bool mayTap = false;
-    bool isSecondPress = false; // of a double click on a stock control
-    bool hasMetPen = false; // since this finger came down, the pen has told where it is
-    // Where its owner knows it to be.
+    bool isSecondPress = false; // second press of a double click on a stock control
+    bool hasMetPen = false; // the pen has sent an event since this touch began
+    // Last position that was reported to the owner.
     Point2D told;
 
     void follow(const PointerSample& sample);
@@ -115,11 +118,11 @@ void PointerHub::Pointer::follow(const PointerSample& sample)
     latest = sample;
     latest.pointerId = id;
     mayTap = mayTap && sample.point.distanceTo(pressed.point) <= QGuiApplication::styleHints()->startDragDistance();
-    if (dynamic_cast<PointerGesture*>(alive(owner))) // it draws or drags; a mouse that rests meanwhile tells nothing
+    if (dynamic_cast<PointerGesture*>(alive(owner))) // a gesture, which may rest without any events
         _workEnd = std::chrono::steady_clock::now() + (isPressed ? 2s : 0s);
 }
 
-// Tells who came to see the pointer, and who no longer does.
+// Replaces the list of listeners. Calls `pointerExited` of the removed ones and `pointerEntered` of the new ones.
 void PointerHub::Pointer::tellOnlookers(PointerRoute::Stops now)
 {
     const auto isMissingIn = [](const PointerRoute::Stops& stops) {
@@ -152,9 +155,9 @@ void PointerHub::Pointer::findOnlookers(const QQuickWindow& window)
     tellOnlookers(std::move(inside));
 }
 
-// Tells the moves while Qt polishes the window's items: what listeners change then belongs to the frame that is being
-// made. A moment earlier, it would ask for one more frame, which shows nothing new, and with a graphics card keeps the
-// next moves waiting until the screen has shown it.
+// Reports the moves while Qt polishes the window's items, so that changes made by listeners are part of the frame that
+// is being prepared. If the moves were reported earlier, Qt would schedule an additional frame without changes. With a
+// GPU, the next moves would then wait until that frame is on the screen.
 class PointerHub::FrameStart : public QQuickItem {
 public:
     explicit FrameStart(PointerHub& hub) : _hub(hub) { setParentItem(hub._window.contentItem()); }
@@ -169,9 +172,10 @@ private:
 PointerHub::PointerHub(QQuickWindow& window)
     : QObject(&window), _window(window), _frameStart(std::make_unique<FrameStart>(*this))
 {
-    // Or Qt would drop all but the latest move of each frame. On X11 it has no effect before the application is there.
+    // Otherwise Qt would drop all but the latest move of each frame. On X11, this has no effect before the application
+    // object exists.
     QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false);
-    // The application, not the window, is told when a pen comes near.
+    // Proximity events of a pen are sent to the application, not to the window.
     QCoreApplication::instance()->installEventFilter(this);
 }
 
@@ -185,7 +189,7 @@ PointerHub& PointerHub::of(QQuickWindow& window)
 void PointerHub::listen(QQuickItem& item, PointerListener& listener)
 {
     if (!PointerRoute::add(item, listener))
-        return; // its hub is known
+        return; // the hub was created for an earlier listener
     const auto findHub = [](QQuickWindow* window) {
         if (window)
             of(*window);
@@ -201,7 +205,7 @@ bool PointerHub::capture(quint32 pointerId, PointerListener& owner)
         return false;
     const PointerSample latest = (*pointer)->latest;
     PointerListener* const before = alive(std::exchange((*pointer)->owner, owner.life()));
-    (*pointer)->follow(latest); // its first point
+    (*pointer)->follow(latest); // updates `_workEnd` for the new owner
     if (before && before != &owner)
         runGuarded([&] { before->pointerCanceled(latest); });
     return true;
@@ -264,7 +268,7 @@ bool PointerHub::filter(QEvent& event)
         }
         return false;
     case QEvent::Hide:
-    case QEvent::WindowBlocked: // by a dialog: the release may go there
+    case QEvent::WindowBlocked: // a dialog has opened, which may receive the release
         for (const auto& pointer : std::exchange(_pointers, {})) {
             pointer->latest.isInterrupted = true;
             cancel(*pointer);
@@ -299,7 +303,8 @@ bool PointerHub::filterPen(const QTabletEvent& event)
     const auto pen = pointerOf(PointerType::Pen);
     const PointerSample sample = PointerSample::from(event);
     takeBackHandAt(sample);
-    // The buttons on the barrel press and release too, at times together with the tip, but only the tip counts.
+    // Barrel buttons also send press and release events, sometimes together with the tip. Only the tip presses the
+    // pointer.
     const bool isTipDown = event.buttons() & Qt::LeftButton;
     if (event.type() == QEvent::TabletMove) {
         if (pen->isPressed && !isTipDown)
@@ -333,7 +338,8 @@ bool PointerHub::filterTouch(const QTouchEvent& event)
     }
     if (pressedFingers().empty())
         leaveNothingLit();
-    // The writing hand may rest on the screen all the while: a touch does not begin with the other one's finger.
+    // Pop-ups must be reset before a new touch reaches them. That is not always a TouchBegin event, because the palm of
+    // the writing hand may still be on the screen.
     const auto isNew = [](const QEventPoint& finger) { return finger.state() == QEventPoint::Pressed; };
     if (!others.empty() && std::ranges::all_of(others, isNew))
         freePopups(event.pointingDevice());
@@ -354,7 +360,7 @@ bool PointerHub::filterWheel(const QWheelEvent& event)
         && route.offer([&](PointerListener& listener) { return listener.wheelTurned(event); }).has_value();
 }
 
-// Each step tells what has been added to the scale that the gesture began with.
+// Each event contains an amount that is added to the scale, which is 1 when the gesture begins.
 bool PointerHub::filterTouchpad(const QNativeGestureEvent& event)
 {
     constexpr double smallest = 0.01;
@@ -369,7 +375,7 @@ bool PointerHub::filterTouchpad(const QNativeGestureEvent& event)
     return PointerRoute::find(_window, center, "passesWheel").offer(offer).has_value();
 }
 
-// To the stock controls alone.
+// Sends an event to Qt Quick, bypassing the hub.
 void PointerHub::passOn(QEvent& event)
 {
     const QScopedValueRollback passingOn(_isPassingOn, true);
@@ -393,8 +399,9 @@ void PointerHub::passOn(const QTabletEvent& pen)
         passAs(QEvent::MouseButtonDblClick);
 }
 
-// Qt's pop-ups hear no other finger until the one that they know is lifted. They are not told when its touch is
-// cancelled, nor when they have gone meanwhile: then it would be so the next time.
+// Makes Qt's pop-ups accept new touches. A pop-up ignores all other fingers until the first one is released. It is not
+// notified if that touch is canceled, or if it ends after the pop-up has closed, and would then ignore all touches when
+// it is opened again.
 void PointerHub::freePopups(const QPointingDevice* screen)
 {
     QTouchEvent cancel(QEvent::TouchCancel, screen);
@@ -444,10 +451,12 @@ bool PointerHub::press(Pointer& pointer, const PointerSample& sample)
     const auto first = std::exchange(_lastPress, {});
     const bool isSecond = first && isDouble(first->press, pointer.pressed);
     pointer.isSecondPress = isSecond && first->taker == top;
-    // It was meant for what the first one has closed, not for what lies behind. But whoever closes a row of a list may
-    // go on with the next one, which comes up under the pointer.
+    // The second press of a double click is ignored if the first one has closed the pressed item, because it must not
+    // press what is behind that. It is accepted if the next row of a list has moved below the pointer, so that the user
+    // can quickly close several rows.
     const bool isNextRow = pointer.route.isStockControl() && first && first->part && first->part->isAncestorOf(top);
-    // And a pen whose first stroke has closed a small menu goes on writing.
+    // The second press is also accepted if the first stroke of a pen has closed a pop-up, because the user continues to
+    // write.
     const bool isNextStroke =
         sample.type == PointerType::Pen && first && first->taker && first->taker->inherits("QQuickOverlay");
     const bool isLate = isSecond && !isShown(first->taker) && !isNextRow && !isNextStroke;
@@ -479,8 +488,8 @@ bool PointerHub::press(Pointer& pointer, const PointerSample& sample)
     return !pointer.isForStockControls;
 }
 
-// The hand lies beside its pen. Further away, the other one may press a control or move a ruler, but not the page that
-// is written on.
+// Whether a touch is probably the palm of the writing hand, because it is near the pen or the pen is pressed. A finger
+// further away may press a control or move a ruler, but not touch the page below the pen.
 bool PointerHub::isOfWritingHand(const Pointer& finger)
 {
     if (finger.type != PointerType::Touch || !isHandResting())
@@ -495,11 +504,11 @@ bool PointerHub::move(Pointer& pointer, const PointerSample& sample)
 {
     pointer.follow(sample);
     if (!pointer.isPressed)
-        pointer.waiting.clear(); // of hovering, only the latest is told
+        pointer.waiting.clear(); // only the latest position matters for hovering
     if (!pointer.isForStockControls) {
         pointer.waiting.push_back(pointer.latest);
         _frameStart->polish();
-        _window.requestUpdate(); // polishing asks for no frame in an event loop that a listener has opened
+        _window.requestUpdate(); // within a nested event loop, `polish` does not schedule a frame
     }
     return pointer.isPressed && !pointer.isForStockControls;
 }
@@ -520,17 +529,17 @@ bool PointerHub::end(Pointer& pointer, const PointerSample& sample)
     return !isForStockControls;
 }
 
-// The release of a pointer that is pressed no more went elsewhere. What it has done until then is kept.
+// Ends a press whose release event was lost, and keeps what the pointer has done.
 void PointerHub::endUnseen(Pointer& pointer)
 {
     pointer.mayTap = false;
     end(pointer, pointer.latest);
 }
 
-// The pointer may still be pressed, but nobody hears of it any more.
+// Cancels what the pointer has begun. Its remaining events are ignored, even if it is still pressed.
 void PointerHub::cancel(Pointer& pointer)
 {
-    _workEnd = std::min(_workEnd, std::chrono::steady_clock::now()); // or a window closed in a stroke waits on
+    _workEnd = std::min(_workEnd, std::chrono::steady_clock::now()); // nothing must wait for the end of this gesture
     pointer.waiting.clear();
     pointer.mayTap = false;
     PointerSample last = pointer.latest;
@@ -589,8 +598,9 @@ void PointerHub::tellPinches()
 void PointerHub::tellTap(const Pointer& pointer)
 {
     const PointerSample tap = pointer.pressed;
-    // Only a finger rests: a mouse or a pen may be slow. But a slow move, if only by a pixel, puts something right.
-    const double tremble = tap.type == PointerType::Pen ? 2 : 0; // no hand holds it quite still
+    // A touch must be short, otherwise it is a resting finger. A click with a mouse or pen may be slow, unless the
+    // pointer has moved: then the user has adjusted something, even if only by a pixel.
+    const double tremble = tap.type == PointerType::Pen ? 2 : 0; // nobody holds a pen completely still
     const bool isQuick = isWithin(tap, pointer.latest, QGuiApplication::styleHints()->mousePressAndHoldInterval());
     const bool isStill = tap.type != PointerType::Touch && tap.point.distanceTo(pointer.latest.point) <= tremble;
     if (!pointer.mayTap || pointer.route.isStockControl() || !(isQuick || isStill))
@@ -603,7 +613,7 @@ void PointerHub::tellTap(const Pointer& pointer)
     _tapTaker = taker && tap.type == PointerType::Touch ? taker->listener : std::weak_ptr<PointerListener>();
 }
 
-// The hand that writes may have touched the screen before the pen did: what it has begun is no gesture.
+// Cancels touches when a pen approaches, because they may come from the palm.
 void PointerHub::penCameNear()
 {
     const bool wasAway = !isHandResting();
@@ -612,7 +622,8 @@ void PointerHub::penCameNear()
         takeBack(pressedFingers());
 }
 
-// After a moment away the pen may come back elsewhere, and its hand comes down there first.
+// Cancels touches near the pen that have reached stock controls. A pen that was away for a moment may return at another
+// position, where its hand touches the screen first.
 void PointerHub::takeBackHandAt(const PointerSample& pen)
 {
     const auto isInReach = [&](const PointerSample& finger) {
@@ -661,14 +672,14 @@ void PointerHub::penLeft()
     leaveNothingLit();
 }
 
-// Whoever lifts a finger or takes the pen away points at nothing any more. Qt goes on as if they did.
+// Removes the hover effect after a finger was lifted or the pen was moved away, because Qt does not.
 void PointerHub::leaveNothingLit()
 {
     const auto leave = [this] {
         QEvent event(QEvent::Leave);
         passOn(event);
     };
-    QMetaObject::invokeMethod(this, leave, Qt::QueuedConnection); // the controls are still to hear of the end
+    QMetaObject::invokeMethod(this, leave, Qt::QueuedConnection); // after the controls have received the release
 }
 
 bool PointerHub::isHandResting() const

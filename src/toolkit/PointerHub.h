@@ -8,7 +8,8 @@
 #include <QWheelEvent>
 #include <span>
 
-// Hears of the pointers over an item: see `PointerHub::listen`. What is not overridden lets the event pass.
+// Receives the pointer events of an item, see `PointerHub::listen`. Events whose function is not overridden are passed
+// on.
 class PointerListener {
 public:
     PointerListener() = default;
@@ -16,20 +17,22 @@ public:
     PointerListener& operator=(const PointerListener&) = delete;
     virtual ~PointerListener() = default;
 
-    // True takes the pointer: it belongs to this listener until it ends, wherever it moves.
+    // Return true to take the pointer: this listener then receives all of its events until the release, wherever it
+    // moves.
     virtual bool pointerPressed(const PointerSample&) { return false; }
-    // Everything that a pointer of this listener did since the last frame, in order and without gaps.
+    // Receives all samples since the previous call, in order, of a pointer that this listener has taken.
     virtual void pointerMoved(std::span<const PointerSample>) { }
     virtual void pointerReleased(const PointerSample&) { }
-    // The pointer was lost or taken by somebody else: undo what it has begun. No release follows.
+    // The pointer was lost, or taken by another listener. Undo what it has begun. No release follows.
     virtual void pointerCanceled(const PointerSample&) { }
-    // In place of `pointerMoved`, once a frame, while this listener holds two fingers; and from touchpads. When one is
-    // lifted, the other goes on with `pointerMoved` from where the pinch left it. False has the fingers told one by
-    // one.
+    // Called instead of `pointerMoved` while this listener has taken two fingers, and for touchpad gestures. After one
+    // finger was lifted, `pointerMoved` continues with the other one. Return false to get `pointerMoved` for each
+    // finger instead.
     virtual bool pinched(const PinchStep&) { return false; }
 
-    // Pressed and released on one spot, by a finger quickly. Told after the release, also when somebody took the press;
-    // true keeps it from the items below. The second of two quick taps is a double tap and no tap.
+    // The pointer was pressed and released at the same position; a finger must be quick. Called after the release, even
+    // if a listener has taken the press. Return true to keep the tap from the items below. The second of two quick taps
+    // only calls `doubleTapped`.
     virtual bool tapped(const PointerSample&) { return false; }
     virtual bool doubleTapped(const PointerSample&) { return false; }
     // The last tap that this listener took came from the hand that holds the pen: undo what it has changed.
@@ -37,44 +40,47 @@ public:
     // The event's position is in the window's coordinates.
     virtual bool wheelTurned(const QWheelEvent&) { return false; }
 
-    // Over the item or its children; a finger only while it touches. While a pointer is pressed, others hear nothing of
-    // it. Hovering is told once a frame, with the latest sample. Who captures a finger that enters is the only one to
-    // have it.
+    // The pointer is over the item or its children; a finger only while it touches the screen. While a pointer is
+    // pressed, only the listeners at the position of the press are called. `pointerHovered` is called once per frame,
+    // with the latest sample. If a listener captures a finger in `pointerEntered`, no other listener receives the
+    // press.
     virtual void pointerEntered(const PointerSample&) { }
     virtual void pointerHovered(const PointerSample&) { }
     virtual void pointerExited(const PointerSample&) { }
 
-    // Whoever hears of a gesture may end it by destroying the listener that tells: this is how to notice.
+    // Expires when the listener is destroyed. A handler of a gesture's event may destroy the gesture, so check this
+    // after emitting an event.
     std::weak_ptr<PointerListener> life() const { return _life; }
 
 private:
-    std::shared_ptr<PointerListener> _life{this, [](PointerListener*) { }}; // owns nothing
+    std::shared_ptr<PointerListener> _life{this, [](PointerListener*) { }}; // does not own the listener
 };
 
-// Where all mouse, touch and pen input of a window arrives first, as one kind of sample. A press is offered to the
-// listeners of the topmost item under it, then to those of its parents. What nobody takes goes on to the stock
-// controls, and so does everything on a stock control that lies on top.
+// Receives all mouse, touch and pen events of a window before Qt Quick does, and converts them to a common type. Offers
+// a press to the listeners of the topmost item at that position, then to those of its parents. Qt Quick receives the
+// events that no listener takes, and all events on a stock control that is the topmost item.
 //
-// A pointer is pressed once and released once; other buttons in between are moves with other flags. While a pen is near
-// the screen, and for half a second after, fingers near it are the writing hand and are ignored. The other hand may use
-// all but what lies under the pen, as long as that does not write.
+// Each pointer is pressed once and released once; other buttons in between are reported as moves with different flags.
+// Implements palm rejection: while a pen is near the screen, and for half a second after that, touches near the pen are
+// ignored. Other touches are ignored only while the pen writes, or on the item below the pen.
 class PointerHub : public QObject {
     Q_OBJECT
 
 public:
-    // The hub lives as long as its window.
+    // Returns the hub of a window, and creates it on first use. The window owns it.
     static PointerHub& of(QQuickWindow& window);
-    // Until the listener or the item is destroyed. The item may change its window.
+    // Registers a listener until it or the item is destroyed. The item may move to another window.
     static void listen(QQuickItem& item, PointerListener& listener);
 
-    // Hands a pressed pointer over to the listener; whoever had it hears `pointerCanceled`. False when it is not
-    // pressed.
+    // Gives a pressed pointer to the listener, and calls `pointerCanceled` of its previous owner. Returns false if the
+    // pointer is not pressed, or if its events go to stock controls.
     bool capture(quint32 pointerId, PointerListener& owner);
-    // The owner lets go of the pointer and hears no more of it; until its end it reaches nobody.
+    // Releases a pointer from its owner. Nothing receives its events until the next press.
     void release(quint32 pointerId, const PointerListener& owner);
-    // A pen is near: fingers may be the hand that holds it.
+    // Whether a pen is near the screen, so that touches may come from the palm.
     bool isHandResting() const;
-    // When somebody has drawn or dragged something last, in any window. While that goes on, the end lies ahead.
+    // Returns when the user has last drawn or dragged anything in any window. During a gesture, this lies in the
+    // future.
     static std::chrono::steady_clock::time_point workEnd() { return _workEnd; }
 
 protected:
@@ -87,7 +93,7 @@ private:
 
     explicit PointerHub(QQuickWindow& window);
 
-    // Each answers whether the event ends here.
+    // These return whether the event was handled, so that Qt Quick must not receive it.
     bool filter(QEvent& event);
     bool filterMouse(const QMouseEvent& event);
     bool filterPen(const QTabletEvent& event);
@@ -102,7 +108,8 @@ private:
     Pointers pressedFingers() const;
     bool isOfWritingHand(const Pointer& finger);
 
-    // Each answers whether the pointer belongs to a listener, or to nobody, and so its event must not go on.
+    // These return whether the pointer belongs to a listener or is ignored, so that Qt Quick must not receive the
+    // event.
     bool press(Pointer& pointer, const PointerSample& sample);
     bool move(Pointer& pointer, const PointerSample& sample);
     bool end(Pointer& pointer, const PointerSample& sample);
@@ -129,11 +136,11 @@ private:
     struct Press {
         PointerSample press;
         QPointer<QQuickItem> taker;
-        QPointer<QQuickItem> part; // of the window, in which it lay
+        QPointer<QQuickItem> part; // focus scope around the pressed item
     };
-    std::optional<Press> _lastPress; // the first of a double click, maybe
+    std::optional<Press> _lastPress; // may be the first press of a double click
     bool _isPassingOn = false;
-    double _touchpadScale = 1; // of two fingers there, since they came down
+    double _touchpadScale = 1; // total scale since a touchpad gesture began
 
     bool _isPenInRange = false;
     QDeadlineTimer _handRests{0};

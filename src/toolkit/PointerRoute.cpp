@@ -7,7 +7,7 @@ namespace {
 
 using Listeners = std::vector<std::weak_ptr<PointerListener>>;
 
-// Items that have gone take their entry with them. Only the UI thread comes here.
+// Destroyed items are removed automatically. Only for the UI thread.
 QHash<const QObject*, Listeners>& listenersByItem()
 {
     static QHash<const QObject*, Listeners> listeners;
@@ -21,12 +21,12 @@ const Listeners& listenersOf(const QQuickItem& item)
     return entry == listenersByItem().cend() ? none : *entry;
 }
 
-// The layer of the pop-ups covers the whole window as long as one is open. Only a dialog, and a pop-up that a press
-// beside it closes, are to get that press: a tool tip goes by itself.
+// Whether a press outside of the pop-ups must reach Qt's pop-up layer, which covers the whole window while any pop-up
+// is open. That is the case for modal pop-ups, and for those that such a press closes, but not for tool tips.
 bool isAwaitingPress(const QQuickItem& popupLayer)
 {
     return std::ranges::any_of(popupLayer.childItems(), [](const QQuickItem* item) {
-        constexpr int closeOnPressOrRelease = 15; // outside the pop-up, or also outside what it belongs to
+        constexpr int closeOnPressOrRelease = 15; // all flags of Popup::closePolicy except CloseOnEscape
         const QObject* const popup = item->parent();
         return popup && item->isVisible() && !popup->inherits("QQuickToolTip")
             && (popup->property("modal").toBool() || popup->property("closePolicy").toInt() & closeOnPressOrRelease);
@@ -47,7 +47,8 @@ bool isScrollable(const QQuickItem& item)
     return item.property(scrolls).toBool() || std::ranges::any_of(item.children(), isWheelHandler);
 }
 
-// Children are drawn over their parent in the order of their z, those with a negative one under it.
+// Returns the topmost item at a point that has a listener or accepts presses. Children are above their parent, in the
+// order of their z, unless that is negative.
 QQuickItem* topmostItemAt(QQuickItem& item, const QPointF& scenePoint, const char* passing)
 {
     if (!item.isVisible() || !item.isEnabled())

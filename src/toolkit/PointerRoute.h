@@ -5,7 +5,7 @@
 
 #include <QPointer>
 
-// Those who listen to the items under a point, from the topmost item up to its outermost parent.
+// The listeners of the topmost item at a point and of its parents, from the inside out.
 class PointerRoute {
 public:
     struct Stop {
@@ -15,27 +15,28 @@ public:
     using Stops = std::vector<Stop>;
 
     PointerRoute() = default;
-    // Items in which the property `passing` is true are no obstacle: `passesFingers` lets a finger scroll from there,
-    // `passesWheel` the wheel.
+    // Ignores items whose property `passing` is true: `passesFingers` lets touches through, and `passesWheel` lets
+    // wheel events through.
     static PointerRoute find(const QQuickWindow& window, const Point2D& point, const char* passing = nullptr);
-    // True for the first one that ever listens to the item.
+    // Returns whether this is the first listener that was ever added to the item.
     static bool add(QQuickItem& item, PointerListener& listener);
 
-    // What is pressed: an item that listens, or a stock control. Null where there is neither.
+    // The topmost item that has a listener or is a stock control, or null.
     QQuickItem* top() const { return _top; }
     const Stops& stops() const { return _stops; }
-    // A stock control lies on top: presses are for it alone.
+    // Whether the topmost item is a stock control, which then is the only one to receive presses.
     bool isStockControl() const { return _isStockControl; }
-    // Something between the point and the first listener scrolls by itself.
+    // Whether there is a stock control that scrolls, such as a Flickable, before the first listener.
     bool isStockScroller() const { return _isStockScroller; }
 
-    // Somebody listens under both points.
+    // Whether both routes contain the same listener.
     bool meets(const PointerRoute& other) const;
 
-    // Asks one after the other until somebody takes what is offered, and answers who. Whoever fails has not taken it.
+    // Calls `ask` for one listener after the other until it returns true, and returns that listener. An exception
+    // counts as false.
     template <class F> std::optional<Stop> offer(F ask) const
     {
-        for (const Stop& stop : Stops(_stops)) { // a copy: what is asked may lead to the next press
+        for (const Stop& stop : Stops(_stops)) { // a copy, because `ask` may cause a press that replaces this route
             bool isTaken = false;
             if (PointerListener* listener = stop.listener.lock().get())
                 runGuarded([&] { isTaken = ask(*listener); });

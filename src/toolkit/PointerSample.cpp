@@ -29,7 +29,7 @@ PointerSample PointerSample::from(const QTabletEvent& event)
 {
     PointerSample sample = sampleAt(event.position(), PointerType::Pen, event.buttons(), event);
     sample.isEraser = event.pointerType() == QPointingDevice::PointerType::Eraser;
-    // Some pens do not say that they feel pressure.
+    // Some pens report a pressure, but not the capability.
     if (event.pressure() > 0 || event.pointingDevice()->hasCapability(QInputDevice::Capability::Pressure))
         sample.pressure = ProportionF::clamp(static_cast<float>(event.pressure()));
     return sample;

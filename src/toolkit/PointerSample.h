@@ -4,17 +4,17 @@
 
 #include <QQuickItem>
 
-// One reading of a mouse, a finger or a pen. Its point is in the window's coordinates until `relativeTo` maps it.
+// An event of a mouse, a finger or a pen. `point` is in window coordinates, unless the sample comes from `relativeTo`.
 // Mice and fingers have a pressure of 0.5. The id stays the same from the press to the release.
 struct PointerSample : PointerInput {
-    // The tip of a pen and the touch of a finger are the left button, the buttons on a pen's barrel the others.
+    // The tip of a pen and a touch are the left button. Barrel buttons of a pen are the other buttons.
     Qt::MouseButtons buttons;
     Qt::KeyboardModifiers modifiers;
-    // The pen is held upside down.
+    // Whether the eraser end of the pen is used.
     bool isEraser = false;
-    // The last reading before a dialog took the window away: what was done until then was meant.
+    // Whether a dialog has blocked the window, so that no more samples follow. What was done until then was intended.
     bool isInterrupted = false;
-    // Counts from an unknown moment: good for intervals between samples of one pointer.
+    // Counts from an unspecified time. Only suitable for intervals between samples of the same pointer.
     quint64 timestampMs = 0;
 
     static PointerSample from(const QMouseEvent& event);
@@ -22,7 +22,7 @@ struct PointerSample : PointerInput {
     static PointerSample from(const QTouchEvent& event, const QEventPoint& finger);
 
     bool isBarrelPressed() const { return type == PointerType::Pen && buttons & ~Qt::MouseButtons(Qt::LeftButton); }
-    // The barrel button, or Shift, asks for straight lines and squares.
+    // Whether the user holds the pen's barrel button, or Shift while using a mouse, to draw straight lines and squares.
     bool isConstrained() const
     {
         return isBarrelPressed() || (type == PointerType::Mouse && modifiers & Qt::ShiftModifier);
@@ -30,8 +30,8 @@ struct PointerSample : PointerInput {
     PointerSample relativeTo(const QQuickItem& reference) const;
 };
 
-// What two fingers (or a touchpad) did since the last step: carry the point that lies under `previousCenter` to
-// `center`, and scale about it. Both are in the window's coordinates.
+// Movement of two fingers, or of a touchpad gesture, since the last step. The content has to move from `previousCenter`
+// to `center`, and is scaled about that point. Both are in window coordinates.
 struct PinchStep {
     Point2D previousCenter;
     Point2D center;

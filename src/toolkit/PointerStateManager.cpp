@@ -5,7 +5,7 @@ PointerStateManager::PointerStateManager(QQuickItem& element) : _element(element
     PointerHub::listen(element, *this);
 }
 
-// Follows the pointer to its release, but leaves the press to the items around it.
+// Captures the pointer to receive its release, but also lets the parents receive the press.
 bool PointerStateManager::pointerPressed(const PointerSample& press)
 {
     PointerHub::of(*_element.window()).capture(press.pointerId, *this);

@@ -5,7 +5,7 @@
 
 enum class PointerState : quint8 { None = 0, Hover = 1, Pressed = 2, HoverPressed = 3 };
 
-// Whether a pointer is over an item and presses it, for controls that draw themselves.
+// Tracks whether a pointer is over an item and presses it, for controls that paint themselves.
 class PointerStateManager : public PointerListener {
 public:
     explicit PointerStateManager(QQuickItem& element);

@@ -3,15 +3,15 @@
 #include <QGuiApplication>
 #include <qqml.h>
 
-// The pointer rests from a press or a key on until it moves again: what comes to lie under it meanwhile, nobody has
-// pointed at.
+// Reports whether the pointer is resting, which is the case from a press or a key until it moves again. An item that
+// appears below a resting pointer must not show a hover effect, because the user has not pointed at it.
 class PointerWatch : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_SINGLETON
     Q_PROPERTY(bool isResting READ isResting NOTIFY isRestingChanged)
-    Q_PROPERTY(bool isByFinger READ isByFinger NOTIFY isByFingerChanged) // the last press
-    // The last press was a touch that was taken back before it ended: nothing follows from it.
+    Q_PROPERTY(bool isByFinger READ isByFinger NOTIFY isByFingerChanged) // the last press was a touch
+    // Whether the last press was a touch that was canceled, so that it must have no effect.
     Q_PROPERTY(bool isTouchLost READ isTouchLost NOTIFY isTouchLostChanged)
 
 public:
@@ -34,7 +34,7 @@ protected:
         case QEvent::TouchCancel:
             setIsTouchLost(true);
             return false;
-        case QEvent::TouchUpdate: // the other hand may come while the lost one still lies there
+        case QEvent::TouchUpdate: // a new finger may arrive while the canceled one is still on the screen
             if (static_cast<QTouchEvent*>(event)->touchPointStates() & QEventPoint::Pressed) {
                 setIsByFinger(true);
                 setIsTouchLost(false);

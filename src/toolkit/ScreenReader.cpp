@@ -15,8 +15,8 @@ namespace {
 constexpr auto controls = {QAccessible::Button, QAccessible::CheckBox, QAccessible::ComboBox, QAccessible::EditableText,
     QAccessible::ListItem, QAccessible::PageTab, QAccessible::RadioButton, QAccessible::Slider, QAccessible::SpinBox};
 
-// As under a hand. One that stayed open would go on speaking of what was chosen before. But a list of choices may have
-// been opened in a menu, which stays.
+// Closes open menus as a click outside of them would do, because they may still refer to an earlier selection. A menu
+// stays open if it contains the pressed item, or has opened another pop-up that contains it.
 void closeMenusBeside(const QQuickItem& pressed)
 {
     const auto* const layer = tryFindChild(pressed.window()->contentItem(), "QQuickOverlay");
@@ -49,12 +49,12 @@ public:
         const QString text = QAccessibleQuickItem::text(kind);
         return text.isEmpty() && kind == QAccessible::Description && isControl() ? words() : text;
     }
-    QString text(int start, int end) const override // of what is typed
+    QString text(int start, int end) const override // a part of the typed text
     {
         return state().passwordEdit ? text(QAccessible::Value).mid(start, end - start)
                                     : QAccessibleQuickItem::text(start, end);
     }
-    // By itself, Qt 6.4 never stops looking for the word or the sentence at the end of a line.
+    // Qt 6.4 hangs when it looks for a word or sentence at the end of a line.
     QString textAtOffset(int offset, QAccessible::TextBoundaryType kind, int* start, int* end) const override
     {
         if (textDocument() || (kind != QAccessible::WordBoundary && kind != QAccessible::SentenceBoundary))
@@ -66,7 +66,7 @@ public:
         std::tie(*start, *end) = QAccessible::qAccessibleTextBoundaryHelper(place, kind);
         return text(*start, *end);
     }
-    // Orca reads out no more of a text than what it is told the look of.
+    // Orca only reads the part of a text for which it gets attributes.
     QString attributes(int /*offset*/, int* start, int* end) const override
     {
         *start = 0;
@@ -74,7 +74,7 @@ public:
         return {};
     }
 
-    QRect characterRect(int offset) const override // magnifiers follow the caret
+    QRect characterRect(int offset) const override // magnifiers use this to follow the caret
     {
         const QVariant caret = item()->property("cursorRectangle");
         if (!caret.isValid() || !item()->window())
@@ -84,14 +84,14 @@ public:
             QMetaObject::invokeMethod(item(), "positionToRectangle", Q_RETURN_ARG(QRectF, place), Q_ARG(int, position));
             return place;
         };
-        // Qt 6.4 forgets the padding of a line there, but not in the caret's own place.
+        // In Qt 6.4, `positionToRectangle` ignores the padding of a text field, while `cursorRectangle` includes it.
         const QPointF padding = caret.toRectF().topLeft() - placeOf(cursorPosition()).topLeft();
         const QPoint corner = item()->window()->mapToGlobal(QPoint());
         return item()->mapRectToScene(placeOf(offset).translated(padding)).toAlignedRect().translated(corner);
     }
 
-    // What is asked for here does what a hand would do: by itself, Qt presses no button, and only shows another tick or
-    // number, of which the program does not hear.
+    // The actions have the same effect as clicks. Without this, Qt would not press buttons, and would only change the
+    // displayed check mark or number without notifying the program.
     QStringList actionNames() const override
     {
         QStringList names = QAccessibleQuickItem::actionNames();
@@ -105,10 +105,10 @@ public:
             return;
         if (!isPressable() || (name != pressAction() && name != toggleAction()))
             return QAccessibleQuickItem::doAction(name);
-        const QPointer control(item()); // may go with what it does
+        const QPointer control(item()); // may be destroyed by the action
         closeMenusBeside(*control);
         if (control && control->property("focusPolicy").toInt() & Qt::ClickFocus)
-            control->forceActiveFocus(Qt::MouseFocusReason); // some fields tell what was typed only when they lose it
+            control->forceActiveFocus(Qt::MouseFocusReason); // some fields apply their text when they lose the focus
         if (auto* const choices = control ? control->property("popup").value<QObject*>() : nullptr) {
             QMetaObject::invokeMethod(choices, "open");
             return;
@@ -135,7 +135,8 @@ public:
     QVariant minimumValue() const override { return item()->property("from"); }
     QVariant maximumValue() const override { return item()->property("to"); }
 
-    // Orca would read all of a dialog again before what is new in it.
+    // Reports the window as the parent of a notification. Otherwise Orca would read the whole dialog again before the
+    // notification.
     QAccessibleInterface* parent() const override
     {
         return role() == QAccessible::Notification && window() ? QAccessible::queryAccessibleInterface(window())
@@ -160,7 +161,7 @@ private:
         return told && told->role() == role;
     }
     static bool isText(QQuickItem* item) { return is(item, QAccessible::StaticText); }
-    // Neither hidden nor behind a dialog, be it the program's own or one of the desktop.
+    // Whether the item is visible, enabled, and not blocked by a dialog of the program or of the desktop.
     bool isInReach() const
     {
         return item()->isEnabled() && item()->isVisible() && item()->window() && !QGuiApplication::modalWindow();
@@ -176,7 +177,7 @@ private:
         return parts;
     }
 
-    // What is written in it and does not belong to its name, from left to right.
+    // Returns the texts in the control that are not part of its name, from left to right.
     QString words() const
     {
         QList<QQuickItem*> texts = childItems();
@@ -194,7 +195,7 @@ private:
         words.removeIf([&](const QString& word) { return name.contains(word); });
         const bool isOneOfMany = role() == QAccessible::ListItem || role() == QAccessible::PageTab;
         if (isOneOfMany && item()->property("checked").toBool())
-            words.prepend(QStringLiteral("selected")); // screen readers keep that state of it to themselves
+            words.prepend(QStringLiteral("selected")); // screen readers do not mention this state
         return words.join(QStringLiteral(", "));
     }
 };
@@ -207,11 +208,12 @@ QAccessibleInterface* tell(const QString& className, QObject* object)
     return told->isAccessible() ? told.release() : nullptr;
 }
 
-QPointer<QObject> focusTold; // what has the keys, as far as others have heard
+QPointer<QObject> focusTold; // object of the last focus event that was sent to screen readers
 
-// What gets the keys while it is still being made, such as the answer in a new dialog, has told nobody of it. Nor has
-// what is told of by one of its parts, such as a tool on the round menu. All others are not told of again: Orca would
-// pass over the first time, and read no name when a caret has moved in between.
+// Sends a focus event to screen readers if Qt has not sent one. Qt sends none for items that get the focus while they
+// are created, such as the default button of a new dialog, nor for items whose accessible role is set on a child, such
+// as a tool in the radial menu. A second event must not be sent, because Orca would ignore the first one, and read no
+// name if the caret has moved in between.
 void tellFocus(QObject* focus)
 {
     const auto tellAgain = [focus] {
@@ -234,18 +236,19 @@ bool isToBeTold(const QAccessibleEvent& event)
     const auto* const object = event.object();
     switch (event.type()) {
     case QAccessible::ObjectShow: {
-        // What is destroyed has lost its parent before, which may have hidden it.
+        // Qt also sends this event for hidden items that are being destroyed, because they lose their hidden parent
+        // first. These are not in a window any more.
         const auto* const item = qobject_cast<const QQuickItem*>(object);
         return !item || item->window();
     }
     case QAccessible::TextCaretMoved:
-        // It does so already while a field is made. Orca takes that for the focus, and then reads no name when the
-        // field gets the keys.
+        // The caret already moves while a field is created. Orca would take that for a focus change, and not read the
+        // name when the field really gets the focus.
         return object == focusTold;
     case QAccessible::TextInserted:
     case QAccessible::TextRemoved:
     case QAccessible::TextUpdated:
-        return !object || object->property("echoMode").toInt() == 0; // or it is a password, in clear
+        return !object || object->property("echoMode").toInt() == 0; // Qt would send passwords as plain text
     default:
         return true;
     }

@@ -1,6 +1,9 @@
 #pragma once
 
-// Tells screen readers what Qt 6.4 keeps from them: that a control is off, and what a password box is for. What is
-// written in a control is its name and its description, not a text of its own. And does what they, or those who speak
-// to the computer, ask of a control. Call it once the markup engine knows Qt Quick: whoever offers last is asked first.
+// Corrects what Qt 6.4 reports to screen readers, such as the disabled state of controls and the name of password
+// fields. Texts in a control are reported as its name and description, not as items of their own. Actions of screen
+// readers and voice control work like clicks.
+//
+// Call this after the QML engine has loaded Qt Quick, because the accessibility factory that was installed last is used
+// first.
 void tellScreenReaders();

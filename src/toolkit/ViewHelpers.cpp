@@ -18,7 +18,7 @@ bool anyOf(QObject* group, const char* list, const char* property, const QVarian
     return false;
 }
 
-// One direction of the way to an item that begins at `start` of the view and ends at `end`.
+// Returns the scroll position, in one direction, that shows an item from `start` to `end` in view coordinates.
 double offsetToShow(double offset, double start, double end, double viewSize)
 {
     const double shift = qMax(0.0, end - viewSize);
@@ -73,7 +73,7 @@ Task<bool> gotoStateAsync(QPointer<QObject> group, QString stateName)
     if (!group || !hasState(group, stateName))
         co_return false;
     group->setProperty("state", stateName);
-    // A transition's type is Qt's own: its signal cannot be reached from here.
+    // Polls, because the class of transitions is private in Qt.
     while (group && anyOf(group, "transitions", "running", true))
         co_await delay(10ms);
     co_return group && group->property("state") == stateName;
@@ -101,7 +101,7 @@ void scrollIntoView(QQuickItem* flickable, const QQuickItem* item, const QMargin
     animation->setEasingCurve(QEasingCurve::OutCubic);
     QObject::connect(animation, &QVariantAnimation::valueChanged, flickable,
         [flickable](const QVariant& value) { moveContent(flickable, value.toPointF()); });
-    // Whoever touches the view now takes it over.
+    // Stops when the user begins to scroll.
     QObject::connect(flickable, SIGNAL(movementStarted()), animation, SLOT(stop()));
     animation->start(QAbstractAnimation::DeleteWhenStopped);
 }

@@ -35,13 +35,12 @@ void ViewTags::execute(const QString& tag, Action action)
 void ViewTags::focus(const QString& tag)
 {
     execute(tag, [](QQuickItem& element) {
-        // One that comes just now can be focused only once its view stands.
+        // A new element can only get the focus after its view is complete.
         QMetaObject::invokeMethod(
             &element,
             [&element] {
                 element.forceActiveFocus(Qt::ShortcutFocusReason);
-                if (element.metaObject()->indexOfMethod("selectAll()")
-                    >= 0) // the next word takes the place of the last
+                if (element.metaObject()->indexOfMethod("selectAll()") >= 0) // so that typing replaces the text
                     QMetaObject::invokeMethod(&element, "selectAll");
             },
             Qt::QueuedConnection);

@@ -3,7 +3,8 @@
 #include <functional>
 #include <QQuickItem>
 
-// Names by which anybody reaches an element, also before its view has come. The last one that came has the name.
+// Global names of elements, which can be used before the element exists. If several elements have the same name, the
+// latest one counts.
 //
 //     TextBox { ViewTag { tag: "search" } }
 //     Shortcut { sequence: "Ctrl+F"; onActivated: ViewTags.focus("search") }
@@ -13,12 +14,12 @@ class ViewTags : public QObject {
     QML_SINGLETON
 
 public:
-    // Now, or as soon as the element is there.
+    // Calls `action` now, or as soon as the element exists.
     static void execute(const QString& tag, std::function<void(QQuickItem&)> action);
     Q_INVOKABLE static void focus(const QString& tag);
 };
 
-// Gives the element that it stands in a name, as long as that one is in a window.
+// Registers its parent element under a name while the element is in a window.
 class ViewTag : public QObject, public QQmlParserStatus {
     Q_OBJECT
     QML_ELEMENT

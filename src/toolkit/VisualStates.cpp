@@ -28,7 +28,7 @@ void VisualStates::setType(const QString& type)
 
 void VisualStates::componentComplete()
 {
-    show(); // the group may have got its states only now
+    show(); // the group may not have had its states before
     _isComplete = true;
 }
 
@@ -59,7 +59,7 @@ void VisualStates::show()
     if (!hasState(group, name))
         return;
     if (!_isComplete || !_isQueueEnabled) {
-        group->setProperty("state", name); // a view that is being made is there at once
+        group->setProperty("state", name); // a new view must not wait for transitions
         return;
     }
     _waiting.push_back(name);

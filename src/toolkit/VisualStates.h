@@ -8,20 +8,21 @@
 #include <QtQml/qqmlregistration.h>
 #include <QVariant>
 
-// Keeps an item, or a StateGroup, in the state that is named after a value: MenuPinFull while the value is Full and the
-// prefix MenuPin. A value without a state changes nothing. Quick changes play one after the other.
+// Binds the state of an item or StateGroup to a value. The name of the state consists of the prefix and the value, for
+// example MenuPinFull for the prefix MenuPin and the value Full. A value without such a state changes nothing. If the
+// value changes quickly, the transitions run one after the other.
 //
 //     VisualStates { group: pinStates; prefix: "MenuPin"; state: menu.pinningState.value; type: "MainMenuVisibility" }
 class VisualStates : public QObject, public QQmlParserStatus {
     Q_OBJECT
     QML_ELEMENT
     Q_INTERFACES(QQmlParserStatus)
-    // The item that this one stands in, unless told.
+    // The parent item by default.
     Q_PROPERTY(QObject* group MEMBER _group WRITE setGroup)
     Q_PROPERTY(QString prefix MEMBER _prefix WRITE setPrefix)
-    // A text, true or false (states "True" and "False"), or a member of an enumeration.
+    // A string, a bool (states "True" and "False"), or a value of an enumeration.
     Q_PROPERTY(QVariant state MEMBER _state WRITE setState)
-    // The enumeration, as this markup file calls it: of its members, bindings hand over the bare numbers.
+    // Name of the enumeration in this QML file. It is required because bindings pass enumeration values as numbers.
     Q_PROPERTY(QString type MEMBER _type WRITE setType)
     Q_PROPERTY(bool queueEnabled MEMBER _isQueueEnabled)
 

@@ -1,13 +1,14 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// Stands in every button: it runs the command when the control says so, presses the button on Enter, and keeps it off while
-// the command cannot run, also where a view sets `enabled` by itself.
+// Part of every button. Runs the command when the control calls `execute`, clicks the button when Enter is pressed, and
+// disables the button while the command cannot run, even if a view sets `enabled`.
 CommandRunner {
     id: runner
 
-    // The control binds its `enabled`, too: of a plain value Qt would give back what the item was just then, which is off when
-    // all around it was.
+    // The control must also bind its `enabled`. When this Binding becomes inactive, Qt restores the previous binding.
+    // If there was only a value, Qt would restore what `enabled` returned before, which is false if a parent was
+    // disabled.
     readonly property Binding _lock: Binding {
         target: runner.button
         property: "enabled"

@@ -2,16 +2,17 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// What the buttons of the sidebar and its panels have in common: an icon in a square as high as the button, words beside it if there are
-// any, and what a press does. `checked` is only shown: a press asks through `edited`, or runs the command.
+// Base of the buttons in the sidebar and its panels: a square icon, an optional label next to it, and a command or a
+// flyout. A press does not change `checked`, but emits `edited`.
 T.Button {
     id: control
 
-    // Runs when pressed; while it cannot, neither can the button. Without one, a press opens the flyout.
+    // Runs when the button is pressed. The button is disabled while the command cannot run. Without a command, a press
+    // opens the flyout.
     property alias command: runner.command
     property alias commandParameter: runner.parameter
     property T.Popup flyout: null
-    property string label              // `text` is only read aloud and shown on hover
+    property string label              // the visible text; `text` is the accessible name and the tool tip
     property real iconScale: 1
     property point iconOffset
     property color ink: checked ? Theme.accentSoftInk : Theme.text
@@ -34,7 +35,7 @@ T.Button {
     ButtonCommand { id: runner }
 
     // qmllint disable deferred-property-id
-    contentItem: Item { // every button needs its content at once, so that the name inside costs nothing
+    contentItem: Item { // the id inside prevents deferred creation, which would not help here anyway
         IconPresenter {
             objectName: "icon"
             x: (control.label === "" ? (parent.width - size) / 2 : (control.side - size) / 2) + control.iconOffset.x

@@ -3,11 +3,11 @@ import QtQuick.Layouts
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// One of several words. For two to four, tabs or icon buttons side by side are better: nothing is hidden.
+// A combo box. For two to four entries, use tabs or icon buttons instead, because these show all entries.
 T.ComboBox {
     id: control
 
-    property var value // of the chosen entry, when somebody else keeps it
+    property var value // value of the selected entry, if the selection is stored outside of this control
     property var icons: [] // one for each entry, or none at all
 
     signal edited(var value)
@@ -71,12 +71,12 @@ T.ComboBox {
         padding: Theme.tight
 
         contentItem: ListView {
-            implicitHeight: Math.min(contentHeight, 6.5 * Theme.control) // half a row tells that there is more
+            implicitHeight: Math.min(contentHeight, 6.5 * Theme.control) // half a row shows that there are more
             clip: true
             model: control.delegateModel
             currentIndex: control.highlightedIndex
             T.ScrollBar.vertical: ScrollBar { }
-            Component.onDestruction: model = null // or a screen reader finds half of the rows, and Qt crashes
+            Component.onDestruction: model = null // Qt crashes if a screen reader accesses partly destroyed rows
         }
     }
 }

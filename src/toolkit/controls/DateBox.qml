@@ -2,7 +2,8 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// A day, chosen from a calendar. It shows `value`, and `edited` tells what the user wants instead.
+// A date field with a calendar. Shows `value`. Emits `edited` when the user selects a date, but does not change `value`
+// itself.
 T.Button {
     id: control
 
@@ -107,7 +108,7 @@ T.Button {
                 delegate: T.AbstractButton {
                     id: cell
                     required property var model
-                    // Noon: where summer time begins at midnight, that day has none.
+                    // Noon, because midnight does not exist if daylight saving time begins at midnight.
                     readonly property date date: new Date(model.year, model.month, model.day, 12)
                     readonly property bool isChosen: date.toDateString() === control.value.toDateString()
                     implicitWidth: Theme.control

@@ -2,22 +2,24 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// A question or a form in the middle of the window; what lies behind it is dimmed and does not react.
+// Base of dialogs: a message or a form in the center of the window. The rest of the window is dimmed and blocked.
 Item {
     id: dialog
 
     property string title
-    property string about // what it concerns, when the title does not say it
+    property string about // subject of the dialog, such as a file name
     property string message
     default property alias body: content.data
-    property alias buttons: buttonRow.data // the way on comes last, at the right
-    property alias asides: asideRow.data   // at the left of them: what changes the answer and leaves the dialog open
-    property alias picture: pictureRoom.data // takes the room at the left of all that, or above it in an upright or narrow window
+    property alias buttons: buttonRow.data // on the right; the main action must be the last one
+    property alias asides: asideRow.data   // on the left, for buttons that do not close the dialog
+    property alias picture: pictureRoom.data // on the left of the form, or above it in a narrow or portrait window
     readonly property bool hasPicture: pictureRoom.children.length > 0
-    readonly property bool isPictureAbove: hasPicture && (height > width || (width > 0 && width < 600)) // at first there is no width
+    // At first, the width is 0, which does not count as narrow.
+    readonly property bool isPictureAbove: hasPicture && (height > width || (width > 0 && width < 600))
     readonly property bool isPictureBeside: hasPicture && !isPictureAbove
 
-    // Scrolls to rows that have just come below all others: one and a half of them tell that there are more.
+    // Scrolls to rows that were added at the end, so that one and a half of them are visible. The partly visible row
+    // indicates that there are more.
     function showBeginningOf(rows: Item) {
         content.forceLayout()
         column.forceLayout()
@@ -33,7 +35,7 @@ Item {
     Rectangle {
         anchors.fill: parent
         color: Theme.scrim
-        // Keeps the pointer from what lies behind.
+        // Blocks pointer events for the items behind the dialog.
         MouseArea { anchors.fill: parent; hoverEnabled: true; onWheel: wheel => wheel.accepted = true }
     }
 
@@ -50,7 +52,7 @@ Item {
             width: dialog.isPictureBeside ? sheet.width - Math.min(400, 0.55 * sheet.width) : sheet.width
             height: dialog.isPictureBeside ? sheet.height : Math.max(0.4 * sheet.height, sheet.height - sheet.formHeight)
         }
-        Flickable { // where the window is too low for all, the buttons stay in sight
+        Flickable { // scrolls if the window is too low, while the buttons stay visible
             id: page
             anchors {
                 fill: parent
@@ -87,7 +89,8 @@ Item {
                     wrapMode: Text.Wrap
                 }
                 Paragraph { width: parent.width; visible: text !== ""; text: dialog.message }
-                Column { id: content; x: -Theme.inset; width: parent.width + 2 * Theme.inset } // rows align with the title by their words
+                // Aligns the text of rows with the title.
+                Column { id: content; x: -Theme.inset; width: parent.width + 2 * Theme.inset }
             }
         }
         Item {

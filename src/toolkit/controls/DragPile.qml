@@ -1,12 +1,12 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// What hangs on the finger while pages move: up to three sheets and how many they are.
+// Shown at the pointer while pages are dragged: a stack of up to three sheets, and the number of pages.
 Item {
     id: pile
 
     property int count: 1
-    property Component picture: null // the page that was taken hold of, on top
+    property Component picture: null // image of the page that was pressed, shown on the top sheet
 
     component Sheet: Item {
         property alias elevation: shadow.elevation

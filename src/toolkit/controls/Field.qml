@@ -1,7 +1,7 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// What is asked, the control that answers it, and if need be why the answer cannot be taken.
+// A form field: a label, a control, and an optional error message.
 Column {
     id: field
 
@@ -21,6 +21,6 @@ Column {
         color: Theme.danger
         font.pixelSize: Theme.caption
         wrapMode: Text.Wrap
-        Accessible.role: Accessible.Notification // is read out when it appears
+        Accessible.role: Accessible.Notification // screen readers read it when it appears
     }
 }

@@ -1,7 +1,8 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// A row for a file: a name that is too long is cut in its middle, for number and ending come last, and a hint has all of it.
+// A list row for a file. A long name is elided in the middle, because a number and the extension are at its end. A tool
+// tip shows the full name.
 ListItem {
     id: control
 

@@ -1,11 +1,13 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// Makes a file's name fit on two lines: one that is too long is cut in its middle, for number and ending come last.
+// Elides a file name so that it fits on two lines. The middle is omitted, because a number and the extension are at the
+// end.
 TextMetrics {
     required property real lineWidth
 
-    font { family: Theme.family; pixelSize: Theme.body; weight: Font.DemiBold } // as the chosen one is written
+    // The font of a selected row, which is the widest.
+    font { family: Theme.family; pixelSize: Theme.body; weight: Font.DemiBold }
     elide: Qt.ElideMiddle
-    elideWidth: 1.75 * lineWidth // a line breaks before its end
+    elideWidth: 1.75 * lineWidth // less than two lines, because of word wrapping
 }

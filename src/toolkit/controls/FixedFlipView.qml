@@ -1,8 +1,8 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// Pages side by side, one of which is shown: a flick, the arrow keys or `currentIndex` lead to the next. It knows
-// whether the hand has turned a page; who asks resets that.
+// A row of pages, one of which is visible. The user changes the page by flicking or with the arrow keys.
+// `isFlipTouchInitiated` is set when the user drags a page, and has to be reset by its reader.
 ListView {
     id: view
 

@@ -4,5 +4,5 @@ import Quillmark.Toolkit
 FlickAndBouncePanel {
     id: panel
 
-    transform: Translate { x: Math.round(panel.offset.x); y: Math.round(panel.offset.y) } // between pixels it would blur
+    transform: Translate { x: Math.round(panel.offset.x); y: Math.round(panel.offset.y) } // rounded to avoid blurring
 }

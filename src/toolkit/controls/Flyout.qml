@@ -2,13 +2,13 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// A small sheet beside the control that opened it. A touch elsewhere closes it, and so does Escape. Who opens it with the
-// keys goes on in it, with Tab or the arrows; by hand, the keys stay where somebody types.
+// A pop-up next to the control that opened it. Escape or a press outside closes it. It gets the focus if it was opened
+// with the keyboard. Otherwise the focus stays where it was, for example in a text field.
 T.Popup {
     id: flyout
 
     readonly property T.AbstractButton opener: parent as T.AbstractButton
-    property Item _before: null // had the keys
+    property Item _before: null // had the focus before
 
     function reach(item: var, isForward: bool) { item.nextItemInFocusChain(isForward).forceActiveFocus(Qt.TabFocusReason) }
 
@@ -16,7 +16,7 @@ T.Popup {
     implicitHeight: contentHeight + topPadding + bottomPadding
     margins: Theme.gap
     padding: Theme.gap
-    closePolicy: T.Popup.CloseOnEscape | T.Popup.CloseOnReleaseOutsideParent // a hand that rests is not lifted
+    closePolicy: T.Popup.CloseOnEscape | T.Popup.CloseOnReleaseOutsideParent // a press may be a resting palm
     onAboutToShow: {
         contentItem.parent.Accessible.name = parent.Accessible.name
         _before = parent.Window.activeFocusItem
@@ -24,7 +24,7 @@ T.Popup {
     }
     onActiveFocusChanged: if (activeFocus && focus) Qt.callLater(reach, contentItem, true) // qmllint disable
     onClosed: {
-        if (_before && _before.Window.activeFocusItem === _before.Window.contentItem) // nobody has taken the keys meanwhile
+        if (_before && _before.Window.activeFocusItem === _before.Window.contentItem) // no other item has the focus
             _before.forceActiveFocus(focus ? Qt.TabFocusReason : Qt.OtherFocusReason)
     }
 
@@ -36,14 +36,15 @@ T.Popup {
         Keys.onUpPressed: flyout.reach(Window.activeFocusItem, false)
     }
 
-    // Its own way of hearing that key is to take the focus from where somebody types.
+    // Replaces the Escape key handling of Popup, which would need the focus, and so take it from a text field.
     readonly property Shortcut _escape: Shortcut { sequence: "Escape"; enabled: flyout.visible; onActivated: flyout.close() }
 
     enter: Transition {
         NumberAnimation { property: "opacity"; from: 0; to: 1; duration: Theme.quick }
         NumberAnimation { property: "scale"; from: 0.96; to: 1; duration: Theme.normal; easing.type: Theme.easingIn }
     }
-    // With the keys it goes at once: only when it has gone does Qt take them from it, and somebody else may have them by then.
+    // Closes without an animation if it has the focus. Qt removes the focus only after the animation, when another item
+    // may already have it.
     exit: focus ? null : _fading
     readonly property Transition _fading: Transition { NumberAnimation { property: "opacity"; to: 0; duration: Theme.quick } }
 }

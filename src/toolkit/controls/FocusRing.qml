@@ -1,7 +1,7 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// Shows where the keys go. Only for those who use them: a touch or a click shows no ring.
+// Marks the focused control. Only shown if the focus was moved with the keyboard, not by a touch or a click.
 Rectangle {
     anchors { fill: parent; margins: -1 }
     color: "transparent"

@@ -2,30 +2,31 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// The name of the button that it stands in, for those who know only its icon. Whoever presses the button has read enough.
-// It is there only while somebody is at the button: a window has dozens of them.
+// Tool tip of its parent button, for buttons that only have an icon. Disappears when the button is pressed. Only
+// created while the pointer is at the button, because a window has dozens of buttons.
 Loader {
     id: hint
 
     property string text
-    property bool beside: false // at the left or right, where the next button lies above
+    property bool beside: false // shown on the left or right, for buttons above each other
     readonly property T.AbstractButton button: parent as T.AbstractButton
     readonly property bool isPressed: text !== "" && button.pressed
     readonly property bool isByFinger: PointerWatch.isByFinger
 
     function rest() { item.held = true }
 
-    // A button that tells of `pressAndHold` is not clicked after it, and once it has told `Connections`, it does so for
-    // ever. Only a finger rests to read: a mouse or a pen, which hovers, may be slow.
+    // Connected only during a touch, because a button does not emit `clicked` after it has emitted `pressAndHold`, and
+    // a mouse or pen click may be slow. `Connections` cannot be used: after its first signal, the button would behave
+    // like that forever.
     onIsPressedChanged: isPressed && isByFinger ? button.pressAndHold.connect(rest) : button.pressAndHold.disconnect(rest)
     active: text !== "" && (button.hovered || button.pressed)
     // qmllint disable unqualified
     sourceComponent: T.ToolTip {
         id: sheet
 
-        property bool held: false // a finger cannot hover: it rests to read
+        property bool held: false // a finger rests on the button, because it cannot hover
         property bool isRead: false
-        property bool isWaiting: false // what is visible from the beginning knows no delay
+        property bool isWaiting: false // set after creation, because a tip that is visible from the start has no delay
         readonly property bool isLeft: hint.beside && hint.button.mapToItem(null, 0, 0).x > hint.button.Window.width / 2
 
         parent: hint.button

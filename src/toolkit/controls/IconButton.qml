@@ -2,25 +2,24 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// A square button with an icon. `text` is its name: read aloud, and shown while pointer or finger rests on it. Checked,
-// it lies on the accent.
+// A square button with an icon. `text` is its accessible name and its tool tip.
 T.Button {
     id: control
 
-    // Runs when pressed; while it cannot, neither can the button.
+    // Runs when the button is pressed. The button is disabled while the command cannot run.
     property alias command: runner.command
     property alias commandParameter: runner.parameter
     property color ink: checked ? Theme.accentSoftInk : Theme.text
     property real iconSize: Theme.icon
-    property real radius: Theme.radius // half the height where the sheet behind it is as round
-    property alias hintBeside: hint.beside // for buttons below each other
+    property real radius: Theme.radius // half the height if the surface behind it is rounded like that
+    property alias hintBeside: hint.beside // for buttons above each other
     property alias hintText: hint.text
 
     implicitWidth: Theme.control
     implicitHeight: Theme.control
     enabled: runner.canExecute
     opacity: Look.opacity
-    Accessible.description: checked ? "on" : "" // screen readers keep the state of a button to themselves
+    Accessible.description: checked ? "on" : "" // screen readers do not mention the checked state of a button
     onClicked: runner.execute()
 
     ButtonCommand { id: runner }

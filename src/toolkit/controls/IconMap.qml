@@ -2,8 +2,8 @@ pragma Singleton
 
 import QtQuick
 
-// Which letter of the icon font, or which strokes of our own, stand for an icon. The strokes are drawn on a square of
-// 24 by 24 with a round pen of 1.5, as wide as the lines of the font.
+// Maps icon names to characters of the icon font, or to paths for icons that the font lacks. The paths are drawn on a
+// square of 24 by 24 units with a round pen of 1.5 units, like the lines of the font.
 QtObject {
     readonly property var letters: ({
         // tools

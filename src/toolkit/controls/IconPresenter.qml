@@ -1,14 +1,14 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// One icon in one colour: a letter of the icon font, or strokes of our own.
+// Shows an icon from `IconMap` in a single color.
 Item {
     id: icon
 
     property string name
     property real size: Theme.icon
     property color color: Theme.text
-    property alias renderType: letter.renderType // Text.QtRendering for one that is shown larger or smaller than it is
+    property alias renderType: letter.renderType // Text.QtRendering for icons that are scaled
 
     implicitWidth: size
     implicitHeight: size
@@ -24,7 +24,7 @@ Item {
         textFormat: Text.PlainText
         color: icon.color
         font { family: IconFont.family; pixelSize: icon.size }
-        renderType: Text.NativeRendering // as the words beside it, or a graphics card gives it coloured rims
+        renderType: Text.NativeRendering // like the text next to it; otherwise a GPU would draw colored fringes
     }
 
     IconStrokes {

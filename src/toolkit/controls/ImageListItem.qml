@@ -2,19 +2,19 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// A page or a document in a list of pictures: its picture comes when it is needed, in the size in which it is shown.
+// A page or document in a list of thumbnails. Its image is created on demand, in the size in which it is shown.
 Thumbnail {
     id: control
 
     property alias title: control.text
     property alias description: control.detail
     property alias isSelected: control.checked
-    property bool isFramedByPicture: false   // where nobody knows the shape of the page before it is drawn
-    property bool isIncluded: true           // what stays out of the result is pale
+    property bool isFramedByPicture: false   // the frame adapts to the image if the page size is unknown
+    property bool isIncluded: true           // false for pages that are left out of the result
     property alias imageRotation: control.turned
-    property alias imageSize: control.paper  // of the page: only its shape counts
+    property alias imageSize: control.paper  // page size; only the aspect ratio matters
     property var imageHandler
-    property QtObject subject: null          // whose picture it is, where lists use their items again
+    property QtObject subject: null          // object that the image belongs to, for lists that recycle their delegates
     property int updateDelay: 0
     property T.Popup optionsFlyout: null
     property bool allowOptions: true

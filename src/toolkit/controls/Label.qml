@@ -1,7 +1,7 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// Text of the program, or out of a document: what looks like markup in it is shown as it stands.
+// Plain text of the program or of a document. Markup in the text is not interpreted.
 Text {
     property bool muted: false
 

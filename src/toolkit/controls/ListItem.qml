@@ -3,20 +3,20 @@ import QtQuick.Layouts
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// A row of a list: icon or picture, one or two lines, and at the end what belongs to the row (a value, a button).
-// Checked is the one shown now.
+// A list row: an icon or image, one or two lines of text, and at the end optional controls such as a value or a button.
+// `checked` marks the current row.
 T.ItemDelegate {
     id: control
 
-    // Runs when pressed; while it cannot, neither can the button.
+    // Runs when the row is pressed. The row is disabled while the command cannot run.
     property alias command: runner.command
     property alias commandParameter: runner.parameter
     property string detail
-    property bool styled: false // parts of the text are marked, as by <b>
+    property bool styled: false // the text contains markup such as <b>
     property Component picture: null
-    property bool within: false // the way to what is chosen leads through this row
+    property bool within: false // the row contains the selected item
     default property alias ending: end.data
-    property real lineWidth: 0 // that a text gets here
+    property real lineWidth: 0 // width that is available for the text
     property color ink: checked ? Theme.accentSoftInk : Theme.text
 
     implicitWidth: 264
@@ -25,7 +25,7 @@ T.ItemDelegate {
     rightPadding: end.width + Theme.gap
     enabled: runner.canExecute
     opacity: Look.opacity
-    focusPolicy: ListView.view ? Qt.NoFocus : Qt.TabFocus // a list leads to its rows by itself
+    focusPolicy: ListView.view ? Qt.NoFocus : Qt.TabFocus // ListView moves the focus between its rows
     onClicked: runner.execute()
 
     Row {
@@ -40,7 +40,7 @@ T.ItemDelegate {
 
         IconPresenter { visible: name !== ""; name: control.icon.name; color: control.ink }
         Loader { visible: sourceComponent !== null; sourceComponent: control.picture }
-        Column { // a layout would hold a text to the one line that it had at first
+        Column { // not a layout, because that would keep wrapped text on a single line
             Layout.fillWidth: true
             spacing: Theme.hair
             onWidthChanged: control.lineWidth = width
@@ -67,6 +67,6 @@ T.ItemDelegate {
             radius: parent.radius
             color: control.down ? Theme.pressed : control.hovered ? Theme.hover : "transparent"
         }
-        FocusRing { anchors.margins: 0; visible: control.visualFocus } // all of it, also at the edge of a list
+        FocusRing { anchors.margins: 0; visible: control.visualFocus } // within the row, because a list would clip it
     }
 }

@@ -1,7 +1,7 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// Something is on its way. Show it only after a third of a second: what is quicker needs no sign.
+// Indicates that something is loading. Show it only after `Theme.patience`, because shorter waits need no indicator.
 IconPresenter {
     id: busy
 

@@ -2,8 +2,8 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// A whole number that one rather steps than slides to: copies, page numbers. It shows `value`, and `valueModified`
-// tells what the user wants instead.
+// A field with buttons for a whole number, such as a page number. Shows `value`. Emits `valueModified` with the number
+// that the user enters, but does not change `value` itself.
 FocusScope {
     id: control
 
@@ -13,7 +13,7 @@ FocusScope {
 
     signal valueModified(int value)
 
-    property bool isReady: false // before that, neither the value nor the bounds are what they will be
+    property bool isReady: false // set when the initial value and bounds are known
 
     function showValue() { input.show(entry.print(value)) } // qmllint disable
 
@@ -40,7 +40,7 @@ FocusScope {
         id: input
         objectName: "input"
 
-        function show(shown: string) { // the caret stays
+        function show(shown: string) { // keeps the position of the caret
             const place = cursorPosition
             if (text !== shown)
                 text = shown
@@ -48,7 +48,7 @@ FocusScope {
         }
         function step(by: int) {
             show(entry.step(text, by))
-            if (activeFocus) // or nobody takes the selection away again
+            if (activeFocus) // without the focus, nothing would remove the selection
                 selectAll()
         }
 

@@ -1,7 +1,7 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// The top of a panel: its name, and at the right what concerns the whole panel.
+// Header of a panel: the title, and on the right the buttons for the whole panel.
 Item {
     id: header
 

@@ -1,7 +1,8 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// Sentences to be read at leisure. Their lines take whole pixels, or what stands below them would lie between two.
+// Text with several lines. Their height is a whole number of pixels, because otherwise the items below would be
+// blurred.
 Label {
     muted: true
     wrapMode: Text.Wrap

@@ -1,11 +1,11 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// For a password, which can be looked at while it is typed.
+// A password field with a button that shows the password.
 TextBox {
     id: control
 
-    readonly property string name: "Password" // for those who only hear it: Qt keeps `Accessible.name` to itself here
+    readonly property string name: "Password" // accessible name; Qt ignores `Accessible.name` of password fields
 
     rightPadding: Theme.control
     echoMode: show.checked ? TextInput.Normal : TextInput.Password

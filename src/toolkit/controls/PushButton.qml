@@ -3,16 +3,16 @@ import QtQuick.Layouts
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// A button with a word on it. The one that leads on is `primary`: never more than one on a sheet.
+// A button with a text. `primary` marks the main action, of which a panel or dialog has at most one.
 T.Button {
     id: control
 
-    // Runs when pressed; while it cannot, neither can the button.
+    // Runs when the button is pressed. The button is disabled while the command cannot run.
     property alias command: runner.command
     property alias commandParameter: runner.parameter
     property bool primary: false
     property bool dangerous: false
-    property bool quiet: false // among icons on a strip: no edge, but it can be checked like them
+    property bool quiet: false // for use among icon buttons: has no border, but can be checked
     readonly property color ink: primary ? (dangerous ? Theme.dangerInk : Theme.accentInk)
                                          : dangerous ? Theme.danger : checked ? Theme.accentSoftInk : Theme.text
 

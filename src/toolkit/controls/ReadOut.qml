@@ -1,21 +1,22 @@
 import QtQuick
 
-// Has a text read out when it has changed. Of changes that follow each other quickly, only the last is read out.
+// Makes screen readers read a text when it changes. If it changes several times quickly, only the last text is read.
 Item {
     id: control
 
     property string text
-    property var cause: text // read out when this changes
+    property var cause: text // the text is read when this changes
     property bool active: true
     property int interval: 100 // in milliseconds
-    // Qt tells by itself of a new name or description of what has the keys, but Orca understands that only since Qt 6.8.
+    // Whether Orca also reads the new name or description of the focused item without this element. That is the case
+    // since Qt 6.8, which has introduced `Accessible.announce`.
     readonly property bool isNameHeard: Accessible.announce !== undefined // qmllint disable
 
     visible: false
-    Accessible.role: Accessible.Notification // is read out when it appears
+    Accessible.role: Accessible.Notification // screen readers read it when it appears
     Accessible.name: text
-    onCauseChanged: if (active) rest.restart() // what gets the keys later is read out by itself
-    Component.onCompleted: rest.stop() // what a view says first, the focus tells
+    onCauseChanged: if (active) rest.restart() // an item is read anyway when it gets the focus
+    Component.onCompleted: rest.stop() // the initial text is read when the item gets the focus
 
     Timer {
         id: rest

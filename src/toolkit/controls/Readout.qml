@@ -1,12 +1,12 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// A value that changes under the hand, large enough to read from the corner of the eye. Nothing on it can be touched.
+// A large display for a value that the user is changing. Does not react to input.
 Surface {
     id: readout
 
     property string text
-    default property alias picture: place.data // what the value looks like
+    default property alias picture: place.data // preview of the value
 
     implicitWidth: row.width + 2 * Theme.wide
     implicitHeight: 64

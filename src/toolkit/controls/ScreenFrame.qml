@@ -1,7 +1,8 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// A screen that takes the whole window: at the top the way back, its name and what concerns all of it, below the content.
+// Base of screens that fill the window: a header with a Back button, the title and other buttons, and the content below
+// it.
 Rectangle {
     id: screen
 

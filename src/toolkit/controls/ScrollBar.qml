@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// Thin while one only looks, wider under the pointer, gone when there is nothing to scroll.
+// Becomes wider under the pointer. Hidden if there is nothing to scroll.
 T.ScrollBar {
     id: control
 

@@ -1,7 +1,7 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// A line between groups, lying or standing.
+// A horizontal line between groups, or a vertical one if `standing` is true.
 Rectangle {
     property bool standing: false
 

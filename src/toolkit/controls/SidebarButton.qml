@@ -1,13 +1,13 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// An action of the sidebar or of a panel in it. The arrow says that it leads to a further panel.
+// An action in the sidebar or in one of its panels. An arrow indicates that it opens another panel.
 CanvasVisualBase {
     id: control
 
     property bool showArrow: false
 
-    Item { // as large as what can be seen of the icon
+    Item { // as large as the visible part of the icon
         objectName: "arrow"
         x: control.width - control.rightPadding - width
         y: (control.height - height) / 2

@@ -1,7 +1,7 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// A round switch with an icon, as the pin of a panel. It looks the same while it is off and cannot be switched.
+// A round toggle button with an icon, such as the pin of a panel. Looks the same when it is disabled.
 CanvasVisualBase {
     id: control
 

@@ -1,8 +1,9 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// A number with a fraction, such as a thickness, taken on Enter and on leaving. It shows `value`, or a dash for none (NaN),
-// and `valueModified` tells what the user wants instead.
+// A field for a number that may have a fraction, such as a thickness. The number is applied by Enter, and when the
+// field loses the focus. Shows `value`, or a dash for NaN. Emits `valueModified` with the number that the user enters,
+// but does not change `value` itself.
 FocusScope {
     id: control
 
@@ -13,7 +14,7 @@ FocusScope {
 
     signal valueModified(real value)
 
-    property bool isReady: false // before that, neither the value nor the bounds are what they will be
+    property bool isReady: false // set when the initial value and bounds are known
 
     function showValue() { box.text = entry.print(value) } // qmllint disable
 

@@ -1,18 +1,18 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// A sheet that lies on something: panels, flyouts, dialogs. The higher, the further its shadow falls.
+// Background of panels, pop-ups and dialogs. Its shadow grows with `elevation`.
 Rectangle {
     id: surface
 
-    property int elevation: 1 // 1 on the desk, 2 over panels, 3 over everything
+    property int elevation: 1 // 1 for panels, 2 above panels, 3 above everything
 
     color: elevation > 1 ? Theme.raised : Theme.panel
     radius: Theme.radiusPanel
 
     SheetShadow { z: -1; anchors.fill: parent; elevation: surface.elevation; radius: surface.radius; color: Theme.shade }
 
-    // Where shadows hardly show, an edge does their work.
+    // In dark mode, a border replaces the shadow, which is hardly visible.
     Rectangle {
         anchors.fill: parent
         radius: surface.radius

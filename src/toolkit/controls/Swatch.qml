@@ -2,8 +2,8 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// One colour to choose. The round spot is smaller than what reacts to the finger. `checked` is the one in use; a press
-// only asks for another.
+// A button for a color. The pressable area is larger than the visible disc. `checked` marks the current color, and is
+// not changed by a press.
 T.RadioButton {
     id: control
 

@@ -2,12 +2,12 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// One of two to four pages of a panel. Several lie side by side in a Row that they fill. `checked` is the one
-// shown now; a press only asks for another.
+// A tab for one of two to four pages of a panel. Tabs are placed next to each other in a Row. `checked` marks the
+// current tab, and is not changed by a press.
 T.TabButton {
     id: control
 
-    // Runs when pressed; while it cannot, neither can the button.
+    // Runs when the tab is pressed. The tab is disabled while the command cannot run.
     property alias command: runner.command
     property alias commandParameter: runner.parameter
 

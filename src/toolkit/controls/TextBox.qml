@@ -2,18 +2,19 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// A line to type into. With a `value` it shows that one, and `edited` tells what the user wants instead.
+// A text field with a single line. If `value` is set, shows it, and emits `edited` with the text that the user enters,
+// but does not change `value` itself.
 T.TextField {
     id: control
 
     property var value
-    property bool wrong: false // what stands here cannot be taken
-    property bool isNumber: false // who clicks into it wants another one
+    property bool wrong: false // marks the text as invalid
+    property bool isNumber: false // a click selects all of the text, because the user wants to replace it
 
     signal edited(string value)
 
     property bool _isTyping: false
-    property bool _isEntered: false // by the latest press
+    property bool _isEntered: false // the last press has given it the focus
 
     function showValue() {
         _isTyping = false
@@ -21,7 +22,7 @@ T.TextField {
             text = value
     }
 
-    // Tells what stands here now, though the user may go on typing.
+    // Emits `edited` for the current text, even if the user continues to type.
     function write() {
         if (_isTyping && acceptableInput && text !== value)
             edited(text)
@@ -42,21 +43,21 @@ T.TextField {
     Accessible.name: placeholderText
     onTextEdited: _isTyping = true
     onValueChanged: _isTyping || showValue()
-    onEditingFinished: { // on Enter, and again on leaving
+    onEditingFinished: { // by Enter, and when the focus is lost
         write()
         showValue()
     }
     onActiveFocusChanged: {
         if (!activeFocus)
-            acceptableInput || showValue() // half a number is none
+            acceptableInput || showValue() // discards an incomplete number
         else if (focusReason !== Qt.MouseFocusReason && focusReason !== Qt.ActiveWindowFocusReason && focusReason !== Qt.PopupFocusReason)
-            selectAll() // what is typed now takes its place
+            selectAll() // so that typing replaces the text
     }
     onPressed: _isEntered = !activeFocus
     onReleased: if (isNumber && _isEntered && selectedText === "") Qt.callLater(selectAll) // qmllint disable
 
     TextTouch { }
-    TapHandler { // by itself, a double click may select no more than the point
+    TapHandler { // otherwise, a double click could select only the decimal point
         enabled: control.isNumber
         onDoubleTapped: Qt.callLater(control.selectAll) // qmllint disable
     }

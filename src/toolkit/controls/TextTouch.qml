@@ -1,15 +1,16 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// What a finger needs in a text that it stands in: two taps or a long press mark a word, and offer what keys do elsewhere.
-// And what a slow mouse or pen needs: Qt keeps a long press from the text.
+// Adds touch support to its parent, a text field: a double tap or a long press selects a word, and opens a menu with
+// Cut, Copy and Paste. Also makes slow clicks of a mouse or pen work, because Qt does not pass a long press on to the
+// text.
 TapHandler {
     id: touch
 
-    readonly property var field: parent // to type one line or several into
+    readonly property var field: parent // TextInput or TextEdit
     property bool isLong: false
 
-    // Only once the finger has gone: with that, the field puts its caret there.
+    // Selects a word and opens the menu. Must be called after the release, because that moves the caret.
     function offer() {
         field.selectWord()
         row.canPaste = field.canPaste
@@ -22,7 +23,7 @@ TapHandler {
         function onPressAndHold(press) {
             touch.field.forceActiveFocus(Qt.MouseFocusReason)
             touch.field.cursorPosition = touch.field.positionAt(press.x, press.y)
-            press.accepted = false // the release is still to come there
+            press.accepted = false // the text must still receive the release
         }
     }
     readonly property Flyout _menu: Flyout {
@@ -36,14 +37,15 @@ TapHandler {
         // qmllint disable unqualified
         component Entry: PushButton {
             quiet: true
-            focusPolicy: Qt.NoFocus // what is marked stays so
+            focusPolicy: Qt.NoFocus // keeps the selection in the text
         }
         // qmllint enable unqualified
 
         Row {
             id: row
             property bool canPaste: false
-            readonly property bool canCopy: touch.field.selectedText !== "" && !touch.field.echoMode // no password leaves its box
+            // Passwords cannot be copied.
+            readonly property bool canCopy: touch.field.selectedText !== "" && !touch.field.echoMode
             readonly property bool canCut: canCopy && !touch.field.readOnly
             Entry { objectName: "cut"; visible: row.canCut; text: "Cut"; onClicked: { touch.field.cut(); menu.close() } }
             Entry { objectName: "copy"; visible: row.canCopy; text: "Copy"; onClicked: { touch.field.copy(); menu.close() } }

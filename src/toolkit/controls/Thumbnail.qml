@@ -2,8 +2,8 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// A page or a document as a small sheet of paper, with its number or name below. It keeps the shape of the paper and
-// uses the room that it gets.
+// Thumbnail of a page or document, with its number or name below. Fills the available space, but keeps the aspect ratio
+// of the page.
 T.ItemDelegate {
     id: control
 
@@ -11,24 +11,24 @@ T.ItemDelegate {
     property size paper: Qt.size(210, 297)
     property int turned: 0             // degrees, clockwise
     property string detail
-    property bool first: false         // here begins another document
-    property bool choosing: false      // a tap chooses instead of opening
-    property bool atLeft: false        // in line with words below, not centred
-    property bool lifted: false        // on its way to another place: only its trace stays
-    default property alias ending: end.data // a button for what else can be done, shown under the pointer
+    property bool first: false         // first page of another document
+    property bool choosing: false      // a tap selects the item instead of opening it
+    property bool atLeft: false        // aligned with text below it, not centered
+    property bool lifted: false        // the item is being dragged, so only a faint image stays here
+    default property alias ending: end.data // button for more actions, shown while hovered or selected
 
     readonly property real words: text === "" ? -Theme.gap
                                   : detail === "" ? Theme.caption + Theme.tight
-                                                  : 2 * Theme.body + Theme.caption + 3 * Theme.tight // a file's name
+                                                  : 2 * Theme.body + Theme.caption + 3 * Theme.tight // name and details
     readonly property bool lying: turned % 180 !== 0
     readonly property size room: Qt.size(width - 2 * padding, height - words - Theme.gap - 2 * padding)
     readonly property real upright: Math.min(room.width / paper.width, room.height / paper.height)
-    // Turning makes no sheet larger.
+    // Rotation must not enlarge the page.
     readonly property real scaling: lying ? Math.min(room.width / paper.height, room.height / paper.width, upright) : upright
     readonly property size sheet: Qt.size(Math.round((lying ? paper.height : paper.width) * scaling),
                                           Math.round((lying ? paper.width : paper.height) * scaling))
 
-    property size frame: sheet         // smaller where the picture turns out to have another shape
+    property size frame: sheet         // smaller if the image has another aspect ratio than `paper`
 
     implicitWidth: 160
     implicitHeight: 175
@@ -50,22 +50,22 @@ T.ItemDelegate {
                 color: Theme.paper
                 border { width: control.checked && !control.lifted ? 0 : 1; color: Theme.line }
             }
-            Loader { // inside the edge
-                anchors { centerIn: parent; alignWhenCentered: false } // turned, half a pixel would show
+            Loader { // inside the border
+                anchors { centerIn: parent; alignWhenCentered: false } // otherwise a rotated image is half a pixel off
                 width: (control.lying ? control.sheet.height : control.sheet.width) - 2
                 height: (control.lying ? control.sheet.width : control.sheet.height) - 2
                 rotation: control.turned
                 sourceComponent: control.picture
                 clip: true
             }
-            Rectangle { // around a chosen one
+            Rectangle { // border of a selected item
                 anchors { fill: parent; margins: -2 }
                 visible: control.checked && !control.lifted
                 color: "transparent"
                 radius: 2
                 border { width: 2; color: Theme.accent }
             }
-            Rectangle { // chosen or not: the same tick as in lists
+            Rectangle { // check box, with the same check mark as in lists
                 anchors { left: parent.left; top: parent.top; margins: Theme.gap - 2 }
                 visible: control.choosing && !control.lifted && (control.checked || control.hovered)
                 width: 22
@@ -87,7 +87,7 @@ T.ItemDelegate {
                 text: control.text
                 wrapMode: control.detail === "" ? Text.NoWrap : Text.Wrap
                 maximumLineCount: 2
-                elide: control.detail === "" ? Text.ElideMiddle : Text.ElideRight // a page's number comes last
+                elide: control.detail === "" ? Text.ElideMiddle : Text.ElideRight // keeps the page number at the end
                 color: control.lifted ? Theme.textMuted : control.checked ? Theme.accentSoftInk : Theme.text
                 font {
                     pixelSize: control.detail === "" ? Theme.caption : Theme.body
@@ -100,7 +100,7 @@ T.ItemDelegate {
                 height: Theme.caption + Theme.tight
                 visible: text !== ""
                 text: control.detail
-                elide: Text.ElideMiddle // of "customer/year", both count
+                elide: Text.ElideMiddle // both ends matter, as in "customer/year"
                 muted: true
                 font.pixelSize: Theme.caption
                 horizontalAlignment: Text.AlignHCenter
@@ -115,7 +115,7 @@ T.ItemDelegate {
         visible: end.children.length > 0 && !control.lifted && (control.hovered || control.checked)
         width: end.width
         height: end.height
-        Rectangle { // hides little of the page
+        Rectangle { // smaller than the button, to cover less of the page
             anchors { fill: parent; margins: Theme.gap }
             radius: Theme.radius
             color: Qt.alpha(Theme.raised, 0.9)
@@ -132,6 +132,6 @@ T.ItemDelegate {
             radius: parent.radius
             color: control.down ? Theme.pressed : control.hovered ? Theme.hover : "transparent"
         }
-        FocusRing { anchors.margins: 0; visible: control.visualFocus } // all of it, also at the edge of a list
+        FocusRing { anchors.margins: 0; visible: control.visualFocus } // within the item, because a list would clip it
     }
 }

@@ -2,12 +2,12 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// One of several things that may be chosen together. A setting that acts at once is a Toggle. It shows `checked`, and
-// `edited` tells what the user wants instead.
+// A check box. For settings that take effect immediately, use Toggle. A press emits `edited`, but does not change
+// `checked` itself.
 T.CheckBox {
     id: control
 
-    // Runs when pressed; while it cannot, neither can the button.
+    // Runs when the check box is pressed. The check box is disabled while the command cannot run.
     property alias command: runner.command
     property alias commandParameter: runner.parameter
 

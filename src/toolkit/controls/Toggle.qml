@@ -2,12 +2,12 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// A setting that is on or off: the words on the left, the switch on the right, the whole row reacts. It shows `checked`,
-// and `edited` tells what the user wants instead.
+// A switch for a setting, with its text on the left. The whole row can be pressed. A press emits `edited`, but does not
+// change `checked` itself.
 T.CheckBox {
     id: control
 
-    // Runs when pressed; while it cannot, neither can the button.
+    // Runs when the switch is pressed. The switch is disabled while the command cannot run.
     property alias command: runner.command
     property alias commandParameter: runner.parameter
 

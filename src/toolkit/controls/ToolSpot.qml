@@ -1,13 +1,13 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// A tool on its colour, as it stands in the favourites, in the history and on the radial menu.
+// The icon of a tool on a disc in its color, for the favorites, the history and the radial menu.
 Rectangle {
     id: spot
 
     property string icon
-    property color value // transparent: a tool without a colour
-    property color ink: Theme.text // its icon's, then
+    property color value // transparent for a tool without a color
+    property color ink: Theme.text // color of the icon if `value` is transparent
     property real iconSize: 22
     readonly property bool bright: 0.3 * value.r + 0.59 * value.g + 0.11 * value.b > 0.5
 

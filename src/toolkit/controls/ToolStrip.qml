@@ -1,7 +1,8 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// Actions side by side on a sheet of their own: for what is chosen, for moving through pages. Groups are parted by `Gap`.
+// A toolbar on a background of its own, for example for the selection or for page navigation. `Gap` separates groups of
+// buttons.
 Surface {
     id: strip
 

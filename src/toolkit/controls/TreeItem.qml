@@ -1,12 +1,12 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// A row of a tree: further in with each level, with an arrow that opens what lies below it. The arrow reacts on its own.
+// A row of a tree view. It is indented by its level, and has an arrow button that expands or collapses it.
 ListItem {
     id: control
 
     property int level: 0
-    property bool branch: false // something lies below it
+    property bool branch: false // has children
     property bool open: false
 
     signal openToggled()

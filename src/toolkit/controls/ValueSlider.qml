@@ -2,8 +2,8 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// A slider and a box that show the same number. They show `value`, and `moved` tells what the
-// user wants instead; `chosen` tells it once, when the hand lets go. Several values at once show as a dash.
+// A slider and a text box for the same number. Both show `value`; the text box shows a dash if `several` is true. While
+// the user changes the number, `moved` is emitted, and `chosen` once at the end. `value` itself is not changed.
 Item {
     id: control
 
@@ -12,11 +12,11 @@ Item {
     property real value
     property alias stepSize: slider.stepSize
     property bool several: false
-    property string name // for those who only hear it
+    property string name // accessible name
     property string unit
-    property bool typed: true // false: only the slider, where nobody thinks in numbers
+    property bool typed: true // false for a slider without a text box
     property color tint: Theme.accent
-    property bool fading: false // the track goes from clear to the colour, for opacity
+    property bool fading: false // the track fades from transparent to the color, for opacity
 
     signal moved(real value)
     signal chosen(real value)
@@ -39,7 +39,7 @@ Item {
             control.moved(value)
             if (pressed)
                 return
-            control.chosen(value) // by a key
+            control.chosen(value) // changed with the keyboard
             value = control.value
         }
         onPressedChanged: {
@@ -49,7 +49,7 @@ Item {
             control.chosen(value)
         }
 
-        // Under the hand it follows the hand.
+        // While the slider is dragged, it follows the pointer instead of `value`.
         Binding on value { when: !slider.pressed; value: control.value; restoreMode: Binding.RestoreNone }
 
         background: Rectangle {

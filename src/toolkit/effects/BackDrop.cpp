@@ -11,7 +11,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto pauseBetweenLooks = 100ms;
-constexpr int shrinking = 4; // a blur hides it, and is 16 times as quick
+constexpr int shrinking = 4; // factor; not visible after blurring, which becomes 16 times as fast
 constexpr int grainSize = 256;
 
 void saturate(QImage& picture)
@@ -28,7 +28,8 @@ void saturate(QImage& picture)
     }
 }
 
-// Brightens some points a little. Whoever lays it side by side sees no seams, as each point stands for itself.
+// Returns a tile with random noise that brightens the pixels slightly. It can be repeated without visible seams,
+// because its pixels are independent of each other.
 const QImage& grain()
 {
     static const QImage picture = [] {
@@ -44,7 +45,7 @@ const QImage& grain()
     return picture;
 }
 
-// The picture, and over it as much grain as it needs.
+// Draws the blurred image, covered with tiles of noise.
 class GlassNode : public QSGTransformNode {
 public:
     explicit GlassNode(QQuickWindow& window)
@@ -83,7 +84,7 @@ public:
     }
 
 private:
-    QSGImageNode* _picture; // belongs to the tree
+    QSGImageNode* _picture; // owned by the scene graph
     std::unique_ptr<QSGTexture> _grain;
     QSizeF _size;
 };
@@ -142,13 +143,13 @@ void BackDrop::look()
 
 QImage BackDrop::frosted() const
 {
-    // Blurred as a whole: colours from beyond the glass shine into it.
+    // Blurs the whole source, so that colors from outside of this item's area affect its edges.
     QImage picture = blurred(_seen, _blurAmount / shrinking);
     const QRectF place = mapRectToItem(_source, boundingRect());
     const QSizeF scale(_seen.width() / _source->width(), _seen.height() / _source->height());
     const QRectF part(place.x() * scale.width(), place.y() * scale.height(), place.width() * scale.width(),
         place.height() * scale.height());
-    picture = picture.copy(part.toAlignedRect() & picture.rect()); // what rounding adds beyond it would be black
+    picture = picture.copy(part.toAlignedRect() & picture.rect()); // pixels outside of the image would be black
     QPainter painter(&picture);
     painter.setCompositionMode(QPainter::CompositionMode_SoftLight);
     painter.fillRect(picture.rect(), _tintColor);

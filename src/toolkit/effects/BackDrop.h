@@ -5,14 +5,14 @@
 #include <QQuickItemGrabResult>
 #include <QTimer>
 
-// Frosted glass: shows what lies behind it blurred, in stronger colours, tinted and with a fine grain. What moves
-// behind it is followed a few times a second. Without a source it shows nothing.
+// Frosted glass: shows the part of `source` behind this item, blurred, more saturated, tinted and with some noise. The
+// image is updated several times per second while the window changes.
 //
 //     BackDrop { anchors.fill: parent; source: page; tintColor: Theme.scrim }
 class BackDrop : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
-    // What lies behind; neither this item nor one around it.
+    // The item behind this one. It must not be this item or one of its ancestors.
     Q_PROPERTY(QQuickItem* source READ source WRITE setSource NOTIFY sourceChanged)
     Q_PROPERTY(double blurAmount MEMBER _blurAmount WRITE setBlurAmount NOTIFY lookChanged)
     Q_PROPERTY(QColor tintColor MEMBER _tintColor WRITE setTintColor NOTIFY lookChanged)
@@ -52,7 +52,7 @@ private:
 
     QTimer _pause;
     QSharedPointer<QQuickItemGrabResult> _looking;
-    bool _isOwnFrame = false; // the next frame is one that looking has asked for
-    QImage _seen; // the source, smaller
+    bool _isOwnFrame = false; // the next frame was caused by `look` itself
+    QImage _seen; // a smaller image of the source
     bool _isPictureOld = false;
 };

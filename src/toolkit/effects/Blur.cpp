@@ -5,7 +5,7 @@
 
 namespace {
 
-// Each byte of a row, or of a column, becomes the mean of those up to `reach` places around it.
+// Box blur: replaces each byte of a row or column with the mean of the bytes up to `reach` positions away.
 void smooth(uchar* line, int length, qsizetype step, int reach, std::vector<uchar>& before)
 {
     for (int i = 0; i < length; ++i)
@@ -25,7 +25,7 @@ void smooth(uchar* line, int length, qsizetype step, int reach, std::vector<ucha
 
 QImage blurred(QImage image, double deviation)
 {
-    // Three means after each other come close to the curve.
+    // Three box blurs approximate a Gaussian blur.
     constexpr int passes = 3;
     const int reach = static_cast<int>(std::lround((std::sqrt(1 + 4 * deviation * deviation) - 1) / 2));
     if (reach <= 0 || image.isNull())

@@ -2,6 +2,6 @@
 
 #include <QImage>
 
-// The picture as if seen through frosted glass: `deviation` is that of the Gaussian curve, in pixels. What lies beyond
-// an edge counts as looking like the edge. Only for formats with one byte for each channel.
+// Applies a Gaussian blur with a standard deviation in pixels. The pixels at the edges are repeated beyond them. Only
+// for formats with one byte per channel.
 QImage blurred(QImage image, double deviation);

@@ -8,14 +8,14 @@
 
 namespace {
 
-// How far the shadow can be seen around what casts it.
+// Returns how far the shadow extends beyond the content.
 int marginOf(double radius)
 {
     return static_cast<int>(std::ceil(2 * radius));
 }
 
-// How solid each pixel is. Without a graphics card Qt hands over no transparency: there the brightest colour counts as
-// solid, and black as nothing.
+// Returns the alpha channel of a grabbed image. Qt's software renderer does not provide one. In that case, the
+// brightness is used: the brightest pixels count as opaque, and black ones as transparent.
 QImage maskOf(const QImage& seen)
 {
     if (seen.hasAlphaChannel())
@@ -80,7 +80,8 @@ void DropShadowPresenter::setContent(QQuickItem* content)
     Q_EMIT contentChanged();
 }
 
-// What an item looks like is told by its properties, whatever kind it is.
+// Detects changes of the appearance of any kind of item, by connecting to the change signals of all properties of the
+// item and its descendants.
 void DropShadowPresenter::watch(const QQuickItem& item)
 {
     static const auto slot = staticMetaObject.method(staticMetaObject.indexOfSlot("lookSoon()"));

@@ -4,8 +4,8 @@
 #include <QQuickItem>
 #include <QQuickItemGrabResult>
 
-// Shows its content, and behind it a soft shadow of what can be seen of it: of letters, icons and the solid parts of
-// pictures, not of the box around them. Sheets have a cheaper one (`Surface`).
+// Shows its content with a soft shadow of the visible shape, such as text, icons, or the opaque parts of an image.
+// Rectangles have a faster shadow, see `Surface`.
 //
 //     DropShadowPresenter { shadowOffsetY: 2; IconPresenter { name: "Logo" } }
 class DropShadowPresenter : public QQuickItem {
@@ -58,8 +58,8 @@ private:
     double _offsetY = 0;
 
     bool _isLookingSoon = false;
-    bool _isOutdated = false; // the content has changed since the picture was asked for
+    bool _isOutdated = false; // the content has changed since the last grab began
     QSharedPointer<QQuickItemGrabResult> _looking;
-    QImage _seen; // the content, only how solid it is
+    QImage _seen; // alpha channel of the content
     bool _isShadowOld = false;
 };

@@ -13,13 +13,14 @@ int layersOf(double elevation)
     return static_cast<int>(std::lround(8 * elevation));
 }
 
-// How far a layer stands out: dense at the sheet, thin further out.
+// Returns how far a layer extends beyond the rectangle. The layers are denser near the rectangle.
 double reachOf(int layer)
 {
     return std::pow(layer, 1.5) / 3;
 }
 
-// How much lower than the sheet a layer lies: the innermost not at all, or a bar would show below the sheet.
+// Returns how far a layer is moved down. The innermost one stays in place, otherwise it would be visible as a bar below
+// the rectangle.
 double fallOf(int layer, double elevation)
 {
     return 3 * elevation * layer / layersOf(elevation);
@@ -31,12 +32,12 @@ int marginOf(double elevation)
     return static_cast<int>(std::ceil(reachOf(outermost) + fallOf(outermost, elevation)));
 }
 
-// Of the smallest sheet that has these corners; its middle can be stretched.
+// Draws the shadow of the smallest rectangle with these corners. The middle of the image can be stretched.
 QImage pictureOf(double elevation, int radius, const QColor& color, double pixelRatio)
 {
     const int margin = marginOf(elevation);
     const int side = 2 * (margin + radius) + 1;
-    QImage picture(QSize(side, side) * pixelRatio, QImage::Format_RGBA64_Premultiplied); // so faint are the layers
+    QImage picture(QSize(side, side) * pixelRatio, QImage::Format_RGBA64_Premultiplied); // 8 bits are too coarse
     picture.setDevicePixelRatio(pixelRatio);
     picture.fill(Qt::transparent);
     QPainter painter(&picture);
@@ -47,7 +48,7 @@ QImage pictureOf(double elevation, int radius, const QColor& color, double pixel
     for (int layer = 0; layer < layers; ++layer) {
         const double reach = reachOf(layer);
         const double fall = fallOf(layer, elevation);
-        QColor faint = color; // on average as dark, but fainter further out, or the outermost layer shows as a rim
+        QColor faint = color; // outer layers are fainter, otherwise the outermost one would be visible as a rim
         faint.setAlphaF(2 * color.alphaF() * float(layers - layer) / float(layers));
         painter.setBrush(faint);
         painter.drawRoundedRect(
@@ -56,7 +57,7 @@ QImage pictureOf(double elevation, int radius, const QColor& color, double pixel
     return picture.convertToFormat(QImage::Format_ARGB32_Premultiplied);
 }
 
-// As large as it is shown, with the pixel in the middle repeated.
+// Enlarges the image to the given size by repeating the pixel in the middle.
 QImage stretched(const QImage& small, const QSize& size)
 {
     QImage large(size.expandedTo(small.size()), small.format());
@@ -73,12 +74,12 @@ QImage stretched(const QImage& small, const QSize& size)
     return large;
 }
 
-// The shadow of a small sheet without a graphics card: four strips around it. From a single picture the renderer would
-// cut out what the sheet covers, and to stretch it or to draw what is no rectangle takes longer than all else that the
-// sheet needs.
-class StripsNode : public QSGTransformNode { // of a plain QSGNode, the renderer loses the place
+// The shadow of a small rectangle in Qt's software renderer, drawn as four strips around it. For a single image, the
+// renderer would cut out the area that the rectangle covers. Drawing the remaining shape, or a stretched image, takes
+// longer than drawing everything else of the item.
+class StripsNode : public QSGTransformNode { // the software renderer loses the position of a plain QSGNode
 public:
-    // All in pixels.
+    // All parameters are in screen pixels.
     void show(const QImage& picture, const QPoint& place, const QRect& sheet, QQuickWindow& window)
     {
         while (QSGNode* const old = firstChild()) {

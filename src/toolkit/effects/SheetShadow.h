@@ -2,15 +2,15 @@
 
 #include <QQuickItem>
 
-// The shadow of a sheet with round corners that has the size of this item. One small picture that is stretched: a list
-// may show hundreds of them.
+// Shadow of a rectangle with rounded corners, which has the size of this item. Draws a small image that is stretched,
+// because a list may show hundreds of shadows.
 class SheetShadow : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
-    // 1 on the desk, 2 over panels, 3 over everything; less for a single page.
+    // 1 for panels, 2 above panels, 3 above everything, less than 1 for a single page.
     Q_PROPERTY(double elevation MEMBER _elevation WRITE setElevation NOTIFY lookChanged)
     Q_PROPERTY(double radius MEMBER _radius WRITE setRadius NOTIFY lookChanged)
-    // Of one of the layers that lie on top of each other, more and more towards the sheet.
+    // Color of a single layer. The shadow consists of several layers, more of which overlap near the rectangle.
     Q_PROPERTY(QColor color MEMBER _color WRITE setColor NOTIFY lookChanged)
 
 public:
@@ -42,6 +42,6 @@ private:
     QColor _color;
     bool _isPictureOld = true;
     int _drawnRadius = 0;
-    QSize _drawnSize; // in pixels; empty when the picture is stretched
+    QSize _drawnSize; // in pixels; empty if the image is stretched
     bool _isInStrips = false;
 };

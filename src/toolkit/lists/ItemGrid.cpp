@@ -7,7 +7,7 @@
 ItemGrid::~ItemGrid()
 {
     for (Cell& cell : _cells)
-        delete cell.shown; // before what it shows
+        delete cell.shown; // before the object that it shows
 }
 
 void ItemGrid::setItems(ObservableCollectionBase* items)
@@ -73,7 +73,7 @@ void ItemGrid::updatePolish()
         if (!cell && !free.empty()) {
             cell = free.back();
             free.pop_back();
-            cell->shown->setFocus(false); // it belonged to what has left
+            cell->shown->setFocus(false); // the focus belonged to the previous item
         }
         show(cell ? *cell : _cells.emplace_back(), index);
     }
@@ -81,8 +81,8 @@ void ItemGrid::updatePolish()
         cell->place = QPersistentModelIndex();
         cell->shown->setVisible(false);
     }
-    // Two rows more are in sight than before when somebody scrolls half a row. An item that has left the list is not
-    // kept: it may hold a file open.
+    // Keeps up to two rows of hidden delegates, because scrolling by half a row may show two more rows than before.
+    // Keeps none after the list has changed, because they may keep a removed item alive, which may have a file open.
     const std::size_t kept = std::exchange(_haveItemsChanged, false) ? 0 : std::size_t(2 * _columns);
     for (std::size_t spare = free.size(); spare > kept; --spare) {
         const auto found = std::ranges::find_if(_cells, [](const Cell& cell) { return !cell.place.isValid(); });
@@ -119,7 +119,7 @@ void ItemGrid::show(Cell& cell, int index)
     cell.shown->setVisible(true);
 }
 
-// It may be the item whose button has just been pressed.
+// Deletes the delegate later, because this may be called by a button in the delegate.
 void ItemGrid::drop(Cell& cell)
 {
     if (!cell.shown)
@@ -174,7 +174,8 @@ void ItemGrid::beginAt(int index)
     polish();
 }
 
-// Where the arrow keys are: where somebody has asked for, where they were before, or at the first item in sight.
+// Chooses the item for the arrow keys: the one that was passed to `beginAt`, the previous one, or the first visible
+// one.
 void ItemGrid::focusItem(Qt::FocusReason reason)
 {
     if (auto* const wanted = _beginning.isValid() ? itemAtIndex(_beginning.row()) : nullptr) {

@@ -7,8 +7,8 @@
 #include <QQmlComponent>
 #include <QQuickItem>
 
-// The content of a list whose items lie in rows from left to right. Only those in sight exist, and who leaves at one
-// end is used again at the other: Qt's own grid makes every item anew. Delegates get `index` and `item`.
+// Content of a list or grid, which is filled row by row. Only visible items have a delegate. When an item is scrolled
+// out of view, its delegate is recycled for another one. Delegates get the properties `index` and `item`.
 class ItemGrid : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
@@ -18,8 +18,8 @@ class ItemGrid : public QQuickItem {
     Q_PROPERTY(double itemWidth MEMBER _itemWidth WRITE setItemWidth NOTIFY changed)
     Q_PROPERTY(double itemHeight MEMBER _itemHeight WRITE setItemHeight NOTIFY changed)
     Q_PROPERTY(int columns MEMBER _columns WRITE setColumns NOTIFY changed)
-    Q_PROPERTY(double offset MEMBER _offset WRITE setOffset NOTIFY changed) // where the part in sight begins
-    Q_PROPERTY(double sight MEMBER _sight WRITE setSight NOTIFY changed) // its height
+    Q_PROPERTY(double offset MEMBER _offset WRITE setOffset NOTIFY changed) // beginning of the visible part
+    Q_PROPERTY(double sight MEMBER _sight WRITE setSight NOTIFY changed) // height of the visible part
     Q_PROPERTY(int count READ count NOTIFY countChanged)
 
 public:
@@ -36,16 +36,16 @@ public:
     void setSight(double height) { change(_sight, height); }
     int count() const { return _items ? _items->count() : 0; }
 
-    // Null for an item out of sight.
+    // Returns null for an item that is not visible.
     Q_INVOKABLE QQuickItem* itemAtIndex(int index) const;
-    // There the arrow keys begin, once it is in sight.
+    // Gives the focus within the grid to this item as soon as it is visible, so that the arrow keys begin there.
     Q_INVOKABLE void beginAt(int index);
 
     Q_SIGNAL void changed();
     Q_SIGNAL void countChanged();
-    // The arrow keys lead there.
+    // The arrow keys have moved to this item, which must be scrolled into view.
     Q_SIGNAL void showing(int index);
-    // The keys ask what can be done with it.
+    // The menu key or Shift+F10 was pressed on this item.
     Q_SIGNAL void asked(int index);
 
 protected:
@@ -57,7 +57,7 @@ private:
     struct Cell {
         QQuickItem* shown = nullptr;
         QPersistentModelIndex place;
-        std::shared_ptr<const QObject> held; // lives as long as it can be seen
+        std::shared_ptr<const QObject> held; // keeps the object alive while it is visible
     };
 
     template <class T> void change(T& field, const T& value)
@@ -82,5 +82,5 @@ private:
     double _sight = 0;
     bool _haveItemsChanged = false;
     QPersistentModelIndex _beginning;
-    std::deque<Cell> _cells; // also some that wait to be used again
+    std::deque<Cell> _cells; // including hidden ones that can be recycled
 };

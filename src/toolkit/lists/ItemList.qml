@@ -2,8 +2,8 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// Items side by side, or in rows when they have no width of their own. `selectedItems` is what is selected: the user's
-// presses change that collection itself, and a drag the order of `items`.
+// A list of items, or a grid if `itemWidth` is set. When the user selects or drags items, this changes the collections
+// `selectedItems` and `items` directly.
 //
 //     ItemList {
 //         id: list
@@ -27,31 +27,31 @@ FocusScope {
     property alias delegate: cells.delegate
     property real itemWidth: 0
     property real itemHeight: Theme.control
-    property bool canReorder: false    // a finger rests on the item first: otherwise it scrolls
-    property Component carried: null   // the picture of the item in the hand
-    property var scrollKey: null       // lists with the same key take over each other's place
-    property real padding: 0           // room around an item that is scrolled into view
-    property real covered: 0           // by what lies over the lower end: the last row can be scrolled out from under it
+    property bool canReorder: false    // by dragging; a finger needs a long press, because otherwise it scrolls
+    property Component carried: null   // image of the dragged item
+    property var scrollKey: null       // lists with the same key share their scroll position
+    property real padding: 0           // distance to keep when scrolling to an item
+    property real covered: 0           // height of an overlay at the bottom; the last row can be scrolled above it
 
     readonly property ListSelection selection: selection
     readonly property ListReorder reorder: reorder
     readonly property alias view: grid
     readonly property real cellWidth: grid.cellWidth
-    readonly property bool isHeld: rest.isOver // by a finger that rested on an item: what follows is no press
+    readonly property bool isHeld: rest.isOver // after a long press with a finger, so that the release is not a click
     readonly property int columns: Math.max(1, Math.floor(width / grid.cellWidth))
 
-    signal held(int index) // a finger rested on this item, and moved it nowhere, or the menu key was pressed on it
-    signal reordering() // the items are about to be moved by the user's hand
+    signal held(int index) // a long press without dragging the item, or the menu key
+    signal reordering() // the user's drag is about to change the order of `items`
     signal reordered()
 
     activeFocusOnTab: cells.count > 0
 
-    // Bindings that ask are told again when the answer may have changed.
+    // These functions read `count`, so that bindings are updated when the result may have changed.
     function isSelected(item: var): bool { return selection.count > 0 && selection.contains(item) }
     function isLifted(index: int): bool { return reorder.count > 0 && reorder.isCarried(index) }
     function press(index: int) { if (!isHeld) selection.press(index) }
 
-    // Where the list stands with that row at the top.
+    // Returns the scroll position at which this item's row is at the top.
     function placeOf(index: int): real {
         return Math.max(0, Math.min(Math.floor(index / columns) * itemHeight, grid.contentHeight - height))
     }
@@ -59,9 +59,9 @@ FocusScope {
         glide.to = placeOf(index)
         glide.restart()
     }
-    // There the arrow keys begin.
+    // Makes the arrow keys begin at this item.
     function beginAt(index: int) { cells.beginAt(index) }
-    // Moves no more than it must.
+    // Scrolls just far enough to show the item.
     function showItem(index: int) {
         const top = Math.floor(index / columns) * itemHeight
         const lowest = Math.max(0, grid.contentHeight - height)
@@ -69,7 +69,7 @@ FocusScope {
         grid.contentY = Math.min(lowest, Math.max(0, top + itemHeight + padding + covered - height, Math.min(grid.contentY, top - padding)))
     }
 
-    // Items that get another size leave the first one in sight at the top.
+    // Keeps the first visible row at the top if the size of the items or the number of columns changes.
     QtObject {
         id: top
         readonly property size layout: Qt.size(control.columns, control.itemHeight)
@@ -149,7 +149,7 @@ FocusScope {
     ScrollBar { id: bar; anchors { right: parent.right; top: parent.top; bottom: parent.bottom } }
     ScrollPersistence { view: grid; key: control.scrollKey }
 
-    // A mouse that could move items does not flick the list.
+    // Prevents flicking with a mouse that can drag items.
     PointHandler {
         id: mouse
         enabled: control.canReorder
@@ -165,14 +165,14 @@ FocusScope {
     }
     Shortcut { sequence: "Escape"; enabled: reorder.count > 0; onActivated: reorder.cancel() }
 
-    Item { // above the items, which otherwise take a touch before anybody around them hears of it
+    Item { // above the items, because these would take a touch before the handlers of their parents see it
         anchors.fill: parent
         z: 1
 
         PointHandler {
             id: finger
             property point place
-            property real way: 0 // from where it was put down
+            property real way: 0 // distance from the press
             readonly property bool isResting: active && way < Application.styleHints.startDragDistance
             acceptedDevices: PointerDevice.TouchScreen
             onPointChanged: {
@@ -190,9 +190,9 @@ FocusScope {
         id: rest
         property bool isOver: false
         property int index: -1
-        readonly property bool isLost: PointerWatch.isTouchLost // it was the hand that holds the pen
+        readonly property bool isLost: PointerWatch.isTouchLost // the touch was canceled, because it came from the palm
 
-        // A finger that rested on an item lifts it, or asks what else can be done with it.
+        // Handles a long press: begins to drag the item. If the finger is released without moving, `held` is emitted.
         function begin() {
             const place = grid.contentItem.mapFromItem(control, finger.place)
             index = Math.floor(place.y / control.itemHeight) * control.columns + Math.floor(place.x / grid.cellWidth)
@@ -215,14 +215,14 @@ FocusScope {
             }
             Qt.callLater(forget) // qmllint disable
         }
-        function forget() { isOver = false } // later: the item may yet hear of the same touch
+        function forget() { isOver = false } // later, because the item may still receive the release of this touch
 
         interval: Application.styleHints.mousePressAndHoldInterval
         running: finger.isResting && !isOver
         onTriggered: begin()
     }
 
-    // What is carried hangs on the hand. Near an edge the list moves on below it.
+    // Shows the dragged items at the pointer. Near the upper or lower edge, the list scrolls.
     Item {
         id: hand
         property point position

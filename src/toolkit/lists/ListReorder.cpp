@@ -51,7 +51,7 @@ void ListReorder::drop()
     cancel();
     const auto behind = std::ranges::lower_bound(carried, place);
     const int before = static_cast<int>(behind - carried.begin());
-    const int first = place - before; // of the carried items, once they stand side by side
+    const int first = place - before; // new index of the first dragged item
     const auto isThere = [&, next = first](int index) mutable { return index == next++; };
     if (std::ranges::all_of(carried, isThere))
         return;
@@ -80,7 +80,7 @@ std::vector<int> ListReorder::carriedIndices() const
 {
     std::vector<int> indices;
     for (const auto& carried : _carried)
-        if (carried.isValid()) // somebody else may have deleted it meanwhile
+        if (carried.isValid()) // it may have been removed during the drag
             indices.push_back(carried.row());
     std::ranges::sort(indices);
     return indices;

@@ -5,8 +5,8 @@
 #include <QPointer>
 #include <QRectF>
 
-// What a drag does to a list whose items lie in rows from left to right: the item under the hand is carried to another
-// place, and with it all selected ones if it is one of them. Points are those of the list's content.
+// Reorders a list or grid by dragging. If the dragged item is selected, all selected items move with it. Points are in
+// the coordinates of the list's content.
 class ListReorder : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -15,9 +15,9 @@ class ListReorder : public QObject {
     Q_PROPERTY(double itemWidth MEMBER itemWidth)
     Q_PROPERTY(double itemHeight MEMBER itemHeight)
     Q_PROPERTY(int columns MEMBER columns)
-    Q_PROPERTY(int count READ count NOTIFY carriedChanged) // of carried items
-    Q_PROPERTY(int carriedIndex READ carriedIndex NOTIFY carriedChanged) // of the one under the hand
-    // Between which items they would land.
+    Q_PROPERTY(int count READ count NOTIFY carriedChanged) // number of dragged items
+    Q_PROPERTY(int carriedIndex READ carriedIndex NOTIFY carriedChanged) // index of the item that was pressed
+    // Line that shows where the items would be dropped.
     Q_PROPERTY(QRectF gap READ gap NOTIFY placeChanged)
 
 public:
@@ -39,7 +39,7 @@ public:
 
     Q_SIGNAL void carriedChanged();
     Q_SIGNAL void placeChanged();
-    // Around the change of the list; nothing is told of a drag that moves nothing.
+    // Emitted before and after the order changes, but not if the drag moves nothing.
     Q_SIGNAL void aboutToMove();
     Q_SIGNAL void moved();
 
@@ -49,5 +49,5 @@ private:
     std::vector<QPersistentModelIndex> _carried; // in the order of the list
     QPersistentModelIndex _held;
     int _row = 0;
-    int _column = 0; // up to `columns`: behind the last one of the row
+    int _column = 0; // `columns` means after the last item of the row
 };

@@ -87,7 +87,7 @@ void ListSelection::selectNone()
 void ListSelection::invert()
 {
     const int former = count();
-    selectAll(); // what was not selected comes behind what was
+    selectAll(); // appends the items that were not selected
     if (former > 0)
         _selectedItems->removeRange(0, former);
 }

@@ -4,17 +4,17 @@
 
 #include <QPointer>
 
-// What is selected in a list, and how the user changes it. The selection is the bound collection itself, in the order
-// in which the items were selected; nothing here keeps a copy. An item that leaves the list leaves the selection, too.
+// Changes the selection of a list. The selection is the collection `selectedItems` itself, in the order in which the
+// items were selected. Items that are removed from the list are also removed from the selection.
 class ListSelection : public QObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(ObservableCollectionBase* items READ items WRITE setItems NOTIFY itemsChanged)
-    // Null where nothing is selected.
+    // Null if nothing can be selected in the list.
     Q_PROPERTY(ObservableCollectionBase* selectedItems READ selectedItems WRITE setSelectedItems NOTIFY changed)
-    // A press selects or unselects its item; otherwise it selects that one instead of the others.
+    // Whether several items can be selected. Otherwise, selecting an item deselects the previous one.
     Q_PROPERTY(bool isMultiple MEMBER isMultiple)
-    // The user cannot unselect the last item. It still may be deleted.
+    // Whether the user cannot deselect the last selected item. It can still be removed from the list.
     Q_PROPERTY(bool isNeverEmpty MEMBER isNeverEmpty)
     Q_PROPERTY(int count READ count NOTIFY changed)
 
@@ -29,10 +29,10 @@ public:
     bool isNeverEmpty = false;
 
     Q_INVOKABLE bool contains(const QVariant& item) const { return _selectedItems && _selectedItems->contains(item); }
-    // With the Shift key, everything from the item pressed before follows this one.
+    // Selects or deselects an item. With Shift, selects the range from the previously pressed item to this one.
     Q_INVOKABLE void press(int index);
     void press(int index, Qt::KeyboardModifiers modifiers);
-    // In any order.
+    // The two indices may be in any order.
     Q_INVOKABLE void selectRange(int one, int other, bool isSelected = true);
     Q_INVOKABLE void selectAll();
     Q_INVOKABLE void selectNone();

@@ -5,8 +5,9 @@
 
 class QQuickFlickable;
 
-// Scrolls all lists and panels by the wheel as far as the pages. By themselves they take each step for a push, also the
-// finest ones of a touchpad, and add the speed of the last turn, however long ago that was: they run away.
+// Replaces how all Flickables scroll with the wheel: each notch scrolls by a fixed distance, as in documents. Qt treats
+// each wheel event as a flick, even the small ones of a touchpad, and adds the speed of the previous one, however long
+// ago that was. So lists scroll much too far.
 class ListWheel : public QAbstractAnimation {
     Q_OBJECT
 
@@ -22,8 +23,8 @@ protected:
 private:
     bool turn(QQuickFlickable& list, double way);
 
-    QPointer<QObject> _list; // glides while this runs
+    QPointer<QObject> _list; // scrolled by this animation
     double _goal = 0;
-    double _place = 0; // to which it was brought
-    int _time = 0; // since it began, in milliseconds
+    double _place = 0; // last position that was set
+    int _time = 0; // since the animation began, in milliseconds
 };

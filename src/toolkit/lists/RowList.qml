@@ -2,18 +2,18 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// Rows of unequal height, one of which is the chosen one. The arrow keys lead through them, and Enter picks.
+// A list with rows of different heights and a selected row. The arrow keys move through the rows, and Enter picks one.
 ListView {
     id: list
 
-    property int selectedIndex: -1 // is brought into sight, and the arrows go on from there
-    property var scrollKey: null   // a text or an object: shown again with the same one, the list stands where it was left
-    property bool isWaiting: false // for its first rows
+    property int selectedIndex: -1 // the list scrolls to this row, and the arrow keys begin there
+    property var scrollKey: null   // a string or an object; lists with the same key share their scroll position
+    property bool isWaiting: false // the first rows have not been loaded yet
     readonly property bool areKeysLost: activeFocus && count === 0 && !isWaiting
 
     signal picked(int index)
 
-    // Without a chosen row, the arrow keys begin where one looks.
+    // If no row is selected, makes a visible row the current one, so that the arrow keys begin there.
     function beginInSight() {
         const isInSight = currentItem && currentItem.y < contentY + height && currentItem.y + currentItem.height > contentY
         const top = indexAt(0, contentY + spacing)
@@ -21,12 +21,12 @@ ListView {
             currentIndex = itemAtIndex(top)?.y < contentY ? top + 1 : top
     }
 
-    // Without any row, the first thing to press beside the list gets the keys.
+    // If the list is empty, moves the focus to the next control in the same parent.
     function passKeysOn() {
-        if (!areKeysLost || count > 0) // it has told of new rows late
+        if (!areKeysLost || count > 0) // `areKeysLost` may not have been updated yet
             return
         const next = parent.nextItemInFocusChain()
-        if (parent.contains(parent.mapFromItem(next, 0, 0))) // while a command runs, its button takes no keys
+        if (parent.contains(parent.mapFromItem(next, 0, 0))) // false if the next control here is disabled
             next.forceActiveFocus(Qt.OtherFocusReason)
     }
 
@@ -35,7 +35,7 @@ ListView {
     boundsBehavior: Flickable.StopAtBounds
     activeFocusOnTab: count > 0
     keyNavigationEnabled: true
-    highlightFollowsCurrentItem: false // but for the keys, see `FocusKeeper`
+    highlightFollowsCurrentItem: false // `FocusKeeper` scrolls to the current row when the keyboard is used
     T.ScrollBar.vertical: ScrollBar { }
     Keys.onReturnPressed: event => event.isAutoRepeat || currentIndex < 0 || picked(currentIndex)
     Keys.onEnterPressed: event => Keys.returnPressed(event)

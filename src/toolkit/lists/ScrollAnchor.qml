@@ -7,8 +7,8 @@ QtObject {
 
     required property Flickable view
     property bool isAcross: false // the content grows to the right, not down
-    property real threshold: 0 // so near counts as at the end
-    property int delay: 0      // growth within it is followed in one go
+    property real threshold: 0 // distance from the end that still counts as the end
+    property int delay: 0      // combines changes within this time, in milliseconds
 
     property real _end: 0
     readonly property real _newEnd: Math.max(0, isAcross ? view.contentWidth - view.width : view.contentHeight - view.height)

@@ -1,21 +1,21 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// Gives a list that is shown again the place where the last one with the same key was left, as long as the program runs.
+// Restores the scroll position of the last list with the same key, as long as the program runs.
 QtObject {
     id: keeper
 
     required property Flickable view
-    property var key: null // a text or an object
+    property var key: null // a string or an object
 
-    // Its place is the row at the top: the height of rows that it has not made yet is a guess.
+    // For a ListView, the position is the top row, because the height of rows that do not exist yet is only estimated.
     readonly property ListView _rows: view as ListView
     property bool _isMade: false
     property bool _isSettled: false
     readonly property Connections _connections: Connections {
         target: keeper.view
         enabled: keeper._isMade && keeper.key !== null
-        function onContentHeightChanged() { keeper.settle() } // a list has its height only once it has its items
+        function onContentHeightChanged() { keeper.settle() } // the height is not known before the items are loaded
         function onMovementStarted() { keeper._isSettled = true }
         function onContentYChanged() { Qt.callLater(keeper.remember) } // qmllint disable
     }
@@ -24,7 +24,7 @@ QtObject {
         if (!_isSettled && view.height > 0)
             _isSettled = !ScrollPlaces.places.has(key) || reach(ScrollPlaces.places.get(key))
     }
-    // False while the items that were there are still missing.
+    // Scrolls to a stored position. Returns false if the list does not have enough items yet.
     function reach(place: var): bool {
         _rows?.positionViewAtIndex(place.row, ListView.Beginning)
         const wanted = place.offset + (_rows?.itemAtIndex(place.row)?.y ?? 0)

@@ -2,7 +2,7 @@ pragma Singleton
 
 import QtQuick
 
-// Where lists were left, by their key.
+// The last scroll positions of lists, by their key.
 QtObject {
     property var places: new Map()
 }
