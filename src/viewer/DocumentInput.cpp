@@ -106,7 +106,7 @@ std::unique_ptr<DragGesture> DocumentInput::captureDrag(bool inPage) const
 
 std::unique_ptr<PathCapture> DocumentInput::capturePath(bool inPage) const
 {
-    if (inPage && !page() && type() != PointerType::Touch) // a line may begin beside the page; there, fingers scroll
+    if (inPage && !page() && type() != PointerType::Touch) // lines may start next to a page, but fingers scroll there
         _page = _viewer->getNearestPage(_point);
     auto* target = captureTarget(inPage);
     if (!target)

@@ -10,36 +10,35 @@ class ContextDoc;
 class DocumentViewer;
 class DocumentViewerPage;
 
-// One pointer event over the document, as tools and selectors see it. A copy stays good for as long as a gesture lasts,
-// and keeps the page on which the gesture began.
+// A pointer event over the document, as passed to tools and selectors. They may keep a copy until the gesture ends.
 class DocumentInput {
 public:
-    // A press or a move, in the window's coordinates.
+    // `sample` is a press or a move, in window coordinates.
     DocumentInput(DocumentViewer& viewer, const PointerSample& sample);
-    // A tap holds no pointer. All that it can ask for is to select more.
+    // Creates the input of a tap. Its pointer cannot be captured, and of the keys and buttons only Control counts.
     static DocumentInput fromTap(DocumentViewer& viewer, const PointerSample& tap);
 
     quint32 pointerId() const { return _sample.pointerId; }
     PointerType type() const { return _sample.type; }
-    // From the viewer's top left corner.
+    // Position relative to the viewer's top left corner.
     const Point2D& point() const { return _point; }
     ProportionF pressure() const { return _sample.pressure; }
 
-    // The eraser end of a pen, or the right mouse button.
+    // Whether the pen's eraser or the right mouse button is used.
     bool isEraser() const;
-    // The barrel button, or Shift: straight lines, squares.
+    // Whether the pen's barrel button or Shift is held, which limits tools to straight lines and squares.
     bool isConstrained() const;
-    // The barrel button, or the left mouse button with Control: select instead of drawing. With a tap, Control alone
-    // asks to add to the selection.
+    // Whether the user selects instead of drawing: with the barrel button, or with Control and the left mouse button.
+    // For a tap, whether Control is held.
     bool isSelecting() const;
-    // The Control key is held: what is selected now comes to what was selected before.
+    // Whether Control is held, which adds to the selection instead of replacing it.
     bool isAdding() const { return _sample.modifiers & Qt::ControlModifier; }
-    // Whether fingers draw, by the user's setting.
+    // Whether the user has enabled drawing with fingers.
     bool isTouchEnabled() const;
-    // Whether a handler may act on this input. `acceptTouch` lets fingers pass in spite of the setting.
+    // Whether a handler may process this input. `acceptTouch` allows fingers even if drawing with fingers is disabled.
     bool canHandle(bool pageRequired, bool acceptTouch) const;
 
-    // For as long as the pointer hovers here.
+    // Sets the mouse cursor until the next move.
     void showCursor(Qt::CursorShape shape) const;
 
     DocumentViewer& viewer() const { return *_viewer; }
@@ -47,19 +46,19 @@ public:
     std::shared_ptr<ContextDoc> docEditor() const;
     // The visible page under the point, if any.
     const std::shared_ptr<DocumentViewerPage>& page() const;
-    // These need a page. The region stands for the reach of a finger or a tip.
+    // Both require a page. The region is a circle whose radius depends on the precision of the pointer.
     Point2D pagePoint() const;
     Circle2D pageRegion() const;
 
-    // Take the pointer for a gesture, in the coordinates of the page or of the viewer. Null for a pointer that has
-    // gone, for taps and copies, and on a page that cannot be drawn on yet.
+    // Capture the pointer for a gesture, in page or viewer coordinates. Return null if the pointer was released, for
+    // inputs without a pointer (`fromTap`, `withPoint`), and with `inPage` if the page is not ready for drawing.
     std::unique_ptr<DragGesture> captureDrag(bool inPage) const;
     std::unique_ptr<PathCapture> capturePath(bool inPage) const;
 
     // The same input for another page than the one under the point.
     DocumentInput withPage(std::shared_ptr<DocumentViewerPage> page) const;
-    // Copies that hold no pointer. `snapInput` takes a later input of the gesture that began with this one and turns
-    // it about this point to the nearest multiple of the interval, if it asks for that and may.
+    // Both return copies without a pointer. `snapInput` takes a later input of the same gesture, and rotates it around
+    // this point to the nearest multiple of `interval`. With `ifConstrained`, only if that input `isConstrained()`.
     DocumentInput withPoint(const Point2D& point) const;
     DocumentInput snapInput(const DocumentInput& input, Angle interval, bool ifConstrained) const;
 
@@ -67,9 +66,9 @@ private:
     QQuickItem* captureTarget(bool inPage) const;
 
     QPointer<DocumentViewer> _viewer;
-    PointerSample _sample; // in the window's coordinates
+    PointerSample _sample; // in window coordinates
     Point2D _point;
     bool _hasPointer = true;
     bool _isTap = false;
-    mutable std::optional<std::shared_ptr<DocumentViewerPage>> _page; // looked up once
+    mutable std::optional<std::shared_ptr<DocumentViewerPage>> _page; // cache for `page()`
 };

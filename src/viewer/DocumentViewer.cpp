@@ -17,8 +17,8 @@
 
 namespace {
 
-// Where a view begins that is to show a stretch: where it is, if it does, else so that it has that in its middle. Of a
-// longer one it shows the beginning.
+// Returns the new start of a view that has to show a range: unchanged if the range is visible, otherwise centered on
+// it. If the range is longer than the view, the view starts with it.
 double follow(double start, double end, double viewStart, double viewEnd)
 {
     if (start >= viewStart && end <= viewEnd)
@@ -31,17 +31,17 @@ double follow(double start, double end, double viewStart, double viewEnd)
 DocumentViewer::DocumentViewer(QQuickItem* parent)
     : QQuickItem(parent), _forms(std::make_unique<DocumentFormLayer>(*this))
 {
-    setFlag(ItemHasContents); // or Qt would not tell that the window has come to another screen
+    setFlag(ItemHasContents); // otherwise Qt does not report ItemDevicePixelRatioHasChanged
     setActiveFocusOnTab(true);
     PointerHub::listen(*this, _input);
     _wheelTurned = _wheel.turned.subscribe([this] { whenFree([this] { takeRotation(); }); });
-    load(); // the parent may be in a window already
+    load(); // in case the parent is already in a window
 }
 
 DocumentViewer::~DocumentViewer()
 {
     runGuarded([this] { unload(); });
-    _selection.reset(); // they still look at the pages
+    _selection.reset(); // destroyed while the viewer's other members still exist
     _tool.reset();
 }
 
@@ -62,11 +62,12 @@ void DocumentViewer::itemChange(ItemChange change, const ItemChangeData& data)
     }
 }
 
-// All that lies on the pages stays there, also a text that is being typed. Who has zoomed keeps the pixels.
+// Adapts to another device pixel ratio. Keeps everything on the pages, including open text editors. If the user has
+// zoomed, the size of the pages in device pixels stays the same.
 void DocumentViewer::changeDensity(double pixelRatio)
 {
     _dpiScaleFactor = pixelRatio;
-    if (!_layout || !_layout->viewport().hasDimensions()) // before that, it has no place to keep
+    if (!_layout || !_layout->viewport().hasDimensions()) // not shown yet, so there is no position to keep
         return showDocument();
     const double scale = layoutScale();
     const Point2D offset = _scrollOffset / pixelRatio;
@@ -82,7 +83,7 @@ void DocumentViewer::changeDensity(double pixelRatio)
         stayOn(read);
         if (_tool)
             _tool->setScale(scale);
-        Q_EMIT displayScaleChanged(_displayScale); // what lies on the pages counts in units of the window
+        Q_EMIT displayScaleChanged(_displayScale); // unchanged, but items on the pages depend on the layout scale
     }
     _layout->update();
 }
@@ -91,7 +92,7 @@ void DocumentViewer::geometryChange(const QRectF& now, const QRectF& old)
 {
     QQuickItem::geometryChange(now, old);
     if (_layout)
-        _layout->view().setSize(now.size().expandedTo({0, 0})); // a window may be lower than its tool bar
+        _layout->view().setSize(now.size().expandedTo({0, 0})); // avoids a negative height if the window is very low
 }
 
 void DocumentViewer::load()
@@ -179,7 +180,7 @@ void DocumentViewer::onLoadingStateChanged(DocLoadingState state)
     if (state != DocLoadingState::Ready && state != DocLoadingState::Opened)
         return;
     if (_document->view() != this || state == DocLoadingState::Ready)
-        _document->attachView(*this); // a ready document is opened by this, and comes here again
+        _document->attachView(*this); // opens a ready document, which calls this function again
     if (state == DocLoadingState::Opened)
         showDocument();
 }
@@ -194,12 +195,12 @@ void DocumentViewer::showDocument()
     createLayout();
 }
 
-// Pages came, went, turned or moved, maybe while somebody reads or writes: his page stays where it is.
+// Updates the pages after some were added, removed, rotated or moved. The current page keeps its position in the view.
 void DocumentViewer::updateDocument()
 {
     const int number = _currentPage;
     const auto read = getPage(number);
-    const bool isShown = _layout && _layout->viewport().hasDimensions(); // before that, it has no place to keep
+    const bool isShown = _layout && _layout->viewport().hasDimensions(); // otherwise there is no position to keep
     if (!isShown || !read || _document->pageCount.value() == 0)
         return showDocument();
     const double scale = _layout->scale();
@@ -211,31 +212,32 @@ void DocumentViewer::updateDocument()
     if (drawnOn && getPage(drawnOn->pageNumber()) != drawnOn)
         endGestures(); // before the layout replaces the suspended scroller
     _layout->apply({_pages.begin(), _pages.end()}, _fitMode);
-    if (getPage(read->pageNumber()) != read) { // it has gone, or is not as large as one thought
+    if (getPage(read->pageNumber()) != read) { // the page was removed, or recreated with another size
         const int next = std::min(number, static_cast<int>(_pages.size()));
-        if (wasFitted && !_layout->isSuspended()) { // what lies in its place is fitted, too
+        if (wasFitted && !_layout->isSuspended()) { // fit the page that takes its place, too
             _layout->goTo(next, _fitMode, true);
             _layout->stop();
-            const Point2D start = _layout->viewport().start(); // who had more before it on the screen begins there
+            const Point2D start = _layout->viewport().start();
             _layout->goTo({start.x, std::max(start.y, top / scale * _layout->scale())}, false);
         }
         return stayOn(next);
     }
     const bool isStillRead = _layout->currentPage() == read->pageNumber() && _layout->scale() == scale;
     if (isStillRead && _layout->cornerOn(*read).equalTo(corner, 0.5 / scale))
-        return; // also while it moves
+        return; // a running scroll animation continues
     _layout->goTo(read->pageNumber(), scale, corner, false);
     _layout->stop();
 }
 
-// Nothing moves, but it is the current page, also beside others.
+// Makes a page the current one without scrolling, even if it is next to others.
 void DocumentViewer::stayOn(int page)
 {
     if (_layout->currentPage() != page)
         _layout->goTo(page, _layout->scale(), _layout->cornerOn(*getPage(page)), false);
 }
 
-// Those that look as before are kept, with all that is drawn on them.
+// Creates the pages. Reuses those whose size and rotation are unchanged, together with everything that is drawn on
+// them.
 void DocumentViewer::createPages()
 {
     if (!_document) {
@@ -259,7 +261,7 @@ void DocumentViewer::createPages()
     _forms->followPages();
 }
 
-// The engine reads the page that will be shown while all pages get their places.
+// Lets the engine parse the page that will be shown first, while the layout positions all pages.
 void DocumentViewer::prepare(std::shared_ptr<IPdfPage> page)
 {
     _preparation.request_stop();
@@ -312,7 +314,7 @@ void DocumentViewer::createLayout()
     configure(*layout);
     _layoutEvents.push_back(layout->viewportChanged.subscribe(
         [this](auto&, const Rectangle2D& viewport, double scale) { takeViewport(viewport, scale); }));
-    _layoutEvents.push_back(layout->suspensionChanged.subscribe( // in the midst of what begins or ends the stroke
+    _layoutEvents.push_back(layout->suspensionChanged.subscribe( // queued, because a stroke is just starting or ending
         [this] { QMetaObject::invokeMethod(this, &DocumentViewer::followSuspension, Qt::QueuedConnection); }));
     _layoutEvents.push_back(layout->drawn.subscribe([document = _document] { document->noteDrawn().forget(); }));
 
@@ -340,7 +342,7 @@ void DocumentViewer::dropLayout()
     Q_EMIT isDrawnOnChanged();
 }
 
-// What the properties apply to
+// Passing properties to pages and layout
 
 void DocumentViewer::configure(DocumentViewerPage& page) const
 {
@@ -377,7 +379,7 @@ void DocumentViewer::configureLayout()
         configure(*_layout);
 }
 
-// What the layout did, and what it is to do
+// Synchronizing the position with the layout
 
 void DocumentViewer::takeViewport(const Rectangle2D& viewport, double scale)
 {
@@ -423,7 +425,7 @@ void DocumentViewer::setCurrentPage(int pageNumber)
 {
     if (pageNumber == _currentPage)
         return;
-    if (pageNumber != std::max(1, _currentPage)) // not known yet, it is the first
+    if (pageNumber != std::max(1, _currentPage)) // 0 means that no page was shown yet
         _preparation.request_stop();
     _currentPage = pageNumber;
     _readPage = 0;
@@ -465,7 +467,7 @@ void DocumentViewer::setFitMode(PageFitMode mode)
 {
     const bool isOther = mode != std::exchange(_fitMode, mode);
     if (_layout)
-        _layout->setFitMode(mode); // the same mode, too: somebody may have zoomed since
+        _layout->setFitMode(mode); // even the same mode, because the user may have zoomed
     if (isOther)
         Q_EMIT fitModeChanged();
 }
@@ -489,12 +491,12 @@ void DocumentViewer::setTriggerPageNavigation(const PageDestination& destination
         if (isZoomKept || destination.zoom || destination.zoomPoint) {
             const double scale = destination.zoom.value_or(_layout->scale());
             const double room = (width() - _margin) / scale;
-            const PagePlacement placement(*page.page(), {}, _layout->rotation); // a distant page may lie nowhere yet
+            const PagePlacement placement(*page.page(), {}, _layout->rotation); // distant pages have no position yet
             const Rectangle2D all = placement.screenBounds;
             Point2D corner = all.start();
             if (destination.zoomPoint)
                 corner = destination.zoomPoint->transform(placement.layoutMatrix);
-            if (all.width() <= room && isSinglePage(_docLayoutMode)) // also where others are wider
+            if (all.width() <= room && isSinglePage(_docLayoutMode)) // center it, even if others are wider
                 corner.x = all.center().x - room / 2;
             corner.x -= _margin / scale;
             _layout->goTo(page.pageNumber(), scale, corner.transform(placement.layoutMatrix.inverse()), true);
@@ -515,7 +517,7 @@ void DocumentViewer::followSuspension()
 {
     for (auto& move : std::exchange(_waitingMoves, {}))
         runGuarded([&] { whenFree(std::move(move)); });
-    Q_EMIT isDrawnOnChanged(); // last: a page that is fitted anew would undo a wish to zoom
+    Q_EMIT isDrawnOnChanged(); // last, because fitting the page to a new size would undo a pending zoom
 }
 
 std::shared_ptr<DocumentViewerPage> DocumentViewer::pageDrawnOn() const
@@ -525,7 +527,7 @@ std::shared_ptr<DocumentViewerPage> DocumentViewer::pageDrawnOn() const
     return found == pages.end() ? nullptr : *found;
 }
 
-// Nobody draws on a page that is shown no more. What was drawn until then is kept.
+// Ends all gestures before the pages are replaced, and keeps what was drawn so far.
 void DocumentViewer::endGestures()
 {
     for (const auto& tool : {_tool, _toolInStroke})
@@ -553,7 +555,7 @@ void DocumentViewer::pageDown()
         _layout->pageDown();
 }
 
-// Who acts on the document
+// Tools, selection and forms
 
 void DocumentViewer::setTool(std::shared_ptr<IDocumentHandler> tool)
 {
@@ -714,7 +716,7 @@ bool DocumentViewer::isInStroke() const
     return isWriting(_tool) || isWriting(_toolInStroke);
 }
 
-// A stroke is finished in any case.
+// Cancels the current gesture, unless it is a stroke.
 bool DocumentViewer::breakOff()
 {
     if (_tool && _tool->isBusy() && !_tool->isInStroke()) {
@@ -732,7 +734,7 @@ Task<> DocumentViewer::finishOpenEditors()
     return _forms->finish();
 }
 
-// Its fields stay open.
+// Stores the content of form fields, which stay open. Strokes continue.
 Task<> DocumentViewer::storeOpenEditors()
 {
     return _forms->finish();
@@ -803,7 +805,7 @@ Subscription DocumentViewer::createHighlight(quint32 pageNumber, const Rectangle
     const auto color = _isNightMode ? ColorComponents(255, 255, 0, 77) : ColorComponents(0, 0, 255, 77);
     const auto highlight = std::make_shared<ViewerHighlight>(rectangle, color);
     page->attach(*highlight, rectangle.bottomLeft());
-    return Subscription([highlight] { }); // the item lives as long as the handle
+    return Subscription([highlight] { }); // keeps the item alive
 }
 
 bool DocumentViewer::isInSight(quint32 pageNumber, const Rectangle2D& region) const
@@ -818,13 +820,13 @@ void DocumentViewer::showRegion(quint32 pageNumber, const Rectangle2D& region)
         const auto page = getPage(static_cast<int>(pageNumber));
         if (!_layout || !page)
             return;
-        constexpr double room = 48; // for what lies over the edges of the view
+        constexpr double room = 48; // for controls that cover the edges of the view
         const double scale = _layout->scale();
         const Rectangle2D wanted = region.pad(room / scale).intersect(page->cropBounds());
         const Rectangle2D place = wanted.transform(page->layoutMatrix()).bounds().scale(scale);
         const Point2D corner = _layout->cornerOn(*page).transform(page->layoutMatrix()) * scale;
         const Rectangle2D view = Rectangle2D::from(corner, width(), height());
-        const bool isOnScreen = _layout->visiblePages().contains(page->pageNumber()); // others are prepared
+        const bool isOnScreen = _layout->visiblePages().contains(page->pageNumber());
         if (isOnScreen && page->visiblePage().contains(wanted) && place.minX() >= view.minX() + _coveredWidth)
             return;
         const Point2D offset(
@@ -838,7 +840,7 @@ void DocumentViewer::keepInSight(quint32 pageNumber, const Rectangle2D& region)
 {
     if (!isInSight(pageNumber, region))
         return;
-    const auto seen = region.intersect(getPage(static_cast<int>(pageNumber))->visiblePage()); // the pages move later
+    const auto seen = region.intersect(getPage(static_cast<int>(pageNumber))->visiblePage());
     const auto bringBack = [=, this] {
         constexpr double tolerance = 1;
         const auto page = getPage(static_cast<int>(pageNumber));
@@ -855,7 +857,7 @@ void DocumentViewer::setRasterizer(std::shared_ptr<IPdfRasterizer> rasterizer)
         showDocument();
 }
 
-// The view stays on the same place of the document.
+// Applies the rotation of the wheel device, and keeps the position in the document.
 void DocumentViewer::takeRotation()
 {
     if (!_layout || !_layout->viewport().hasDimensions())

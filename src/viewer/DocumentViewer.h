@@ -19,8 +19,8 @@ class IPdfRasterizer;
 class IPdfWidget;
 class IStrokeGuide;
 
-// One line for one property: its type, its name, its setter, its first value, and what is configured anew when it
-// changes.
+// Declares a property with its getter, setter and signal. The last arguments are the initial value, and the calls that
+// apply a change.
 // clang-format off
 #define VIEWER_PROPERTY(Type, name, setter, initial, ...)                                                              \
     Q_PROPERTY(Type name READ name WRITE setter NOTIFY name##Changed)                                                  \
@@ -39,16 +39,16 @@ private:                                                                        
     Type _##name = initial;
 // clang-format on
 
-// Shows one open document: lays out its pages, and has them scrolled, zoomed and drawn on.
+// Shows an open document: arranges its pages, and handles scrolling, zooming and drawing.
 //
-// The display scale and the scroll offset count in pixels of the screen; the layout, the pages and the tools work in
-// the layout scale. The display scale is the layout scale times `dpiScaleFactor`.
+// The display scale and the scroll offset are in device pixels. The layout, the pages and the tools use the layout
+// scale, which is the display scale divided by `dpiScaleFactor`.
 class DocumentViewer : public QQuickItem, public IDocumentView {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(QVariant document READ documentToVariant WRITE setDocumentFromVariant NOTIFY documentChanged)
 
-    // The place of the view.
+    // Zoom, position and layout.
     VIEWER_PROPERTY(
         Range<double>, scaleRange, setScaleRange, Range<double>(0.2, 10), configurePages(), configureLayout())
     Q_PROPERTY(double displayScale READ displayScale WRITE setDisplayScale NOTIFY displayScaleChanged)
@@ -57,7 +57,7 @@ class DocumentViewer : public QQuickItem, public IDocumentView {
     Q_PROPERTY(DocLayoutModes::DocLayoutMode docLayoutMode READ docLayoutMode WRITE setDocLayoutMode NOTIFY
             docLayoutModeChanged)
     Q_PROPERTY(PageFitModes::PageFitMode fitMode READ fitMode WRITE setFitMode NOTIFY fitModeChanged)
-    // These two act on every write, also of an equal value.
+    // These two take effect on every write, even if the value is the same.
     Q_PROPERTY(PageFitModes::PageFitMode triggerZoomToFitMode READ triggerZoomToFitMode WRITE setTriggerZoomToFitMode
             NOTIFY triggerZoomToFitModeChanged)
     Q_PROPERTY(PageDestination triggerPageNavigation READ triggerPageNavigation WRITE setTriggerPageNavigation NOTIFY
@@ -65,7 +65,7 @@ class DocumentViewer : public QQuickItem, public IDocumentView {
     VIEWER_PROPERTY(int, intermediateThreshold, setIntermediateThreshold, 1, configureLayout())
     VIEWER_PROPERTY(int, disposalThreshold, setDisposalThreshold, 3, configureLayout())
 
-    VIEWER_PROPERTY(double, margin, setMargin, 0, configureLayout()) // at the left, for what lies over it
+    VIEWER_PROPERTY(double, margin, setMargin, 0, configureLayout()) // width of the menu that covers the left edge
     Q_PROPERTY(double coveredWidth READ coveredWidth WRITE setCoveredWidth NOTIFY coveredWidthChanged)
 
     // How the pages are drawn.
@@ -75,7 +75,7 @@ class DocumentViewer : public QQuickItem, public IDocumentView {
     VIEWER_PROPERTY(
         PageOverlayModes::PageOverlayMode, overlayMode, setOverlayMode, PageOverlayMode::None, configurePages())
 
-    // Who acts on the document, and what is selected of it.
+    // Tools and selection.
     Q_PROPERTY(std::shared_ptr<IDocumentHandler> tool READ tool WRITE setTool NOTIFY toolChanged)
     Q_PROPERTY(QObject* selector READ selector WRITE setSelector NOTIFY selectorChanged)
     Q_PROPERTY(ObservableCollectionBase* selectedAnnotations READ selectedAnnotations WRITE setSelectedAnnotations
@@ -83,11 +83,11 @@ class DocumentViewer : public QQuickItem, public IDocumentView {
     Q_PROPERTY(
         ObservableCollectionBase* selectedText READ selectedText WRITE setSelectedText NOTIFY selectedTextChanged)
 
-    // Where the selection stands in the viewer, with its handles. Empty while nobody sees it, and while it is being
-    // changed.
+    // The area of the selection and its handles, in viewer coordinates. Empty if it is not visible, and while the user
+    // changes it.
     Q_PROPERTY(QRectF selectionArea READ selectionArea NOTIFY selectionAreaChanged)
 
-    // Somebody draws: until that ends, whoever gives the viewer its place leaves it there.
+    // Whether the user is drawing. Until that ends, the viewer must not be moved or resized.
     Q_PROPERTY(bool isDrawnOn READ isDrawnOn NOTIFY isDrawnOnChanged)
 
     // The user's settings.
@@ -107,14 +107,15 @@ public:
 
     const std::shared_ptr<ContextDoc>& document() const { return _document; }
     void setDocument(std::shared_ptr<ContextDoc> document);
-    // To another tab: the caller sets its scale, offset and page next, one after the other. The document is shown when
-    // all of them are its own.
+    // Switches to another document. The caller sets the scale, the offset and the page afterwards, so the document is
+    // loaded in the next iteration of the event loop.
     void switchTo(std::shared_ptr<ContextDoc> document);
-    // The pages are there while the viewer is in a window and its document is ready.
+    // Starts to show the document, if the viewer is in a window. Further calls do nothing.
     void load();
 
     double displayScale() const { return _displayScale; }
-    // Whether the scale comes of fitting the page. A document that begins like this is fitted into the window it gets.
+    // Whether the current scale results from fitting the page. If it is set before the document is shown, the page is
+    // fitted again, because the window may have another size.
     bool isFitted() const { return _isFitted; }
     void setIsFitted(bool isFitted) { _isFitted = isFitted; }
     void setDisplayScale(double scale);
@@ -122,7 +123,7 @@ public:
     double layoutScale() const { return _displayScale / _dpiScaleFactor; }
     const Point2D& scrollOffset() const { return _scrollOffset; }
     void setScrollOffset(const Point2D& offset);
-    // 1 is the first; 0 as long as none was shown.
+    // The first page is 1. 0 before any page was shown.
     int currentPage() const { return _currentPage; }
     void setCurrentPage(int pageNumber);
     const ReadOnlySet<int>& visiblePages() const { return _visiblePages; }
@@ -138,9 +139,9 @@ public:
 
     const std::shared_ptr<IDocumentHandler>& tool() const { return _tool; }
     void setTool(std::shared_ptr<IDocumentHandler> tool);
-    // A pen, or a finger that may, writes wherever it comes down.
+    // Whether this pointer, a pen or a finger, would write with the current tool.
     bool isWriting(const PointerSample& sample) const;
-    // An object that is an IDocumentHandler as well.
+    // The object must also be an IDocumentHandler.
     QObject* selector() const { return _selector; }
     void setSelector(QObject* selector);
     SelectedAnnotations* selectedAnnotations() const { return _selectedAnnotations; }
@@ -148,42 +149,43 @@ public:
     SelectedText* selectedText() const { return _selectedText; }
     void setSelectedText(ObservableCollectionBase* selection);
 
-    // A panel lies over the left of the view. What is pointed out is shown beside it.
+    // Width of a panel that covers the left part of the view. `showRegion` scrolls the region out from under it.
     double coveredWidth() const { return _coveredWidth; }
     void setCoveredWidth(double width);
 
     QRectF selectionArea() const;
 
-    // In place of all that was selected.
+    // Replaces the whole selection. Null clears it.
     void selectText(std::shared_ptr<const TextSelectionArgs> selection);
     bool selectNone(); // false when nothing was selected
-    // What was just selected, or put on the page, follows the pen; from now on, this writes there.
+    // A pen first moves what was just selected or pasted. After this call, it writes there instead.
     void putDownSelection();
 
-    // Lets a form field be filled in. False for one that cannot be.
+    // Opens a form field for editing. Returns false if it cannot be filled in.
     bool showFormElements(const std::shared_ptr<DocumentViewerPage>& page, const std::shared_ptr<IPdfWidget>& widget);
     void beginFormTap(); // call it before each tap
     void retractFormTap(); // undoes what the last tap has changed in a form
     // The keys go to the first field of the page in view. False for a page without any.
     bool enterForm();
     void hideAllForms();
-    // Whoever types on a page is done: a pen is to reach what lies below.
+    // Ends typing on the pages and closes form fields, so that a pen can write there.
     void clearPages();
 
-    // Through it the user hears of what has failed.
+    // Used to notify the user of failures.
     IAppContext* context() const { return _context; }
     void setContext(IAppContext* context) { _context = context; }
-    // Shows the dialogs that tools ask with. Null: they ask nothing, and do nothing.
+    // Shows the dialogs of tools. If it is null, tools that need a dialog do nothing.
     IModalService* modal() const { return _modal; }
     void setModal(IModalService* modal) { _modal = modal; }
-    // For a `catch`: logs the failure that is being handled, and tells the user what has become of his work.
+    // Call it in a `catch` block: logs the exception, and notifies the user. `consequence` says what happened to the
+    // user's work.
     void tellFailure(const QString& consequence) const;
 
-    // Draws the pages; without one they stay empty.
+    // Renders the pages. Without a rasterizer, they stay blank.
     void setRasterizer(std::shared_ptr<IPdfRasterizer> rasterizer);
-    // The wheel device turns the pages while the viewer is shown.
+    // The wheel device rotates the pages while the viewer is shown.
     void setRadialService(std::shared_ptr<IRadialService> service) { _wheel.setService(std::move(service)); }
-    // Null while none lies on the pages.
+    // The drawing aid on the pages; may be null.
     std::shared_ptr<IStrokeGuide> guide() const { return _guide.lock(); }
     void setGuide(const std::shared_ptr<IStrokeGuide>& guide) { _guide = guide; }
     ViewerInput& input() { return _input; }
@@ -191,18 +193,18 @@ public:
     // Null until a document is open and the viewer is shown.
     IDocumentViewerLayout* layout() const { return _layout.get(); }
     bool isDrawnOn() const { return _layout && _layout->isSuspended(); }
-    // Nothing moves the pages under a pen: what would waits until the stroke has ended.
+    // Calls `move` now or, while the user is drawing, after the stroke. So the pages do not move under the pen.
     void whenFree(std::function<void()> move);
     void navigateTo(int pageNumber, bool useAnimations);
     Q_INVOKABLE void pageUp();
     Q_INVOKABLE void pageDown();
 
     const std::vector<std::shared_ptr<DocumentViewerPage>>& pages() const { return _pages; }
-    std::shared_ptr<DocumentViewerPage> getPage(int pageNumber) const; // null for a number without a page
+    std::shared_ptr<DocumentViewerPage> getPage(int pageNumber) const; // null if there is no such page
     std::vector<std::shared_ptr<DocumentViewerPage>> getVisiblePages() const;
     std::shared_ptr<DocumentViewerPage> getPageFromCanvasPoint(const Point2D& canvasPoint) const;
     std::shared_ptr<DocumentViewerPage> getPageFromDocViewPoint(const Point2D& docViewPoint) const;
-    // Of those that can be seen.
+    // Searches the visible pages only.
     std::shared_ptr<DocumentViewerPage> getNearestPage(const Point2D& docViewPoint) const;
     Point2D transformDocViewPointToPagePoint(const Point2D& docViewPoint, int pageNumber) const;
     Point2D transformPagePointToDocViewPoint(const Point2D& pagePoint, int pageNumber) const;
@@ -210,15 +212,15 @@ public:
     Subscription createHighlight(quint32 pageNumber, const Rectangle2D& rectangle) override;
     void showRegion(quint32 pageNumber, const Rectangle2D& region) override;
     bool isInSight(quint32 pageNumber, const Rectangle2D& region) const override;
-    // While the height changes, for what somebody types in: a keyboard on the screen takes room from the view. Who has
-    // scrolled on stays where he reads.
+    // Call it when the view's height changes, for the region where the user is typing: an on-screen keyboard may have
+    // taken the space. Scrolls to the region, unless it was not visible before.
     void keepInSight(quint32 pageNumber, const Rectangle2D& region);
     Task<> finishOpenEditors() override;
     Task<> storeOpenEditors() override;
     PageDestination place() const override;
     bool isInStroke() const override;
     bool breakOff() override;
-    // Shows what is selected as large as it fits. False without a selection.
+    // Zooms to the selection. Returns false if nothing is selected.
     bool zoomToSelection();
 
     Q_SIGNAL void documentChanged();
@@ -245,7 +247,7 @@ protected:
 
 private:
     QVariant documentToVariant() const;
-    void setDocumentFromVariant(const QVariant& document); // markup sets the rest, too
+    void setDocumentFromVariant(const QVariant& document); // for QML, which also sets the position
 
     void unload();
     void followDocument();
@@ -265,7 +267,7 @@ private:
     std::shared_ptr<DocumentViewerPage> pageDrawnOn() const;
     static std::unique_ptr<IDocumentViewerLayout> createLayoutOf(DocLayoutMode mode);
 
-    // Hand the properties on to pages and layout.
+    // Pass the properties to the pages and the layout.
     void configure(DocumentViewerPage& page) const;
     void configure(IDocumentViewerLayout& layout) const;
     void configurePages();
@@ -290,7 +292,7 @@ private:
     PageDestination _triggerPageNavigation;
 
     std::shared_ptr<IDocumentHandler> _tool;
-    std::shared_ptr<IDocumentHandler> _toolInStroke; // was replaced while somebody drew with it
+    std::shared_ptr<IDocumentHandler> _toolInStroke; // tool that was replaced during a stroke
     QPointer<QObject> _selector;
     QPointer<SelectedAnnotations> _selectedAnnotations;
     QPointer<SelectedText> _selectedText;
@@ -304,7 +306,7 @@ private:
     Subscription _wheelTurned;
 
     bool _isLoaded = false;
-    bool _isInternalChange = false; // the viewer takes over what its layout did
+    bool _isInternalChange = false; // the layout is the source of a change, and must not be updated
     std::vector<Subscription> _documentEvents;
     std::shared_ptr<IPdfRasterizer> _rasterizer;
     std::shared_ptr<DocumentCache> _cache;

@@ -7,9 +7,9 @@ class DocumentInput;
 class DocumentViewer;
 class DocumentViewerPage;
 
-// Acts on the input over a document. The viewer offers each event to its tool, then to its selector, then uses it to
-// scroll; true takes the event. Presses come only while the document is open. Whoever needs the rest of a gesture takes
-// the pointer from the input (`captureDrag`, `capturePath`).
+// Handles pointer events over a document. The viewer offers each event to its tool, then to its selector, and finally
+// uses it to scroll. A handler returns true to consume the event. Presses are only offered while the document is open.
+// To receive the rest of a gesture, a handler captures the pointer with `captureDrag` or `capturePath`.
 class IDocumentHandler {
 public:
     virtual ~IDocumentHandler() = default;
@@ -19,18 +19,18 @@ public:
     virtual bool processTap(const DocumentInput&) { return false; }
     virtual bool processDoubleTap(const DocumentInput&) { return false; }
 
-    // The rest is for the tool only. Layout scale and visible pages are told before the first event and after every
-    // change.
+    // The remaining functions are only called for tools. A tool receives the layout scale and the visible pages before
+    // the first event, and after every change.
     virtual void setScale(double) { }
     virtual void processVisiblePages(DocumentViewer&, const std::vector<std::shared_ptr<DocumentViewerPage>>&) { }
-    // Pens and erasers write wherever they come down, also on what is selected.
+    // Whether the tool writes or erases wherever the pointer is pressed, even on a selection.
     virtual bool isWriting() const { return false; }
-    // A gesture is under way, which `cancel` would end.
+    // Whether a gesture is in progress that `cancel` would end.
     virtual bool isBusy() const { return false; }
-    // A stroke is being drawn. The tool finishes it, even if another one is taken meanwhile.
+    // Whether a stroke is being drawn. The tool finishes it, even if the user selects another tool meanwhile.
     virtual bool isInStroke() const { return false; }
-    // Keeps what was drawn up to now, and hears no more of the pointer until it comes down again.
+    // Ends the current stroke and keeps it. Ignores the pointer until the next press.
     virtual void finishStroke() { }
-    // It is no longer the tool: any other gesture under way ends here.
+    // Cancels any gesture other than a stroke, for example because the user has selected another tool.
     virtual void cancel() { }
 };

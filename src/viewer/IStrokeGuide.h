@@ -4,9 +4,9 @@
 
 class DocumentViewer;
 
-// Something that lies on the pages and bends the strokes that are drawn along it, such as a protractor.
+// A drawing aid on the pages, such as a protractor. Strokes along its edge are adjusted to it.
 class IStrokeGuide : public IInputTransformer {
 public:
-    // Told before a stroke begins on a page. The stroke's points are in that page's coordinates.
+    // Called before a stroke begins on a page. The points of the stroke are in the coordinates of that page.
     virtual void setPage(DocumentViewer& viewer, int pageNumber) = 0;
 };

@@ -4,15 +4,15 @@
 
 #include <array>
 
-// The wheel device turns the pages, by a degree for each step, while its menu shows our entry. A click sets them
-// upright again.
+// Rotates the pages with the wheel device, by one degree per step, while the entry "Rotate Page" is selected in its
+// menu. A click resets the rotation.
 class RotationWheel {
 public:
     void setService(std::shared_ptr<IRadialService> service);
     void show();
     void hide();
 
-    // What the wheel has made of the pages.
+    // The current rotation of the pages.
     Angle rotation;
     Event<> turned;
 

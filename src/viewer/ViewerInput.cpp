@@ -14,13 +14,13 @@ using namespace std::chrono_literals;
 
 bool ViewerInput::offer(Handling process, const DocumentInput& input) const
 {
-    const auto tool = _viewer.tool(); // may be replaced by what it does
+    const auto tool = _viewer.tool(); // a copy, because the handler may replace the tool
     for (auto* handler : {tool.get(), dynamic_cast<IDocumentHandler*>(_viewer.selector())}) {
         try {
             if (handler && (handler->*process)(input))
                 return true;
         } catch (...) {
-            Logger::write(std::current_exception(), true); // the next one gets its chance
+            Logger::write(std::current_exception(), true); // continue with the next handler
         }
     }
     return false;
@@ -28,23 +28,24 @@ bool ViewerInput::offer(Handling process, const DocumentInput& input) const
 
 bool ViewerInput::pointerPressed(const PointerSample& press)
 {
-    // Until it is lifted, a finger that does not write may be the hand that rests: who types goes on typing.
+    // A finger that does not draw may belong to a resting hand, so it takes the keyboard focus only when it is
+    // released.
     if (press.type != PointerType::Touch || _viewer.useTouchToAnnotate())
         _viewer.forceActiveFocus(Qt::MouseFocusReason);
     _keysAtPress = _viewer.window()->activeFocusItem();
-    _viewer.load(); // another document may have come in this very moment
+    _viewer.load(); // in case `switchTo` has not loaded the document yet
     auto* const layout = _viewer.layout();
     if (layout && layout->stop() && press.type == PointerType::Touch)
         _catcher = press.pointerId;
     const auto& document = _viewer.document();
     const bool isOpen = document && document->loadingState.value() == DocLoadingState::Opened;
-    const bool isMeant = press.buttons & (Qt::LeftButton | Qt::RightButton); // a wheel is pressed by accident
+    const bool isMeant = press.buttons & (Qt::LeftButton | Qt::RightButton); // ignore accidental middle clicks
     const DocumentInput input(_viewer, press);
     if (isOpen && isMeant && offer(&IDocumentHandler::processPointerPressed, input)) {
         _viewer.hideAllForms();
         if (_viewer.tool() && _viewer.tool()->isWriting() && !input.isSelecting()) {
             _viewer.selectNone();
-            _viewer.setIncludeAnnotations(true); // or the ink would vanish with the pen
+            _viewer.setIncludeAnnotations(true); // otherwise the ink would disappear after the stroke
             document->prepareEdits().forget();
         }
         return true;
@@ -60,13 +61,13 @@ bool ViewerInput::scroll(const PointerSample& press)
     return true;
 }
 
-// Two fingers that land together scroll and zoom, also where one finger writes, and on what is selected: what the first
-// has begun goes.
+// If two fingers touch the pages at almost the same time, both scroll and zoom, even where a single finger would draw
+// or move the selection. Cancels what the first finger has begun.
 void ViewerInput::joinFingers(const PointerSample& second)
 {
     constexpr quint64 togetherMs = 100;
     if (_lastFinger && _lastFinger->pointerId == second.pointerId)
-        return; // it has left the pages, and comes back
+        return; // the same finger has left the pages and returned
     const auto first = std::exchange(_lastFinger, second);
     if (!first || second.timestampMs > first->timestampMs + togetherMs)
         return;
@@ -113,7 +114,8 @@ void ViewerInput::offerMove(const PointerSample& sample)
         _viewer.setCursor(cursor);
 }
 
-// Some desktops lead the pointer along with the pen: an arrow would lie on what is being written.
+// Returns a dot as cursor. Some desktops move the mouse pointer along with the pen, and an arrow would cover the
+// writing.
 const QCursor& ViewerInput::tipCursor()
 {
     const double ratio = _viewer.dpiScaleFactor();
@@ -135,7 +137,7 @@ void ViewerInput::resetCursor()
 
 void ViewerInput::pointerReleased(const PointerSample& last)
 {
-    // Not from what has been opened meanwhile, such as a dialog.
+    // Does not take the focus from an item that received it after the press, such as a dialog.
     const bool isSame = !_keysAtPress || _keysAtPress == _viewer.window()->activeFocusItem();
     if (last.type == PointerType::Touch && isSame && _viewer.isEnabled())
         _viewer.forceActiveFocus(Qt::MouseFocusReason);
@@ -160,9 +162,9 @@ bool ViewerInput::tapped(const PointerSample& tap)
 {
     _viewer.beginFormTap();
     if (tap.pointerId == _catcher)
-        return true; // it meant the movement, not what lies under the finger
+        return true; // the tap was only meant to stop the scrolling
     if (_viewer.layout() && offer(&IDocumentHandler::processTap, DocumentInput::fromTap(_viewer, tap))) {
-        if (!_viewer.isWriting(tap)) // a finger may have touched it by accident
+        if (!_viewer.isWriting(tap)) // a finger may have selected it by accident, so the pen can write on it
             _viewer.putDownSelection();
         return true;
     }
@@ -220,10 +222,10 @@ void ViewerInput::pressKey(QKeyEvent& event) const
 {
     constexpr double line = 48;
     constexpr double far = 1e9;
-    constexpr auto others = Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier; // with these, keys are commands
+    constexpr auto others = Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier; // with these, keys are shortcuts
     if (event.key() == Qt::Key_Escape && (_viewer.breakOff() || _viewer.selectNone()))
         return;
-    if (event.key() == Qt::Key_Escape && !_viewer.hasActiveFocus()) // but a form field on a page
+    if (event.key() == Qt::Key_Escape && !_viewer.hasActiveFocus()) // the focus is in a form field on a page
         return _viewer.clearPages();
     auto* const layout = _viewer.layout();
     if (!layout || layout->isSuspended() || event.modifiers() & others) {
@@ -240,10 +242,10 @@ void ViewerInput::pressKey(QKeyEvent& event) const
         if (!target.equalTo(place, 0.5))
             return layout->goTo(target, true);
         if (event.isAutoRepeat())
-            return; // a key that is held stops where the page ends
+            return; // a held key stops at the end of the page
         const int page = layout->currentPage();
         layout->turn(screens);
-        if (screens == -1 && way.y < 0 && layout->currentPage() != page) // there one reads on, backwards
+        if (screens == -1 && way.y < 0 && layout->currentPage() != page) // continue at the bottom of the previous page
             layout->goTo({layout->viewport().minX(), far}, false);
     };
     const auto goSideways = [&](int direction) {
@@ -251,13 +253,14 @@ void ViewerInput::pressKey(QKeyEvent& event) const
         const auto mode = _viewer.docLayoutMode();
         if (!isContinuous(mode))
             return scroll(way, direction);
-        // The next page lies below. Beside one that is fitted into the width, only others are wider.
+        // In continuous layouts, the left and right keys scroll sideways on a page that is wider than the view, and
+        // otherwise turn pages. If the current page is fitted to the width, only other pages can be wider.
         const bool isWidthShown = layout->isFitted() && layout->fitMode() != PageFitMode::FitHeight;
         const Point2D target = layout->limit(place + way);
         if (!isWidthShown && !target.equalTo(place, 0.5))
             return layout->goTo(target, true);
         const bool isZoomedIn = !layout->isFitted() && !layout->limit(place - way).equalTo(place, 0.5);
-        if (isZoomedIn || event.isAutoRepeat()) // who has zoomed in stays on the page
+        if (isZoomedIn || event.isAutoRepeat()) // stay on a page that the user has zoomed into
             return;
         const int next = _viewer.currentPage() + direction * (isSinglePage(mode) ? 1 : 2);
         _viewer.setCurrentPage(std::clamp(next, 1, all));
@@ -281,7 +284,7 @@ void ViewerInput::pressKey(QKeyEvent& event) const
         return scroll({0, far}, all);
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        return event.setAccepted(_viewer.hasActiveFocus() && _viewer.enterForm()); // a field keeps who is in it
+        return event.setAccepted(_viewer.hasActiveFocus() && _viewer.enterForm()); // an active field keeps the focus
     default:
         event.ignore();
     }

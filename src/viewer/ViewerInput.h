@@ -10,13 +10,13 @@
 class IDocumentHandler;
 class QKeyEvent;
 
-// What pointers, wheel and keys do in a viewer. The tool gets every event first, then the selector; what neither wants
-// scrolls, zooms and turns pages.
+// Handles pointers, wheel and keys in a viewer. Presses, moves and taps are offered to the tool first, then to the
+// selector. The remaining input scrolls, zooms and turns pages.
 class ViewerInput : public PointerListener {
 public:
     explicit ViewerInput(DocumentViewer& viewer) : _viewer(viewer) { }
 
-    // For the event that is being offered: whoever wants another cursor than the arrow asks for it with each move.
+    // Sets the cursor for the current event. Handlers call it on every move, because it is reset to an arrow before.
     void showCursor(Qt::CursorShape shape) { _cursor = shape; }
     void resetCursor();
 
@@ -46,11 +46,11 @@ private:
     static Task<> zoomByDoubleTap(QPointer<DocumentViewer> viewer, PointerSample tap);
 
     DocumentViewer& _viewer;
-    std::set<quint32> _scrollingPointers; // those that nobody else wanted
-    QPointer<QQuickItem> _keysAtPress; // who had them
-    quint32 _catcher = 0; // the finger that stopped the pages last
-    std::optional<PointerSample> _lastFinger; // that has come down on the pages, or on what lies there
+    std::set<quint32> _scrollingPointers; // pointers that scroll or zoom the pages
+    QPointer<QQuickItem> _keysAtPress; // item with the keyboard focus after the last press
+    quint32 _catcher = 0; // id of the last finger that stopped moving pages
+    std::optional<PointerSample> _lastFinger; // last finger that touched the pages, or items on them
     Qt::CursorShape _cursor = Qt::ArrowCursor;
-    QCursor _tip; // for a pen that would write
-    double _tipRatio = 0; // that it was made for
+    QCursor _tip; // cursor for pens that write
+    double _tipRatio = 0; // device pixel ratio of `_tip`
 };

@@ -15,7 +15,7 @@ std::unique_ptr<QQuickItem> createItem(const QQuickItem& viewer, const char* fil
         return nullptr;
     }
     QQmlComponent component(engine, QUrl(QStringLiteral("qrc:/qt/qml/Quillmark/Viewer/") + QString::fromLatin1(file)));
-    if (!component.isReady()) // Qt would crash
+    if (!component.isReady()) // otherwise Qt would crash below
         throw InvalidOperationError(component.errorString());
     std::unique_ptr<QQuickItem> item(qobject_cast<QQuickItem*>(component.createWithInitialProperties(properties)));
     if (!item)

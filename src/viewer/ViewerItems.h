@@ -5,6 +5,6 @@
 
 class QQuickItem;
 
-// An item that markup of this room describes, to be laid over a page. `file` is its path from here. Null for a viewer
-// that no markup knows: it has no engine to make items with.
+// Creates an item from a QML file of this module, to be placed over a page. `file` is relative to this folder. Returns
+// null for a viewer that was not created by QML, because it has no QML engine.
 std::unique_ptr<QQuickItem> createItem(const QQuickItem& viewer, const char* file, const QVariantMap& properties = {});

@@ -1,6 +1,6 @@
 import QtQuick
 
-// In a text on a page, whose units are the page's: also where these are smaller than pixels, it is to be seen.
+// Text caret in page units. Antialiasing keeps it visible when it is thinner than a pixel.
 Rectangle {
     width: 1.5
     antialiasing: true

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int unlimited = std::numeric_limits<int>::max(); // Qt's own limit cuts off longer texts
+constexpr int unlimited = std::numeric_limits<int>::max(); // the default limit of Qt would truncate longer texts
 
 int toQt(CharacterAlignment alignment)
 {
@@ -67,7 +67,7 @@ DocumentFormField::DocumentFormField(
       foreground(::toQt(widget->foreground())), strokeThickness(widget->strokeThickness()),
       _document(std::move(document)), _widget(std::move(widget))
 {
-    // On the thread of the edit; undo comes here as well.
+    // Called on the thread of the edit, also for undo and redo.
     _modified = _widget->modified.subscribe([self = QPointer(this)](const auto&) {
         postToUi([self] {
             if (self)
@@ -76,12 +76,12 @@ DocumentFormField::DocumentFormField(
     });
 }
 
-// What is typed while the text before it is being written, is still to come.
+// Keeps text that the user has typed while the previous version was being written.
 void DocumentFormField::onModified()
 {
     if (!_writing || _writing->isDone())
         _typed.reset();
-    Q_EMIT maxLengthChanged(); // first: a text that comes back may be longer
+    Q_EMIT maxLengthChanged(); // first, because text restored by undo may be longer
     Q_EMIT valueChanged();
 }
 
@@ -138,10 +138,10 @@ void DocumentFormField::setIsSigned(bool isSigned)
 
 void DocumentFormField::type(const QString& text)
 {
-    if (text == this->text()) // the field has only opened
+    if (text == this->text()) // the control was only initialized
         return;
     _typed = text;
-    // An address may be pasted here. Other readers leave out the ends of its lines.
+    // Pasted text may have several lines. Other PDF viewers ignore the line breaks, which would join words.
     if (kind != Lines && !options.contains(text))
         _typed = editableLines(text).replace(u'\n', u' ');
     _document->openEditors.noteTyping();
@@ -149,7 +149,7 @@ void DocumentFormField::type(const QString& text)
         Q_EMIT valueChanged();
 }
 
-// Whoever asks while it is being written waits for the same edit.
+// Calls during a write wait for that write.
 Task<> DocumentFormField::commit()
 {
     const auto self = sharedFrom(this);
@@ -168,9 +168,10 @@ Task<bool> DocumentFormField::end()
     const auto self = sharedFrom(this);
     const bool isTyped = _typed.has_value();
     const Task<> text = commit();
-    // Who typed nothing here says nothing of another field, which may still be written.
+    // A field without new input must not end the typing state of the document, because the text of another field may
+    // not be written yet.
     const Task<> ending = isTyped ? _document->openEditors.end({text}) : text;
-    const bool isWritten = co_await withoutFailure(ending); // or the user has been told
+    const bool isWritten = co_await withoutFailure(ending); // the user has already been notified of a failure
     if (isWritten)
         _step = 0;
     co_return isWritten;
@@ -220,7 +221,7 @@ void DocumentFormField::choose(const QString& option)
         return select({option});
     _current = static_cast<int>(options.indexOf(option));
     const QStringList chosen = selected();
-    std::vector<QString> others; // in the order in which they stand there
+    std::vector<QString> others; // in the order of the options
     for (const QString& other : options)
         if (chosen.contains(other) != (other == option))
             others.push_back(other);
@@ -269,7 +270,7 @@ Task<> DocumentFormField::retractPress()
     co_await _document->retract(std::exchange(_pressStep, 0));
 }
 
-// A radio button that another one clears has nothing to say: the document clears it together with choosing the other.
+// Radio buttons are only switched on here. The document switches off the others of the group.
 void DocumentFormField::turn(bool isOn)
 {
     if (isOn == this->isOn())
@@ -293,5 +294,5 @@ Task<> DocumentFormField::change(Task<> edit)
     }
     if (--_changeCount == 0)
         _chosen.reset();
-    Q_EMIT valueChanged(); // the control shows what the document has
+    Q_EMIT valueChanged(); // the control shows the value in the document
 }

@@ -9,26 +9,26 @@
 
 class ContextDoc;
 
-// One form field while it is filled in: what its control shows, and the way of what the user does there into the
-// document. The control is markup, `FormField.qml`.
+// View model of a form field that is being filled in. Writes the user's input to the document. The control is
+// `FormField.qml`.
 class DocumentFormField : public NotifyBase {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made by the viewer.")
-    Q_PROPERTY(QString text READ text NOTIFY valueChanged) // typed or chosen
-    Q_PROPERTY(QStringList selected READ selected NOTIFY valueChanged) // of the options
-    Q_PROPERTY(int current READ current NOTIFY valueChanged) // the option at which the keys are; -1 for none
+    Q_PROPERTY(QString text READ text NOTIFY valueChanged) // typed or selected text
+    Q_PROPERTY(QStringList selected READ selected NOTIFY valueChanged) // selected options
+    Q_PROPERTY(int current READ current NOTIFY valueChanged) // index of the option with the keyboard focus; -1 for none
     Q_PROPERTY(bool isOn READ isOn NOTIFY valueChanged)
-    Q_PROPERTY(bool isOpen READ isOpen NOTIFY isOpenChanged) // its control shows the text, not the page
+    Q_PROPERTY(bool isOpen READ isOpen NOTIFY isOpenChanged) // the control shows the text instead of the page
     Q_PROPERTY(Kind kind MEMBER kind CONSTANT)
-    Q_PROPERTY(QString name MEMBER name CONSTANT) // for people
-    Q_PROPERTY(QString choice MEMBER choice CONSTANT) // of a radio button: what tells it from the others
+    Q_PROPERTY(QString name MEMBER name CONSTANT) // for screen readers
+    Q_PROPERTY(QString choice MEMBER choice CONSTANT) // value of a radio button within its group
     Q_PROPERTY(bool isReadonly MEMBER isReadonly CONSTANT)
     Q_PROPERTY(QStringList options MEMBER options CONSTANT)
     Q_PROPERTY(int alignment MEMBER alignment CONSTANT)
     Q_PROPERTY(int maxLength READ maxLength NOTIFY maxLengthChanged)
-    Q_PROPERTY(int cells MEMBER cells CONSTANT) // one for each letter; 0 for a text that runs
-    Q_PROPERTY(bool takesOwnText MEMBER takesOwnText CONSTANT) // beside the options
+    Q_PROPERTY(int cells MEMBER cells CONSTANT) // number of cells in a comb field, with one character each; otherwise 0
+    Q_PROPERTY(bool takesOwnText MEMBER takesOwnText CONSTANT) // accepts text that is not one of the options
     Q_PROPERTY(bool isSpellChecked MEMBER isSpellChecked CONSTANT)
     Q_PROPERTY(double fontSize MEMBER fontSize CONSTANT)
     Q_PROPERTY(double characterSpacing MEMBER characterSpacing CONSTANT)
@@ -40,13 +40,13 @@ public:
     enum Kind { Line, Lines, Password, CheckBox, RadioButton, ComboBox, List, Signature };
     Q_ENUM(Kind)
 
-    // Null for a field that cannot be filled in here.
+    // Returns null for fields that cannot be filled in here.
     static std::shared_ptr<DocumentFormField> create(
         std::shared_ptr<ContextDoc> document, std::shared_ptr<IPdfWidget> widget);
     DocumentFormField(std::shared_ptr<ContextDoc> document, std::shared_ptr<IPdfWidget> widget, Kind kind);
 
     const std::shared_ptr<IPdfWidget>& widget() const { return _widget; }
-    // Flattened, or deleted with its page. Nobody misses what is still typed there.
+    // The field was flattened, or deleted with its page. Pending input is dropped.
     bool isGone() const { return _widget->objectState() != PdfObjectState::Attached; }
 
     Kind kind;
@@ -55,7 +55,7 @@ public:
     bool isReadonly = false;
     QStringList options;
     int alignment = Qt::AlignLeft;
-    int limit = 0; // of the text's length; 0 for none
+    int limit = 0; // maximum length of the text; 0 for none
     int cells = 0;
     bool takesOwnText = false;
     bool isSpellChecked = false;
@@ -70,27 +70,28 @@ public:
     int current() const;
     bool isOn() const;
     bool isOpen() const { return _isOpen; }
-    // A text that was too long before may stay so, but not grow.
+    // Existing text may be longer than `limit`. It can be kept, but not extended.
     int maxLength() const;
-    // Something is drawn on a field for a signature, which the page shows better than the control.
+    // Whether the page shows a signature in this signature field. The control is transparent then.
     void setIsSigned(bool isSigned);
 
     Q_INVOKABLE void enter() { setIsOpen(true); }
     Q_INVOKABLE void leave() { left(); }
     void setIsOpen(bool isOpen);
-    // The user has typed: it goes into the document when he pauses or leaves the field, as one step of its history.
+    // Call it for each change of the text. The text is written to the document when the user pauses or leaves the
+    // field, as one undo step.
     Q_INVOKABLE void type(const QString& text);
-    // Where several options may be chosen, one that is chosen already is let go.
+    // Selects an option. In a multi-select list, toggles it.
     Q_INVOKABLE void choose(const QString& option);
     Q_INVOKABLE void chooseNone() { select({}); }
-    // Moves the keys to another option. It is chosen with them, unless several may be.
+    // Moves the keyboard focus to an option, and also selects it, except in a multi-select list.
     Q_INVOKABLE void moveTo(int option);
     // A box is ticked or cleared, a radio button chosen, a box of options opened, a signature asked for or selected;
     // the others stay as they are.
     Q_INVOKABLE void press();
     // Undoes what the last press has ticked or chosen, unless another edit has followed.
     Task<> retractPress();
-    // To the next field, or to the one before.
+    // Moves to the next field (1) or the previous one (-1).
     Q_INVOKABLE void moveOn(int way) { movedOn(way); }
 
     Event<> left;
@@ -99,12 +100,11 @@ public:
     // With what the user is to know.
     Event<const QString&> failed;
 
-    // Done when all that was typed or chosen is in the document. A failure keeps what was typed, and is told by
-    // `failed`, too.
+    // Finishes when all input is in the document. On failure, keeps the typed text and also calls `failed`.
     Task<> commit();
     static Task<bool> withoutFailure(Task<> commit);
-    // The same for somebody who is done with the field: what he types there next is a step of its own. False when it
-    // failed.
+    // Like `commit`, but called when the user leaves the field: later input becomes a new undo step. Returns false on
+    // failure.
     Task<bool> end();
 
     Q_SIGNAL void valueChanged();
@@ -123,14 +123,14 @@ private:
     std::shared_ptr<ContextDoc> _document;
     std::shared_ptr<IPdfWidget> _widget;
     Subscription _modified;
-    int _current = 0; // where several options may be chosen
+    int _current = 0; // option with the keyboard focus in a multi-select list
     bool _isSigned = false;
     bool _isOpen = false;
-    std::optional<QString> _typed; // and not in the document yet
+    std::optional<QString> _typed; // not in the document yet
     std::optional<Task<>> _writing;
-    std::optional<std::vector<QString>> _chosen; // and not in the document yet
-    std::optional<Task<>> _change; // the last one that was not typed
-    int _changeCount = 0; // of those that are under way
+    std::optional<std::vector<QString>> _chosen; // not in the document yet
+    std::optional<Task<>> _change; // the last edit other than typing
+    int _changeCount = 0; // number of these edits in progress
     quint64 _pressStep = 0; // history step of the last press, or 0
-    quint64 _step = 0; // that wrote what was typed since the field was entered
+    quint64 _step = 0; // undo step with the text typed since the field was entered
 };

@@ -39,7 +39,7 @@ void DocumentFormLayer::tellView(const Control& control) const
     control.item->setProperty("isNight", _viewer.isNightMode());
 }
 
-// The controls go with the viewer; what was typed into them is still written.
+// Pending input is still written to the document, although the controls are destroyed.
 DocumentFormLayer::~DocumentFormLayer()
 {
     _listing.request_stop();
@@ -81,7 +81,7 @@ bool DocumentFormLayer::show(const std::shared_ptr<DocumentViewerPage>& page, co
     if (!focus(widget, Qt::MouseFocusReason))
         return false;
     const auto field = controlOf(*widget)->field;
-    field->press(); // nobody taps twice for one tick or one list
+    field->press(); // so that a single tap toggles a check box or opens a combo box
     _tapped = field;
     return true;
 }
@@ -109,7 +109,7 @@ bool DocumentFormLayer::focus(const std::shared_ptr<IPdfWidget>& widget, Qt::Foc
     return true;
 }
 
-// By keys, which pass by what nobody can change.
+// Moves the keyboard focus to a field. Returns false for read-only fields and for fields that no longer exist.
 bool DocumentFormLayer::reach(const std::shared_ptr<IPdfWidget>& widget, Qt::FocusReason reason)
 {
     const auto page = _viewer.getPage(static_cast<int>(widget->page()->pageNumber()));
@@ -117,7 +117,7 @@ bool DocumentFormLayer::reach(const std::shared_ptr<IPdfWidget>& widget, Qt::Foc
     if (!isThere || widget->isReadonly())
         return false;
     open(page);
-    _viewer.showRegion(widget->page()->pageNumber(), widget->bounds()); // before: a control needs a page near the view
+    _viewer.showRegion(widget->page()->pageNumber(), widget->bounds());
     return focus(widget, reason);
 }
 
@@ -146,7 +146,7 @@ std::shared_ptr<DocumentFormLayer::Control> DocumentFormLayer::create(const std:
     }));
     control->events.push_back(control->field->signing.subscribe([this, bounds = widget->bounds()] { sign(bounds); }));
     control->events.push_back(control->field->failed.subscribe([self = QPointer(this)](const QString& message) {
-        if (self) // what is typed is still written when the viewer has gone
+        if (self) // the field may outlive the viewer while it is writing
             self->_viewer.tellFailure(message);
     }));
     _page->placeTurned(*control->item, widget->bounds(), widget->rotation());
@@ -156,10 +156,10 @@ std::shared_ptr<DocumentFormLayer::Control> DocumentFormLayer::create(const std:
     return control;
 }
 
-// One after the other: a long form does not keep the first field waiting.
+// Creates one control per iteration of the event loop, so that a long form does not delay the first field.
 void DocumentFormLayer::createNext()
 {
-    if (!_page) // the form may have been left meanwhile
+    if (!_page) // the form may have been closed meanwhile
         return;
     const auto& fields = _page->content()->fields();
     const auto next = std::ranges::find_if(fields, [this](const auto& widget) { return !controlOf(*widget); });
@@ -171,7 +171,7 @@ void DocumentFormLayer::createNext()
         QMetaObject::invokeMethod(this, &DocumentFormLayer::createNext, Qt::QueuedConnection);
 }
 
-// The fields of the page are known before those of the whole document.
+// Tries the fields of this page first, because the list for the whole document may not be complete yet.
 Task<> DocumentFormLayer::moveOn(QPointer<DocumentFormLayer> self, std::shared_ptr<IPdfWidget> from, int way)
 {
     // The form may be closed: a field whose text could not be written stays on the page.
@@ -199,7 +199,7 @@ Task<DocumentFormLayer::Fields> DocumentFormLayer::listFields(
     co_return all;
 }
 
-// From the last field to the first, and back.
+// Focuses the next or previous field that can be filled in. With `isRound`, wraps around at the ends of the list.
 bool DocumentFormLayer::reachBeside(
     const Fields& fields, const std::shared_ptr<IPdfWidget>& from, int way, bool isRound)
 {
@@ -258,7 +258,7 @@ void DocumentFormLayer::hide()
     _form.reset();
 }
 
-// What lay over a page that is shown no more, or looks different now, would lie over another one.
+// Closes the form if its page was removed or replaced. Otherwise, the controls would cover a different page.
 void DocumentFormLayer::followPages()
 {
     const auto isOnShownPage = [this](const auto& control) { return isShown(control->page); };
@@ -280,7 +280,7 @@ void DocumentFormLayer::close()
     letGo(Controls(_controls));
 }
 
-// The keys of whoever was in one of them go to the viewer, also when he comes back from a panel or dialog.
+// If one of the controls has the focus, the viewer gets it, also when the user returns from a panel or dialog.
 void DocumentFormLayer::letGo(const Controls& controls)
 {
     for (const auto& control : controls) {
@@ -291,18 +291,18 @@ void DocumentFormLayer::letGo(const Controls& controls)
     }
 }
 
-// What was typed is in the document, and to be seen on the page. False when it could not be written.
+// Writes the input to the document, and waits until the page shows it. Returns false if it could not be written.
 Task<bool> DocumentFormLayer::settle(std::shared_ptr<Control> control)
 {
     const bool isWritten = co_await control->field->end();
     try {
         co_await control->page->drawn(control->field->widget()->bounds());
-    } catch (const std::exception&) { // the page has left the view
+    } catch (const std::exception&) { // the page is no longer near the view
     }
     co_return isWritten;
 }
 
-// The control shows the field until the page does.
+// Hides the control's own text once the page shows it.
 Task<> DocumentFormLayer::leave(std::shared_ptr<Control> control)
 {
     const bool isWritten = co_await settle(control);
@@ -310,12 +310,13 @@ Task<> DocumentFormLayer::leave(std::shared_ptr<Control> control)
         control->field->setIsOpen(false);
 }
 
-// What cannot be written stays on the page, to be tried again, as long as that is shown.
+// Removes a control once its input has been written. If writing fails, the control stays as long as the page is shown,
+// so that the user can try again.
 Task<> DocumentFormLayer::drop(QPointer<DocumentFormLayer> self, std::shared_ptr<Control> control)
 {
-    control->item->setEnabled(false); // a pen writes there already
+    control->item->setEnabled(false); // a pen can already write here
     const Task<bool> settling = settle(control);
-    co_await toPool(); // it may be in the middle of the key that leads out of it
+    co_await toPool(); // the control may still be handling the key press that leaves it
     co_await toUi();
     const bool isWritten = co_await settling;
     if (isWritten || !self || !self->isShown(control->page))

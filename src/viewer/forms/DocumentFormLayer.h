@@ -8,25 +8,26 @@
 class DocumentViewer;
 class DocumentViewerPage;
 
-// The controls over the form fields of one page, while somebody fills them in. The keys lead from page to page.
+// Shows the controls for the form fields of one page while the user fills them in. Tab also leads to other pages.
 class DocumentFormLayer : public QObject {
 public:
     explicit DocumentFormLayer(DocumentViewer& viewer);
     ~DocumentFormLayer() override;
 
-    // False for a field that cannot be filled in. The others of its page follow.
+    // Opens the control of a field, and then those of the other fields on its page. Returns false if the field cannot
+    // be filled in.
     bool show(const std::shared_ptr<DocumentViewerPage>& page, const std::shared_ptr<IPdfWidget>& widget);
     // Undoes what the last tap has changed, because it was part of a double tap, or came from the hand that holds the
     // pen. Call `beginTap` before each tap, otherwise the change of an earlier tap could be undone.
     void retractTap();
     void beginTap() { _tapped.reset(); }
-    // By keys, to the first field that can be filled in. False without one.
+    // Focuses the first field of the page that can be filled in. Returns false if there is none.
     bool enter(const std::shared_ptr<DocumentViewerPage>& page);
-    // Each control goes when what was typed into it is on the page.
+    // Removes the controls, each as soon as the page shows what was entered.
     void hide();
-    // Pages came, went, turned or moved.
+    // Call it when pages were added, removed, rotated or moved.
     void followPages();
-    // What is being typed goes into the document; the controls stay.
+    // Writes pending input to the document. The controls stay open.
     Task<> finish();
 
 private:
@@ -39,7 +40,7 @@ private:
         ~Control();
     };
     using Controls = std::vector<std::shared_ptr<Control>>;
-    using Fields = std::vector<std::shared_ptr<IPdfWidget>>; // in the order in which keys lead through them
+    using Fields = std::vector<std::shared_ptr<IPdfWidget>>; // in tab order
 
     void open(const std::shared_ptr<DocumentViewerPage>& page);
     void close();
@@ -65,9 +66,9 @@ private:
 
     DocumentViewer& _viewer;
     std::shared_ptr<DocumentViewerPage> _page;
-    Subscription _drawn; // something on it
+    Subscription _drawn; // to changes of the page content
     Controls _controls;
     std::weak_ptr<DocumentFormField> _tapped; // field that the last tap has changed
-    std::optional<Task<Fields>> _form; // of the whole document, as long as somebody fills it in
+    std::optional<Task<Fields>> _form; // fields of the whole document, while the user fills them in
     std::stop_source _listing;
 };

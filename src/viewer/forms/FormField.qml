@@ -3,21 +3,22 @@ import QtQuick.Templates as T
 import Quillmark.Toolkit
 import Quillmark.Viewer
 
-// A form field that can be filled in, exactly where it stands on the page. Its units are the page's. The page shows what
-// the fields have. Only lists are covered, and the field in which somebody types or chooses until the page shows that, too.
+// Control for a form field, placed exactly over it. All sizes are in page units. The page shows the values, so most
+// controls are transparent. Lists always cover the page, other fields only while the user edits them, until the page
+// shows the new value.
 FocusScope {
     id: control
 
     required property DocumentFormField field
-    readonly property string family: "Arial" // as the page has it
-    property real pixel: 1 // the size of a view pixel
-    property bool isNight: false // the page shows each colour as its opposite
+    readonly property string family: "Arial" // same font as on the page
+    property real pixel: 1 // size of a view pixel in local units
+    property bool isNight: false // the page is shown with inverted colors
     readonly property bool isTick: field.kind === DocumentFormField.CheckBox || field.kind === DocumentFormField.RadioButton
     readonly property bool usesPageKeys: !isTick && field.kind !== DocumentFormField.Signature // for its caret or its options
-    readonly property bool isList: field.kind === DocumentFormField.List && !field.isReadonly // its lines are tapped where one sees them
+    readonly property bool isList: field.kind === DocumentFormField.List && !field.isReadonly
     readonly property bool isCovered: isList || field.isOpen && !isTick && !field.isOn
-    readonly property bool passesFingers: !activeFocus && !isList // a form may have nothing else to scroll it by
-    readonly property real rim: isList || field.isReadonly ? field.strokeThickness : 0 // that stays in sight
+    readonly property bool passesFingers: !activeFocus && !isList
+    readonly property real rim: isList || field.isReadonly ? field.strokeThickness : 0 // border that is not covered
     readonly property color ink: isCovered ? shown(field.foreground) : "transparent"
 
     function shown(color) { return isNight ? Qt.rgba(1 - color.r, 1 - color.g, 1 - color.b, color.a) : color }
@@ -47,7 +48,8 @@ FocusScope {
     Keys.onPressed: event => event.accepted = [Qt.Key_Left, Qt.Key_Up, Qt.Key_Right, Qt.Key_Down, Qt.Key_Delete, Qt.Key_Backspace].includes(event.key)
                                               || usesPageKeys && [Qt.Key_PageUp, Qt.Key_PageDown, Qt.Key_Home, Qt.Key_End].includes(event.key)
 
-    // Asked by what has the focus, before that turns to Qt's own order.
+    // The focused control forwards its keys to this item, so that Tab follows the order of the form instead of Qt's
+    // focus chain.
     Item {
         id: order
         Keys.onTabPressed: control.field.moveOn(1)
@@ -105,14 +107,14 @@ FocusScope {
                 wrapMode: TextEdit.Wrap
                 horizontalAlignment: control.field.alignment
                 padding: 2
-                implicitHeight: contentHeight + 2 * padding // or Qt 6.8 does not follow the caret to the last line
+                implicitHeight: contentHeight + 2 * padding // otherwise Qt 6.8 does not scroll to the last line
                 color: control.ink
                 cursorDelegate: Caret { color: control.ink; visible: area.cursorVisible }
                 selectionColor: Theme.selection
                 font { family: control.family; pixelSize: control.field.fontSize; letterSpacing: control.field.characterSpacing }
                 inputMethodHints: control.field.isSpellChecked ? Qt.ImhNone : Qt.ImhNoPredictiveText
                 onTextChanged: excess() > 0 ? remove(cursorPosition - excess(), cursorPosition) : control.field.type(text)
-                Component.onCompleted: cursorPosition = length // as in a line
+                Component.onCompleted: cursorPosition = length // as in `FormLine`
                 onActiveFocusChanged: activeFocus && isByTab() && selectAll()
                 TextTouch { }
                 Connections {
@@ -169,14 +171,14 @@ FocusScope {
         required property string modelData
         property color ink: Theme.text
         property color mark: Theme.accentSoft
-        property real frame: 0 // where the keys are
+        property real frame: 0 // border width of the focused option
 
         width: ListView.view.width
         text: modelData
         contentItem: Text {
             leftPadding: 4
             text: option.text
-            textFormat: Text.PlainText // it comes from the file
+            textFormat: Text.PlainText // untrusted text from the file
             color: option.ink
             verticalAlignment: Text.AlignVCenter
             font: option.font
@@ -208,16 +210,16 @@ FocusScope {
             highlightMoveDuration: 0
             model: control.field.options
             currentIndex: height > 0 ? control.field.current : -1
-            Component.onDestruction: model = null // as in `Choice`
+            Component.onDestruction: model = null // avoids a crash; see `Choice`
             ReadOut {
                 readonly property string option: control.field.options[rows.currentIndex] ?? ""
-                readonly property int chosen: control.field.selected.length // the same while a single choice follows the keys
+                readonly property int chosen: control.field.selected.length
                 active: rows.activeFocus
                 cause: chosen
                 text: (control.field.selected.includes(option) ? "selected " : "not selected ") + option
             }
             delegate: Option {
-                height: font.pixelSize * 1.15 // as the page has it
+                height: font.pixelSize * 1.15 // same row height as on the page
                 checked: control.field.selected.includes(modelData)
                 ink: control.ink
                 mark: control.isCovered ? control.shown(Theme.selectedOption) : "transparent"
@@ -232,7 +234,8 @@ FocusScope {
         id: choice
         T.ComboBox {
             id: box
-            // In the window, when the options were shown, which lie over all of it: a unit of the page below the field.
+            // A square page unit below the field, mapped to the window when the popup opens. Its width is the zoom
+            // factor for the popup, which is not scaled with the page.
             property rect below: Qt.rect(0, 0, 1, 1)
             readonly property real zoom: below.width
             readonly property real lineHeight: Math.max(1.6 * control.field.fontSize * zoom, Theme.control)
@@ -261,10 +264,10 @@ FocusScope {
                 pixel: control.pixel
                 enabled: box.editable
                 Accessible.ignored: !enabled
-                onReleased: box.popup.open() // a pen alone can only choose
-                onTextChanged: activeFocus && control.field.type(text) // the box completes what is typed
-                onTextEdited: control.field.type(text) // an input method may finish the word when the keys have gone
-                onDisplayTextChanged: box.popup.close() // while it is open, no shortcut works, not even that for saving
+                onReleased: box.popup.open() // without a keyboard, the user can only choose an option
+                onTextChanged: activeFocus && control.field.type(text) // reports text completed by the combo box
+                onTextEdited: control.field.type(text) // an input method may commit its text after the focus is lost
+                onDisplayTextChanged: box.popup.close() // an open popup blocks shortcuts such as Ctrl+S
             }
             delegate: Option {
                 required property int index
@@ -273,19 +276,21 @@ FocusScope {
                 font { family: control.family; pixelSize: Math.max(control.field.fontSize * box.zoom, Theme.body) }
             }
             popup: T.Popup {
-                // By itself, Qt would take its own height for the page's units.
+                // Opens upward if there is no room below. Qt's own placement would treat the popup's height as page
+                // units.
                 y: box.below.y + height > box.Window.height ? -height / box.zoom : box.height
                 width: box.width * box.zoom
                 padding: 1
-                closePolicy: T.Popup.CloseOnEscape | T.Popup.CloseOnReleaseOutsideParent // as in `Flyout`
-                implicitHeight: Math.min(contentItem.implicitHeight, 6.5 * box.lineHeight) + 2 // half a line tells that there is more
+                closePolicy: T.Popup.CloseOnEscape | T.Popup.CloseOnReleaseOutsideParent // not closed by a resting palm
+                // The half row indicates that there are more options.
+                implicitHeight: Math.min(contentItem.implicitHeight, 6.5 * box.lineHeight) + 2
                 onAboutToShow: box.below = box.mapToItem(null, Qt.rect(0, box.height, 1, 1))
                 contentItem: ListView {
                     implicitHeight: contentHeight
                     clip: true
                     model: box.delegateModel
                     currentIndex: box.highlightedIndex
-                    Component.onDestruction: model = null // as in `Choice`
+                    Component.onDestruction: model = null // avoids a crash; see `Choice`
                 }
                 background: Rectangle { color: Theme.raised; border.color: Theme.outline }
             }

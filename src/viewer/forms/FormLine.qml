@@ -3,24 +3,28 @@ import QtQuick.Templates as T
 import Quillmark.Toolkit
 import Quillmark.Viewer
 
-// A line that is typed into a form field. In a comb, each letter has a cell of its own.
+// Text field for a single line in a form. In a comb field, each character has a cell of its own.
 T.TextField {
     id: line
 
     required property DocumentFormField field
     required property color ink
-    required property real pixel // the size of a view pixel
-    readonly property string name: field.name // as in `PasswordBox`
-    readonly property string family: "Arial" // as the page has it
+    required property real pixel // size of a view pixel in local units
+    readonly property string name: field.name // for screen readers, as in `PasswordBox`
+    readonly property string family: "Arial" // same font as on the page
     readonly property bool isComb: field.cells > 0
     readonly property real cell: width / field.cells
-    // With what an input method still composes. Rare letters have two codes, but one cell.
+    // Characters for the cells, including the preedit text of an input method. The spread syntax keeps surrogate pairs
+    // together.
     readonly property var letters: [...text.slice(0, cursorPosition), ...preeditText, ...text.slice(cursorPosition)]
 
-    function show(value) { // somebody may be typing in the middle
+    // Keeps the distance between the caret and the end, because the user may be typing in the middle.
+    function show(value) {
         const behind = length - cursorPosition
         const plain = written => written.replace(/\r\n|\s/g, " ")
-        if (plain(text) === plain(value)) { // the line ends of what was just pasted: all of it stays one step to take back
+        // Only white space differs, usually because line breaks in pasted text were replaced. Replaces the pasted text
+        // in the undo history as well, so that one undo removes all of it.
+        if (plain(text) === plain(value)) {
             undo()
             remove(0, length)
             insert(0, value)
@@ -35,7 +39,7 @@ T.TextField {
     maximumLength: field.maxLength
     horizontalAlignment: isComb ? TextInput.AlignLeft : field.alignment
     verticalAlignment: TextInput.AlignVCenter
-    // Thai, Hindi and others make the line higher: it reaches beyond the field, so that the letters stay where they are.
+    // Scripts such as Thai and Hindi need taller lines. These extend beyond the field, so that the text does not move.
     topPadding: (height - metrics.height) / 2
     bottomPadding: height - contentHeight - topPadding
     leftPadding: 2
@@ -47,7 +51,7 @@ T.TextField {
     cursorDelegate: Caret { color: line.ink; visible: line.cursorVisible }
     // qmllint enable unqualified
     autoScroll: !isComb
-    clip: isComb // behind the last letter there is no place for the caret
+    clip: isComb // hides the caret after the last cell
     font.family: isComb ? "monospace" : family
     font.pixelSize: field.fontSize
     font.letterSpacing: isComb ? cell - letter.advanceWidth : field.characterSpacing
@@ -63,7 +67,7 @@ T.TextField {
     FontMetrics { id: metrics; font: line.font }
     TextMetrics { id: letter; text: "0"; font { family: "monospace"; pixelSize: line.field.fontSize } }
     // qmllint disable unqualified
-    Repeater { // over letters that are all as wide as the cells, and cannot be seen
+    Repeater { // visible characters, over the transparent text of the field
         model: line.field.isOpen ? line.field.cells : 0
         Text {
             required property int index
@@ -76,7 +80,7 @@ T.TextField {
             horizontalAlignment: Text.AlignHCenter
             verticalAlignment: Text.AlignVCenter
             font { family: line.family; pixelSize: line.field.fontSize }
-            Rectangle { // a step between two cells; as high as the letters, it would lose a part with each of them
+            Rectangle { // short divider between two cells
                 visible: parent.index > 0
                 anchors.bottom: parent.bottom
                 width: 2 * line.pixel

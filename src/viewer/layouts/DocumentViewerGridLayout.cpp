@@ -4,7 +4,7 @@
 
 namespace {
 
-// Where each column or row begins; the last number is where the gap after the last one would end.
+// Returns the start of each column or row. The last value is the end of the last one, plus a gap.
 std::vector<double> startsOf(const std::vector<double>& sizes, double spacing)
 {
     std::vector<double> starts{0};
@@ -42,7 +42,7 @@ Dimensions DocumentViewerGridLayout::applyLayout(const Pages& pages)
     std::vector<double> heights(_isHorizontal ? _partitions : lines);
     for (int i = 0; i < _pageCount; ++i) {
         const auto [column, row] = cellOf(i);
-        pages[i]->updatePosition(0, 0, rotation); // a turned page has another size
+        pages[i]->updatePosition(0, 0, rotation); // rotation changes the size of a page
         widths[column] = std::max(widths[column], pages[i]->screenBounds().width());
         heights[row] = std::max(heights[row], pages[i]->screenBounds().height());
     }
@@ -53,7 +53,7 @@ Dimensions DocumentViewerGridLayout::applyLayout(const Pages& pages)
         const auto [column, row] = cellOf(i);
         const Rectangle2D page = pages[i]->screenBounds();
         const double freeWidth = widths[column] - page.width();
-        const bool isFacing = !_isHorizontal && _partitions == 2; // such pages meet, however wide others are
+        const bool isFacing = !_isHorizontal && _partitions == 2; // facing pages are aligned to the gap between them
         const double left = !isFacing ? freeWidth / 2 : column == 0 ? freeWidth : 0;
         pages[i]->moveTo({columns[column] + left, rows[row] + (heights[row] - page.height()) / 2});
     }

@@ -2,10 +2,11 @@
 
 #include <viewer/layouts/DocumentViewerScrollBase.h>
 
-// The pages in columns, row by row; or in rows, column by column.
+// Arranges the pages in a fixed number of columns or, if horizontal, of rows.
 class DocumentViewerGridLayout : public DocumentViewerScrollBase {
 public:
-    // `partitions` counts the columns (the rows of a horizontal grid), `skipCount` the cells left empty at the start.
+    // `partitions` is the number of columns (rows of a horizontal grid), `skipCount` that of the empty cells at the
+    // start.
     DocumentViewerGridLayout(int partitions, double spacing, bool isHorizontal, int skipCount, bool isChild);
 
 protected:

@@ -4,7 +4,7 @@
 #include <viewer/pages/IDocumentViewerPage.h>
 #include <viewer/pages/PagePlacement.h>
 
-// The empty place beside a page that stands alone, as large as that page.
+// An empty placeholder next to a page that stands alone, such as a cover. It has the same size as that page.
 class DocumentViewerPageDummy : public IDocumentViewerPage {
 public:
     explicit DocumentViewerPageDummy(const IDocumentViewerPage& neighbour)
@@ -20,7 +20,7 @@ public:
     const Rectangle2D& screenBounds() const override { return _placement.screenBounds; }
     Polygon2D pagePolygon() const override { return cropBounds().transform(layoutMatrix()); }
 
-    // It is never near, so nothing of it is drawn.
+    // Always out of range, so that nothing is drawn.
     PageRenderMode state() const override { return PageRenderMode::OutOfRange; }
     Rectangle2D visiblePage() const override { return {}; }
     QQuickItem* container() const override { return nullptr; }

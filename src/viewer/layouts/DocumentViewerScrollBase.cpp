@@ -14,9 +14,9 @@ namespace {
 
 constexpr double scalePrecision = 1e-5;
 constexpr auto waitForScroll = 5ms;
-constexpr auto waitForZoom = 500ms; // tiles of a scale that lasts a moment are drawn in vain
-constexpr auto waitForKeyboard = 500ms; // to leave the screen after the keys have left a text
-constexpr int unitsAhead = 7; // the field that is drawn ahead, in views
+constexpr auto waitForZoom = 500ms; // avoids drawing tiles for intermediate scales
+constexpr auto waitForKeyboard = 500ms; // for the on-screen keyboard to close after a text field has lost the focus
+constexpr int unitsAhead = 7; // size of the area that is drawn ahead, as a multiple of the view
 constexpr int unitsAheadAtLargestZoom = 3;
 
 } // namespace
@@ -44,7 +44,7 @@ DocumentViewerScrollBase::~DocumentViewerScrollBase()
 {
     _life.request_stop();
     _rendering.stop();
-    for (const auto& page : _nearPages) // they may be shown again by another layout
+    for (const auto& page : _nearPages) // another layout may show them again
         leave(*page);
 }
 
@@ -80,7 +80,7 @@ void DocumentViewerScrollBase::setScale(double scale)
 {
     if (equalTo(scale, _scale, scalePrecision))
         return;
-    if (_scroller.isLoaded()) // in the middle of a jump, about the place where it leads to
+    if (_scroller.isLoaded()) // during a jump, zoom around its destination
         zoomTo(
             (_currentView.center() + Point2D(_scroller.margin() / 2, 0) - _scroller.padding(_scale)) / _scale, scale);
     else
@@ -94,7 +94,7 @@ void DocumentViewerScrollBase::setScaleRange(const Range<double>& range)
     reach(_fitted ? _fitted->scale : range.min());
 }
 
-// A fitted page may be smaller than one can zoom, and from there one zooms in and out again.
+// Extends the zoom range down to this scale, because a fitted page may be smaller than the minimum zoom.
 void DocumentViewerScrollBase::reach(double scale)
 {
     _scroller.setZoomRange({std::min(scale, _smallestScale), scaleRange().max()});
@@ -113,17 +113,17 @@ void DocumentViewerScrollBase::apply(Pages pages, PageFitMode)
         if (std::ranges::find(pages, page) == pages.end())
             leave(*page);
     _pages = std::move(pages);
-    _currentPage = _pages.empty() ? 0 : std::max(1, _pages.front()->pageNumber()); // 0 is the blank before a cover
+    _currentPage = _pages.empty() ? 0 : std::max(1, _pages.front()->pageNumber()); // 0 is a placeholder before a cover
     apply();
 }
 
 void DocumentViewerScrollBase::apply()
 {
-    if (_scroller.isJumping()) // its end is a place of the old arrangement
+    if (_scroller.isJumping()) // its destination refers to the old layout
         _scroller.stop();
     _scroller.setCanvasSize(applyLayout(_pages));
     if (_fitted)
-        _fitted->view = {}; // of another canvas
+        _fitted->view = {}; // refers to the old layout
     if (!_scroller.isLoaded())
         return;
     updatePages(_scroller.view(), _scroller.zoom());
@@ -134,7 +134,7 @@ void DocumentViewerScrollBase::update()
 {
     if (!_scroller.isLoaded())
         return;
-    updatePages(_currentView, _scale); // in a jump, that is where it ends
+    updatePages(_currentView, _scale); // during a jump, this is its destination
     _rendering.startNow();
 }
 
@@ -159,10 +159,10 @@ Point2D DocumentViewerScrollBase::nextScreen(int direction) const
         const Rectangle2D place = page->screenBounds().scale(_scale);
         if (rows.empty() || place.minY() > rows.back().maxY() - precision)
             rows.push_back(place);
-        else // beside the one before, and perhaps higher
+        else // in the same row as the previous page
             rows.back() = rows.back().unite(place);
     }
-    std::optional<Rectangle2D> next; // the row that the edge of the screen cuts, or that follows there
+    std::optional<Rectangle2D> next; // the row that the edge of the view cuts, or the next one
     for (const Rectangle2D& row : rows)
         if (direction > 0 ? !next && row.maxY() > top + height + precision : row.minY() < top - precision)
             next = row;
@@ -184,7 +184,7 @@ void DocumentViewerScrollBase::showPage(int place, bool useAnimations)
         return goTo(place, _fitMode, useAnimations);
     Point2D offset = fitPage(indexOf(place), _scroller.view(), PageFitMode::Zoom).offset;
     if (_pages[indexOf(place)]->screenBounds().width() * _scale > _scroller.width() - _scroller.margin())
-        offset.x = _currentView.minX(); // the reader goes on in the same column
+        offset.x = _currentView.minX(); // keep the horizontal position
     changeView(offset, {}, useAnimations, place);
 }
 
@@ -206,7 +206,7 @@ void DocumentViewerScrollBase::fit(int pageIndex, std::optional<double> top, boo
     View view = fitPage(pageIndex, _scroller.view(), _fitMode);
     if (top)
         view.offset.y = *top * *view.scale;
-    _fitted = {pageIndex, top, {}, *view.scale}; // who hears of the change may ask
+    _fitted = {pageIndex, top, {}, *view.scale}; // set before the change, because its listeners may call isFitted()
     reach(*view.scale);
     changeView(view.offset, view.scale, useAnimations, pageIndex + 1);
     _fitted = {pageIndex, top, _currentView, _scale};
@@ -266,10 +266,10 @@ void DocumentViewerScrollBase::changeView(
     }
     const QScopedValueRollback isFinal(_isScaleFinal, true);
     _scroller.changeView(offset, zoom, useAnimations);
-    if (_scroller.isJumping()) // the pages make ready for where it ends
+    if (_scroller.isJumping()) // prepare the pages at the destination
         onViewChanged(Rectangle2D::from(end, _scroller.width(), _scroller.height()), zoom);
     _isUnderWay = _scroller.isJumping();
-    if (place && !_isChild && !_goal.contains(_currentPage)) // the last ones share a screen, so nothing has moved
+    if (place && !_isChild && !_goal.contains(_currentPage)) // the last pages share a view, so nothing has scrolled
         update();
 }
 
@@ -302,13 +302,13 @@ void DocumentViewerScrollBase::restore(const View& view)
         fit(indexOf(view.place.value_or(_currentPage)), _currentView.minY() / _scale, false);
 }
 
-// A fitted page is fitted anew, as long as nobody zooms: many a window gets its size only after it was shown, and a
-// tablet is turned. Who has scrolled since stays at that place.
+// Fits a fitted page to the new size, because many windows get their final size only after they are shown, and tablets
+// are rotated. If the user has scrolled since, the scroll position is kept.
 void DocumentViewerScrollBase::onResized()
 {
     const bool isMoved = isFitted() && !_fitted->view.equals(_currentView, 1);
     if (!isFitted() || (isMoved && _fitMode == PageFitMode::Zoom) || keepsScale()) {
-        if (equalTo(_currentView.minY(), _goal.top, 1)) // nobody scrolls
+        if (equalTo(_currentView.minY(), _goal.top, 1)) // the user has not scrolled
             _goal.top = _scroller.view().minY();
         onViewChanged(_scroller.view(), _scroller.zoom());
     } else if (isLow(_currentView))
@@ -319,7 +319,7 @@ void DocumentViewerScrollBase::onResized()
         fit(_fitted->pageIndex, _fitted->top, false);
 }
 
-// While somebody types on a page: a keyboard on the screen takes room from the view just then.
+// Whether to keep the scale, because the user is typing on a page and the on-screen keyboard has made the view lower.
 bool DocumentViewerScrollBase::keepsScale()
 {
     auto* const window = _scroller.window();
@@ -333,14 +333,16 @@ bool DocumentViewerScrollBase::keepsScale()
     return true;
 }
 
-// Lower than the one that the page was fitted into.
+// Whether the view is as wide as when the page was fitted, but lower. Always false for FitWidth, where the height does
+// not matter.
 bool DocumentViewerScrollBase::isLow(const Rectangle2D& view) const
 {
     return isFitted() && _fitMode != PageFitMode::FitWidth && view.width() == _fitted->view.width()
         && view.height() < _fitted->view.height();
 }
 
-// Without the keyboard, the view is as high as before. But it may stay, or the window was made lower by hand.
+// Fits the page if the view is still lower after the end of typing, because the keyboard has stayed open, or because
+// the user has made the window lower.
 void DocumentViewerScrollBase::fitAfterTyping()
 {
     if (isSuspended())
@@ -355,7 +357,7 @@ void DocumentViewerScrollBase::onViewChanged(const Rectangle2D& view, double sca
     const bool isFirst = _currentView.isEmpty();
     const bool isSameScale = isFirst || equalTo(scale, _scale, scalePrecision);
     if (!_isChild && !isFirst && isSameScale && view.equals(_currentView, 0.01)) {
-        if (std::exchange(_isUnderWay, false)) // until now, what lies over the pages was where the jump began
+        if (std::exchange(_isUnderWay, false)) // items over the pages still have their positions from before the jump
             viewportChanged(*this, _viewport, _scale);
         return;
     }
@@ -406,15 +408,15 @@ void DocumentViewerScrollBase::publish(const Rectangle2D& viewport, double scale
             continue;
         const double area = page->visiblePage().area();
         const Rectangle2D all = page->cropBounds();
-        const double line = std::max(all.width(), all.height()) / scale; // whole pixels may begin below its edge
+        const double line = std::max(all.width(), all.height()) / scale; // tolerance: area of a row of pixels
         if (!whole && area > all.area() - line)
             whole = page.get();
-        if (!largest || area > largest->visiblePage().area() + line) // of two alike, the first
+        if (!largest || area > largest->visiblePage().area() + line) // of equal pages, the first
             largest = page.get();
     }
     if (!_visiblePages.setEquals(numbers))
         _visiblePages = ReadOnlySet<int>(numbers);
-    if (largest) // there is none beside the cover, nor between the pages
+    if (largest) // null between pages, and next to a cover
         _currentPage = (whole ? whole : largest)->pageNumber();
     _viewport = viewport;
     _rendering.setView({_nearPages, viewport, scale, _currentPage, ringsAhead});
@@ -433,7 +435,8 @@ DocumentViewerScrollBase::View DocumentViewerScrollBase::fitPage(
     const auto row = findPageIndicesInRow(pageIndex);
     const Rectangle2D bounds = boundsOf(row);
 
-    // Whoever reads on from a cover, or back from a last page that stands alone, wants to see both columns.
+    // Fits a cover, or a last page that stands alone, as if there were two columns. So the scale does not change on the
+    // way to the next pages.
     const bool isAlone = hasColumns() && row.size() == 1 && _pages.size() > 1;
     const auto next = isAlone ? findPageIndicesInRow(pageIndex == 0 ? 1 : pageIndex - 1) : row;
 
@@ -454,11 +457,12 @@ DocumentViewerScrollBase::View DocumentViewerScrollBase::fitPage(
         }
         throw ArgumentOutOfRangeError(QStringLiteral("mode"), QStringLiteral("There is no such way to fit a page."));
     };
-    constexpr double smallest = 0.001; // no page is as long as that
+    constexpr double smallest = 0.001; // avoids a scale of 0 for extremely long pages
     const double scale = std::clamp(std::floor(scaleFor() * 100'000) / 100'000, smallest, scaleRange().max());
     const Rectangle2D fitted = bounds.scale(scale);
     const double room = width - fitted.width();
-    // Beside a wider page there is no empty space that the scroller would leave before the canvas.
+    // If the canvas is wider than the free part of the view, the scroller does not move it out from under the menu, so
+    // the offset has to do that.
     const double margin = _scroller.canvasSize().width() * scale > width ? _scroller.margin() : 0;
     return {{std::max(0.0, fitted.minX() - room / 2) - margin, fitted.minY()}, scale};
 }
@@ -513,7 +517,7 @@ void DocumentViewerScrollBase::processDoubleTap(const PointerSample& tap)
         zoomInto(canvasPoint);
 }
 
-// The text of a page may take a while to read.
+// Zooms to the line of text at this point. Reads the text on the thread pool, because that may take a while.
 Task<> DocumentViewerScrollBase::zoomToLine(std::shared_ptr<IDocumentViewerPage> page, Point2D canvasPoint)
 {
     const auto life = _life.get_token();
@@ -530,7 +534,7 @@ Task<> DocumentViewerScrollBase::zoomToLine(std::shared_ptr<IDocumentViewerPage>
     noteNear(scaleBefore);
 }
 
-// Or back, if nobody has moved since the last double tap.
+// Zooms in around a point or, if the view has not changed since the last double tap, out again.
 void DocumentViewerScrollBase::zoomInto(const Point2D& canvasPoint)
 {
     constexpr double factor = 5;
@@ -577,7 +581,7 @@ const std::shared_ptr<IDocumentViewerPage>& DocumentViewerScrollBase::pageOf(int
     const auto index = static_cast<std::size_t>(pageNumber) - 1;
     if (index < _pages.size() && hasNumber(_pages[index]))
         return _pages[index];
-    const auto page = std::ranges::find_if(_pages, hasNumber); // one screen of a document starts at any number
+    const auto page = std::ranges::find_if(_pages, hasNumber); // a child layout can start with any page number
     Guard::isInRange(page != _pages.end(), "pageNumber", QStringLiteral("There is no page %1 here.").arg(pageNumber));
     return *page;
 }

@@ -8,17 +8,17 @@
 
 #include <QTimer>
 
-// A layout whose pages scroll. It follows the view, tells the pages how near they are, and has them drawn. Subclasses
-// say where each page lies.
+// Base class of layouts that scroll. Tracks the visible area, updates the state of the pages near it, and has them
+// drawn. Subclasses position the pages.
 class DocumentViewerScrollBase : public IDocumentViewerLayout {
 public:
     ~DocumentViewerScrollBase() override;
 
     ViewerScroller& scroller() { return _scroller; }
-    // For a layout that shows one screen among others: the place of its view beside the screen that is shown. Fits its
-    // pages anew.
+    // Only for child layouts, which show one of several screens: sets the position of this screen relative to the
+    // selected one, and fits its pages.
     void updateOffset(const Rectangle2D& viewport, PageFitMode mode, bool useAnimation);
-    // Begins at the top, at the scale and in the column of the screen that was read before.
+    // Scrolls to the top, at the scale and horizontal position of the previous screen.
     void readOn(double scale, double column) { changeView({column, 0}, scale, false); }
 
     QQuickItem& view() override { return _scroller; }
@@ -47,7 +47,7 @@ public:
     void update() override;
     void pageUp() override;
     void pageDown() override;
-    // To a page by its place in this layout. That is its number, but for a layout that shows one screen among others.
+    // `place` is the position of a page in this layout, starting at 1. It is the page number, except in child layouts.
     void showPage(int place, bool useAnimations) override;
     void goTo(int place, PageFitMode mode, bool useAnimations) override;
     void goTo(const Point2D& scrollOffset, bool useAnimations) override;
@@ -65,18 +65,18 @@ public:
 protected:
     explicit DocumentViewerScrollBase(bool isChild);
 
-    // Places every page, and answers the size of the canvas at scale 1.
+    // Positions all pages, and returns the size of the canvas at scale 1.
     virtual Dimensions applyLayout(const Pages& pages) = 0;
     // The pages that are fitted into the view together with this one.
     virtual std::vector<int> findPageIndicesInRow(int pageIndex) const = 0;
-    virtual bool hasColumns() const { return false; } // pages stand side by side, but for a cover and a last one
+    virtual bool hasColumns() const { return false; } // whether pages are side by side, except a cover or last page
 
 private:
     struct View {
         Point2D offset;
         std::optional<double> scale;
         bool isFitted = false;
-        std::optional<int> place = {}; // of the page that was gone to
+        std::optional<int> place = {}; // position of the requested page
     };
 
     void leave(IDocumentViewerPage& page);
@@ -88,7 +88,7 @@ private:
     bool keepsScale();
     bool isLow(const Rectangle2D& view) const;
     void fitAfterTyping();
-    // Shows the page from its top on, or from another height of the canvas.
+    // Fits a page into the view. `top` is the vertical canvas position of the view, by default the top of the page.
     void fit(int pageIndex, std::optional<double> top, bool useAnimations);
     void onViewChanged(const Rectangle2D& view, double scale);
     void updatePages(const Rectangle2D& viewport, double scale);
@@ -101,7 +101,7 @@ private:
     Task<> zoomToLine(std::shared_ptr<IDocumentViewerPage> page, Point2D canvasPoint);
     void noteNear(double scaleBefore);
 
-    int indexOf(int place) const; // of the nearest page that there is; the places start at 1
+    int indexOf(int place) const; // clamps to the existing pages; `place` starts at 1
     const std::shared_ptr<IDocumentViewerPage>& pageOf(int pageNumber) const;
     Point2D canvasFromDocView(const Point2D& docViewPoint) const;
 
@@ -111,17 +111,17 @@ private:
     std::vector<Subscription> _subscriptions;
     Pages _pages;
 
-    Rectangle2D _currentView; // as the scroller has it
-    bool _isUnderWay = false; // an animated jump was announced, and has not arrived
-    Rectangle2D _viewport; // as last published
-    Point2D _offset; // of a child among its neighbours
+    Rectangle2D _currentView; // view of the scroller; during a jump, its destination
+    bool _isUnderWay = false; // an animated jump was reported, and has not ended yet
+    Rectangle2D _viewport; // as last reported by `viewportChanged`
+    Point2D _offset; // position of a child layout, relative to the selected screen
     double _scale = 1;
-    double _smallestScale = 0.2; // to which one can zoom
+    double _smallestScale = 0.2; // minimum zoom, except for fitted pages
     PageFitMode _fitMode = PageFitMode::FitWidth;
     ReadOnlySet<int> _visiblePages;
     int _currentPage = 0;
-    // The row that was gone to, and where that has led: the current page lies there until somebody scrolls up or down,
-    // or zooms while not all rows fit on the screen.
+    // The row of pages that was last navigated to, and the resulting view. The current page is one of this row until
+    // the user scrolls vertically, or zooms while not all rows fit into the view.
     struct Goal {
         std::vector<int> pageNumbers;
         double top = 0;
@@ -130,10 +130,10 @@ private:
     };
     Goal _goal;
 
-    // What was asked for before there was a view: a page to fit, or an offset with a scale.
+    // Requests from before the scroller was loaded: a page to fit, or an offset with a scale.
     std::optional<int> _startPage;
     std::optional<View> _startView;
-    // What was last fitted, and the view that came of it.
+    // The page that was last fitted, and the resulting view.
     struct Fitted {
         int pageIndex;
         std::optional<double> top;
@@ -141,12 +141,12 @@ private:
         double scale;
     };
     std::optional<Fitted> _fitted;
-    QTimer _typingPause; // since the keys were last on their way, after a page has kept its scale
+    QTimer _typingPause; // restarted by focus changes, after `keepsScale` has kept the scale
 
-    // The view that a double tap led to, and the scale that it came from.
+    // The view after the last double tap, and the scale before it.
     std::optional<std::pair<Rectangle2D, double>> _near;
 
-    Pages _nearPages; // those that are not out of range
-    bool _isScaleFinal = false; // a jump knows where it ends
+    Pages _nearPages; // pages that are not out of range
+    bool _isScaleFinal = false; // the scale is not an intermediate step of zooming
     std::stop_source _life;
 };

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int screensAhead = 3; // to each side
+constexpr int screensAhead = 3; // screens that are prepared on each side
 
 } // namespace
 
@@ -273,7 +273,7 @@ void DocumentViewerSingleLayout::showScreen(int index)
     fitScreens(true);
 }
 
-// Whoever has zoomed reads on like that.
+// Shows another screen. If the user has zoomed, keeps the scale and the horizontal position.
 void DocumentViewerSingleLayout::showNext(int from, int to)
 {
     const auto* const left = from < static_cast<int>(_screens.size()) ? _screens[from].layout.get() : nullptr;
@@ -285,7 +285,8 @@ void DocumentViewerSingleLayout::showNext(int from, int to)
         layoutAt(to).readOn(scale, column);
 }
 
-// The neighbours are fitted as if they stood beside the view, so their pages know how near they are.
+// Fits the pages of the screens near the selected one. Sets the offsets of these screens, so that their pages know
+// their distance from the view.
 void DocumentViewerSingleLayout::fitScreens(bool includeSelected)
 {
     const int selectedIndex = _flipView.selectedIndex();

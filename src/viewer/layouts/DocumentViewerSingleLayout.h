@@ -3,11 +3,11 @@
 #include <viewer/layouts/DocumentViewerStackLayout.h>
 #include <viewer/surface/ViewerFlipView.h>
 
-// One screen at a time: a page, or two side by side. Each screen is a layout of its own, which scrolls and zooms; this
-// one turns from screen to screen. Only the screens near the one that is shown exist.
+// Shows one screen at a time: a page, or two side by side. Each screen has a child layout, which scrolls and zooms.
+// Child layouts only exist for the screens near the selected one.
 class DocumentViewerSingleLayout : public IDocumentViewerLayout {
 public:
-    // `skipCount` leaves places empty before the first page.
+    // `skipCount` is the number of empty places before the first page.
     DocumentViewerSingleLayout(int pagesPerScreen, double spacing, bool isHorizontal, int skipCount);
 
     QQuickItem& view() override { return _flipView; }
@@ -75,9 +75,9 @@ private:
     const int _skipCount;
 
     mutable ViewerFlipView _flipView;
-    mutable std::vector<Screen> _screens; // their layouts are made when they are needed
+    mutable std::vector<Screen> _screens; // child layouts are created on demand
     std::array<Subscription, 2> _flipEvents;
-    std::array<Subscription, 3> _selectedEvents; // of the screen that is shown
+    std::array<Subscription, 3> _selectedEvents; // events of the selected screen
 
     double _margin = 0;
     Rectangle2D _viewport;

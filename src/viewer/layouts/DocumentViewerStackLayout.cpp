@@ -6,7 +6,7 @@ Dimensions DocumentViewerStackLayout::applyLayout(const Pages& pages)
 {
     _pageCount = static_cast<int>(pages.size());
     for (const auto& page : pages)
-        page->updatePosition(0, 0, rotation); // a turned page has another size
+        page->updatePosition(0, 0, rotation); // rotation changes the size of a page
 
     double across = 0;
     for (const auto& page : pages)

@@ -2,10 +2,10 @@
 
 #include <viewer/layouts/DocumentViewerScrollBase.h>
 
-// All pages in one line, from top to bottom or from left to right.
+// Arranges all pages in one column or, if horizontal, in one row.
 class DocumentViewerStackLayout : public DocumentViewerScrollBase {
 public:
-    // `spaceEdges` leaves the gap also before the first page and after the last.
+    // `spaceEdges` adds a gap before the first page and after the last.
     DocumentViewerStackLayout(double spacing, bool spaceEdges, bool isHorizontal, bool isChild)
         : DocumentViewerScrollBase(isChild), _spacing(spacing), _spaceEdges(spaceEdges), _isHorizontal(isHorizontal)
     {

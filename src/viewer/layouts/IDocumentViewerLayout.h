@@ -12,46 +12,49 @@ class IDocumentViewerPage;
 
 // Arranges the pages of a document on a surface that scrolls and zooms, and knows what is visible.
 //
-// There are four spaces, all but the first with y down. A page point is in the page's own coordinates. A canvas point
-// lies on the arrangement at scale 1. A viewport point lies on it at the current scale: the space of scroll offsets. A
-// doc-view point is counted from the top left corner of what is visible.
+// There are four coordinate systems. In all but the first, y points down.
+//     page point      the page's own coordinates
+//     canvas point    position in the layout at scale 1
+//     viewport point  position in the layout at the current scale, also used for scroll offsets
+//     doc-view point  position relative to the top left corner of the visible area
 class IDocumentViewerLayout {
 public:
     using Pages = std::vector<std::shared_ptr<IDocumentViewerPage>>;
 
     virtual ~IDocumentViewerLayout() = default;
 
-    // Free rotation of the pages; `apply()` carries it out.
+    // Rotation of all pages by any angle. Takes effect with `apply()`.
     Angle rotation;
-    // For layouts that keep pages ready by their number. The present ones go by the distance from the view.
+    // For layouts that decide by page number which pages to prepare. The current layouts ignore them, and decide by the
+    // distance from the view.
     int intermediateThreshold = 1;
     int disposalThreshold = 3;
 
     // With the visible area in viewport points, and the scale.
     Event<IDocumentViewerLayout&, const Rectangle2D&, double> viewportChanged;
     Event<> suspensionChanged;
-    Event<> drawn; // all that is seen of the pages
+    Event<> drawn; // all visible parts of the pages are drawn
 
-    // What the viewer shows; it lives as long as the layout.
+    // The item that shows the pages. Exists as long as the layout.
     virtual QQuickItem& view() = 0;
-    // Scrolls, zooms and turns pages by the pointers that nobody else wanted.
+    // Scrolls, zooms and turns pages. Receives the pointers that no handler has consumed.
     virtual PointerListener& navigation() = 0;
-    // Ends all movement: somebody touches the pages. Answers whether one could see any.
+    // Stops all movement. Returns whether there was any visible movement.
     virtual bool stop() = 0;
-    // Somebody draws: the pages are to stay where they are.
+    // Whether scrolling and zooming are suspended, because the user is drawing.
     virtual bool isSuspended() const = 0;
 
     virtual Rectangle2D viewport() const = 0;
     virtual Rectangle2D extent() const = 0; // in viewport points
     // The nearest offset that the layout can scroll to.
     virtual Point2D limit(const Point2D& scrollOffset) const = 0;
-    // The offset one screen further down (1) or up (-1). A page that fits the screen is not torn; of a larger one, the
-    // line that the edge cuts comes again.
+    // Returns the offset one screen further down (1) or up (-1). Does not split a page that fits the view. On a larger
+    // page, consecutive screens overlap by about a line of text, because the edge may cut through a line.
     virtual Point2D nextScreen(int direction) const = 0;
-    // A panel lies over the left of the view: pages can be scrolled out from under it.
+    // Width of a panel that covers the left part of the view. Pages can be scrolled out from under it.
     double covered() const { return _covered; }
     virtual void setCovered(double width) { _covered = width; }
-    // The menu's strip lies over the left edge: pages that fit beside it keep clear of it.
+    // Width of the menu that covers the left edge. Pages that fit next to the menu are not placed under it.
     virtual void setMargin(double width) = 0;
     virtual ReadOnlySet<int> visiblePages() const = 0;
     virtual int currentPage() const = 0;
@@ -61,43 +64,47 @@ public:
     virtual void setScaleRange(const Range<double>& range) = 0;
     virtual PageFitMode fitMode() const = 0;
     virtual void setFitMode(PageFitMode mode) = 0; // fits the current page, also when the mode is the same
-    virtual bool isFitted() const = 0; // nobody has zoomed since
-    // Before there is a view: the scale that it begins with came of fitting, maybe into a window of another size.
+    virtual bool isFitted() const = 0; // false after the user has zoomed
+    // Call it before the view is loaded, if the initial scale results from fitting the page. The page is then fitted
+    // again, because the window may have another size.
     virtual void beginFitted() = 0;
 
-    // Takes the pages; those of an earlier call that are still among them stay as they are.
+    // Replaces the pages. The new ones may include pages of an earlier call.
     virtual void apply(Pages pages, PageFitMode mode) = 0;
-    // Places the same pages anew.
+    // Positions the same pages again.
     virtual void apply() = 0;
-    // Draws the visible pages anew, without delay.
+    // Renders the visible pages without the usual delay.
     virtual void update() = 0;
 
-    // One screen up or down.
+    // Scroll by the height of the view.
     virtual void pageUp() = 0;
     virtual void pageDown() = 0;
-    // For layouts of several screens: shows the screen that many further on, and whether one sees the pages turn.
+    // Only for layouts with several screens. `turn` goes forward by this number of screens, or back if it is negative.
+    // `setAnimatesTurns` enables its animation.
     virtual void turn(int) { }
     virtual void setAnimatesTurns(bool) { }
 
-    // Leads to the page as the current one is seen: at the zoom that the user chose, or fitted if this one is.
+    // Goes to a page. Keeps the zoom that the user has chosen, or fits the page if the current one is fitted.
     virtual void showPage(int pageNumber, bool useAnimations) { goTo(pageNumber, fitMode(), useAnimations); }
-    // Page numbers beyond the document lead to its end.
+    // Goes to a page and fits it.
     virtual void goTo(int pageNumber, PageFitMode mode, bool useAnimations) = 0;
     virtual void goTo(const Point2D& scrollOffset, bool useAnimations) = 0; // a viewport point
-    // Fills the view with a region of the page; a second call for the same region returns to the whole page.
+    // Zooms to a region of a page. If the view already has that scale, returns to the whole page.
     virtual void goTo(int pageNumber, const Rectangle2D& region, double padding, bool highlight) = 0;
-    // Puts the page point at the top left corner of the view.
+    // Moves a page point to the top left corner of the view.
     virtual void goTo(int pageNumber, double scale, const Point2D& pagePoint, bool useAnimations) = 0;
-    // The page point that is there, or would be if the page reached so far. During a jump, where that ends.
+    // Returns the page point at the top left corner of the view, which may lie outside of the page. During a jump, the
+    // point at its destination.
     virtual Point2D cornerOn(const IDocumentViewerPage& page) const = 0;
-    // Zooms to the line of text under the finger, or towards the finger. In window coordinates.
+    // Zooms to the line of text under the finger, or around the finger if there is no text. `tap` is in window
+    // coordinates.
     virtual void processDoubleTap(const PointerSample& tap) = 0;
 
     virtual Point2D transformDocViewPointToPagePoint(const Point2D& docViewPoint, int pageNumber) const = 0;
     virtual Point2D transformPagePointToDocViewPoint(const Point2D& pagePoint, int pageNumber) const = 0;
     virtual std::shared_ptr<IDocumentViewerPage> getPageFromCanvasPoint(
         const Point2D& canvasPoint, bool isVisiblePagesOnly) const = 0;
-    // Among the visible pages.
+    // Searches the visible pages only.
     virtual std::shared_ptr<IDocumentViewerPage> getPageFromDocViewPoint(const Point2D& docViewPoint) const = 0;
 
 private:

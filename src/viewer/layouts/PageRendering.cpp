@@ -11,9 +11,10 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr qint64 msForFarPages = 300; // for all together: nobody may ever look at them
+constexpr qint64 msForFarPages = 300; // time limit for the low-resolution images of all pages
 
-// Pictures that are no longer wanted are no failure, and one that fails does not keep the others from the screen.
+// Waits for all tasks. Reports failures instead of throwing, so that one failed image does not keep the others from the
+// screen.
 Task<> settle(std::vector<Task<>> renders)
 {
     for (const auto& render : renders) {
@@ -25,7 +26,7 @@ Task<> settle(std::vector<Task<>> renders)
     }
 }
 
-// The views around this one, ring by ring, the nearest ones first.
+// Returns the areas around a view, each as large as the view, ring by ring from the inside.
 std::vector<Rectangle2D> ringsAround(const Rectangle2D& view, int rings)
 {
     std::vector<Rectangle2D> cells;
@@ -80,12 +81,13 @@ Task<> PageRendering::run(std::chrono::milliseconds pause)
 
     _pass.request_stop();
     _pass = {};
-    const auto token = _pass.get_token(); // ends with the layout, too
+    const auto token = _pass.get_token(); // also canceled by the destructor
     for (const auto& page : _view.pages)
         if (page->state() == PageRenderMode::Virtualized)
             page->disposeBitmaps(false);
 
-    // In a fling that passes more than a view at a time, what lies ahead is gone before it is drawn.
+    // If a fling moves by more than a view between two passes, areas ahead are passed before they are drawn. So drawing
+    // them starts later.
     const Rectangle2D before = std::exchange(_renderedViewport, _view.viewport);
     const bool isRushing = !before.intersectsWith(_view.viewport);
 
@@ -144,7 +146,7 @@ PageRendering::Pages PageRendering::pagesOutward() const
     return pages;
 }
 
-// The pages are visible as soon as they are drawn.
+// Shows the canvas, which is transparent until something is drawn.
 void PageRendering::appear(std::chrono::milliseconds duration)
 {
     if (std::exchange(_isShown, true))

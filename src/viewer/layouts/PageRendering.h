@@ -7,31 +7,32 @@
 
 class QQuickItem;
 
-// Has the pages near a view drawn: first what is seen of them, then what lies around that, last the small pictures.
+// Schedules the rendering of the pages near a view: first the visible parts, then the surroundings, and last the
+// low-resolution images of whole pages.
 class PageRendering {
 public:
     using Pages = std::vector<std::shared_ptr<IDocumentViewerPage>>;
 
     struct View {
-        Pages pages; // that are not out of range
+        Pages pages; // pages that are not out of range
         Rectangle2D viewport;
         double scale = 1;
         int currentPage = 0;
-        int rings = 0; // of views around this one that are drawn ahead
+        int rings = 0; // number of rings around the view that are drawn ahead
     };
 
-    // The canvas stays hidden until there is something to see on it.
+    // Makes the canvas transparent until there is something to show.
     explicit PageRendering(QQuickItem& canvas);
     ~PageRendering();
 
-    Event<> drawn; // all that is seen
+    Event<> drawn; // all visible parts of the pages are drawn
 
     void setView(View view) { _view = std::move(view); }
-    // Begins after the pause, with the view that there is by then. A start that is waiting already is enough.
+    // Starts after a pause, with the view at that time. Does nothing if a start is already pending.
     void start(std::chrono::milliseconds pause);
     void startNow();
     void stop() { _pass.request_stop(); }
-    // What takes longer to draw fades in as a white sheet.
+    // Fades in the canvas after a short time, even if nothing is drawn yet. The pages are white until then.
     void fadeInSoon();
 
 private:
@@ -44,7 +45,7 @@ private:
 
     QQuickItem& _canvas;
     View _view;
-    Rectangle2D _renderedViewport; // when it was last drawn
+    Rectangle2D _renderedViewport; // viewport of the last pass
     bool _isStarting = false;
     bool _isShown = false;
     std::stop_source _pass;

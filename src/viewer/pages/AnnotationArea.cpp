@@ -20,7 +20,7 @@ std::vector<QPainterPath> outlinesOf(IPdfDocument& document, const IPdfAnnotatio
 
 namespace {
 
-constexpr double detail = 0.5; // page units; no finger feels less
+constexpr double detail = 0.5; // page units; finer details do not matter for touch
 
 double distance(const Point2D& point, const Point2D& start, const Point2D& end)
 {
@@ -30,7 +30,6 @@ double distance(const Point2D& point, const Point2D& start, const Point2D& end)
     return point.distanceTo(start + side * part);
 }
 
-// How often the ring runs around the point.
 int windingNumber(const std::vector<Point2D>& ring, const Point2D& point)
 {
     int turns = 0;

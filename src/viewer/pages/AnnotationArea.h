@@ -9,11 +9,11 @@
 class IPdfAnnotation;
 class IPdfDocument;
 
-// Where the shapes of an annotation cover its page, each for itself. None when it has no drawing, or one that holds
-// pictures: then its bounds count. Waits for the engine.
+// Returns the outline of each shape in an annotation's appearance, in page coordinates. Returns nothing if there is no
+// appearance, or if it contains images; then the bounds of the annotation count. Blocks until the engine is free.
 std::vector<QPainterPath> outlinesOf(IPdfDocument& document, const IPdfAnnotation& annotation);
 
-// The same area, made for being touched: coarse, and searched at once however much ink it holds.
+// The area that the shapes of an annotation cover, simplified for fast hit testing.
 class AnnotationArea {
 public:
     explicit AnnotationArea(const std::vector<QPainterPath>& outlines);

@@ -11,12 +11,12 @@ struct DocumentCache::Request {
     std::shared_ptr<const Piece> piece;
     TaskSource<> turn;
     std::stop_source drawing;
-    QElapsedTimer time; // since it began
+    QElapsedTimer time; // running since the drawing began
 };
 
 namespace {
 
-// Edits and saves find a free core, also while a heavy page keeps the others busy.
+// Leaves a core free for edits and saves, even while complex pages are being drawn.
 std::size_t threadCount()
 {
     return std::max(1, QThread::idealThreadCount() - 1);
@@ -65,7 +65,7 @@ Task<DocumentCache::Picture> DocumentCache::render(std::shared_ptr<const Piece> 
         } catch (const CanceledError&) {
             throwIfCancellationRequested(token);
             if (!request->drawing.stop_requested())
-                throw; // the page has gone; else it made way for another piece, and waits again
+                throw; // the page was removed; otherwise makeWay() has stopped the drawing, and it starts again
         }
     }
     co_return Picture();
@@ -89,7 +89,7 @@ Task<> DocumentCache::prepare(std::shared_ptr<IPdfPage> page, std::stop_token to
     try {
         co_await render(corner, std::move(token));
     } catch (const std::exception&) {
-        co_return; // whoever draws the page will hear of it
+        co_return; // rendering the page will report the same failure
     }
 }
 
@@ -106,11 +106,11 @@ bool DocumentCache::isSlow(const Request& request) const
 bool DocumentCache::mayStart(const Request& request) const
 {
     const auto isNewToo = [&](const auto& running) { return isNew(*running); };
-    return !isNew(request) || std::ranges::none_of(_running, isNewToo); // the engine reads one page at a time
+    return !isNew(request) || std::ranges::none_of(_running, isNewToo); // the engine can parse one page at a time
 }
 
-// What is on the screen goes first, and a page that takes long to read goes last of its kind: there are some without
-// end.
+// Stops drawing tiles that are not visible if visible ones are waiting, and pages that take long to parse if other
+// pages are waiting. Some pages never finish. Everything that was stopped is drawn later.
 void DocumentCache::makeWay()
 {
     constexpr qint64 longMs = 300;
@@ -141,7 +141,7 @@ void DocumentCache::startNext()
         for (auto request = _waiting.begin(); request != _waiting.end(); ++request)
             if (mayStart(**request) && (next == _waiting.end() || rank(**request) < rank(**next)))
                 next = request;
-        if (next == _waiting.end() || (!isOnScreen(**next) && isWaitingOnScreen())) // it would have to make way
+        if (next == _waiting.end() || (!isOnScreen(**next) && isWaitingOnScreen())) // makeWay() would stop it
             break;
         (*next)->time.start();
         (*next)->turn.complete();
@@ -158,7 +158,7 @@ Task<DocumentCache::Picture> DocumentCache::draw(
         const PictureLook look = piece->look;
         auto drawing = rasterizer->rasterize(
             piece->page, piece->bounds, piece->scale, piece->includeAnnotations, piece->highlightForms, token);
-        co_await toPool(); // the UI thread gets it without further work
+        co_await toPool(); // applies the look here, not on the UI thread
         const ImageContent content = co_await std::move(drawing);
         const QImage image = toImage(content);
         co_return {image, content.revision, look.applyTo(image), look};

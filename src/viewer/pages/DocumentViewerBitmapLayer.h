@@ -7,23 +7,23 @@
 #include <map>
 #include <QImage>
 
-// Ink on a page while it is being drawn. It holds pixels only where something was painted, so a piece of ink costs the
-// same wherever and however long the stroke is. All of it has one colour, and opacity counts for the layer as a whole:
-// where a stroke crosses itself, it is no darker.
+// Ink on a page while it is being drawn. Consists of tiles, which exist only where something was painted, so the cost
+// of a new piece does not depend on the length of the stroke. All ink of a layer has the same color. The opacity
+// applies to the layer as a whole, so a stroke that crosses itself does not become darker there.
 class DocumentViewerBitmapLayer : public IDocumentViewerLayer {
 public:
-    // What lies beside the sheet is not painted. In highlight mode the ink multiplies with the page.
+    // Ink outside of `sheet` is not painted. In highlight mode, the ink is multiplied with the page.
     DocumentViewerBitmapLayer(
         const PixelGrid& grid, const Rectangle2D& sheet, float opacity = 1, bool isHighlightMode = false);
 
-    // Where an outline runs over itself within a pixel, QPainter counts it twice: a slow hand that trembles would write
-    // bolder than the page shows it later. With high precision, which takes longer, little of that is left.
+    // If an outline overlaps itself within a pixel, QPainter's antialiasing counts the overlap twice. So slow, shaky
+    // strokes would look bolder than after the page is drawn with them. High precision reduces this by supersampling,
+    // which takes longer.
     enum class Precision { Normal, High };
-    // What is painted for now goes when anything else is painted: the end of a line that still moves.
+    // `ForNow` is for the predicted end of a line: the next call of `paint` or `erase` removes it.
     enum class Stay { Always, ForNow };
 
-    // Paints inside `region` and shows it. `draw` works in page coordinates; it may be called several times, each time
-    // for another part of the region.
+    // Paints inside `region`, and updates the screen. `draw` uses page coordinates. It is called once per tile.
     void paint(const Rectangle2D& region, const std::function<void(QPainter&)>& draw,
         Precision precision = Precision::Normal, Stay stay = Stay::Always);
     // Makes the layer transparent again.
@@ -32,7 +32,7 @@ public:
     void drawTo(QPainter& painter, const Rectangle2D& targetBounds, double targetScale) override;
 
 private:
-    // What a piece that is there for now has covered.
+    // The pixels under a temporary piece.
     struct Covered {
         QImage& cell;
         QPoint place;

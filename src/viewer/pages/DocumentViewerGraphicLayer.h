@@ -3,12 +3,12 @@
 #include <geometry/IVectorGraphic.h>
 #include <viewer/pages/DocumentViewerVectorLayer.h>
 
-// Shows a graphic on a page: a selection of text, a scale to calibrate.
+// Shows a vector graphic on a page, such as the line that is drawn to calibrate a scale.
 class DocumentViewerGraphicLayer : public DocumentViewerVectorLayer {
 public:
     explicit DocumentViewerGraphicLayer(std::shared_ptr<const IVectorGraphic> graphic);
 
-    // The graphic has changed; `apply` shows it.
+    // Call it when the graphic has changed. `apply` then updates the screen.
     void invalidate();
 
 private:

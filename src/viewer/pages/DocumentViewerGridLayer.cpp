@@ -16,7 +16,8 @@ DocumentViewerGridLayer::DocumentViewerGridLayer(const IVectorGraphic& graphic, 
     }
 }
 
-// The lines are drawn aside and laid over the page at once: Qt is slow to darken, line by line.
+// Draws the lines into an image, and blends that with the page at once, because Qt is slow if each line is blended with
+// CompositionMode_Darken.
 void DocumentViewerGridLayer::drawTo(QPainter& painter, const Rectangle2D& targetBounds, double)
 {
     const QTransform toTarget = painter.transform();

@@ -5,10 +5,10 @@
 
 #include <QPen>
 
-// The lines of the paper that the user lays under a page: they darken what is there, and never cover it.
+// The lines of ruled or squared paper over a page. They only darken the page, so they never cover its content.
 class DocumentViewerGridLayer : public IDocumentViewerLayer {
 public:
-    // Of the graphic, only straight lines count.
+    // Uses only the straight lines of the graphic.
     DocumentViewerGridLayer(const IVectorGraphic& graphic, const Matrix2D& toPage);
 
     void drawTo(QPainter& painter, const Rectangle2D& targetBounds, double targetScale) override;
@@ -16,7 +16,7 @@ public:
 private:
     struct Lines {
         QPen pen;
-        std::vector<Line2D> lines; // on the page
+        std::vector<Line2D> lines; // in page coordinates
     };
     std::vector<Lines> _lines;
 };

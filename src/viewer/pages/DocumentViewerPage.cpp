@@ -14,8 +14,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// How far from the view pictures are made and kept, in view units: so far that all of them, if there were pages on all
-// sides, would fit into the memory that is meant for them.
+// Returns the distance from the view up to which tiles are drawn and kept, in view units. If there were pages on all
+// sides, the tiles within this distance would fill the memory budget.
 double reachAround(const Rectangle2D& viewport, double resolution)
 {
     constexpr double budgetInPixels = 128.0 * 1024 * 1024 / 4;
@@ -33,7 +33,7 @@ QRect pixelsOf(const PixelGrid& grid, const Rectangle2D& page)
     return {0, 0, count(page.maxX() - grid.origin.x), count(page.maxY() - grid.origin.y)};
 }
 
-// Makes the small picture of a page from its cells, when they are all there.
+// Creates the low-resolution image of a page from its tiles, which must all be drawn.
 Task<> shrink(
     std::vector<std::shared_ptr<DocumentViewerPageSegment>> cells, std::shared_ptr<DocumentViewerPageSegment> target)
 {
@@ -52,7 +52,7 @@ Task<> shrink(
                 place.topLeft(), part.original().scaled(place.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
     }
     co_await toUi();
-    if (!target->hasPicture()) { // else the page has changed since, and was drawn
+    if (!target->hasPicture()) { // otherwise the page has changed, and was drawn again
         target->setPicture(std::move(picture), oldest);
         target->loaded(*target);
     }
@@ -73,7 +73,7 @@ DocumentViewerPage::~DocumentViewerPage()
     disposeBitmaps(true);
 }
 
-// The place
+// Position
 
 QQuickItem* DocumentViewerPage::container() const
 {
@@ -116,8 +116,8 @@ void DocumentViewerPage::updateView(
 
     for (const Segment& segment : _segments)
         segment->setDistance(distance(segment->bounds()));
-    const double farthest = _reach * 1.25; // pictures at the edge do not come and go with every little step
-    const bool isZoomed = !isGridCurrent(); // what was not drawn by now comes too late
+    const double farthest = _reach * 1.25; // avoids redrawing tiles at the edge with each small scroll step
+    const bool isZoomed = !isGridCurrent(); // pending tiles of the old scale are no longer needed
     dispose([&](const Segment& segment) {
         return (isZoomed && !segment->hasPicture()) || distance(segment->bounds()) > farthest;
     });
@@ -169,9 +169,9 @@ PictureLook DocumentViewerPage::pictureLook() const
     return look;
 }
 
-// The pictures
+// Tiles
 
-// Pixels of the grid are pixels of the screen: a corner of the page moves to where four of them meet.
+// Aligns the tiles with the device pixels: the origin of the grid is the pixel corner nearest to the page's corner.
 void DocumentViewerPage::updateGrid()
 {
     constexpr double precision = 0.1; // pixels
@@ -184,15 +184,15 @@ void DocumentViewerPage::updateGrid()
     const bool isSame = isGridCurrent() && (grid.origin - _grid.origin).length() * scale < precision;
     if (isSame && pixels == _pixels)
         return;
-    if (isSame) // the page was read at last, and is not as large as it seemed
+    if (isSame) // the page was parsed, and its size differs from the estimate
         disposeBitmaps(true);
     _grid = grid;
     _pixels = pixels;
     updateLook();
 }
 
-// As large as a square of 512 pixels, but lying as lines of text do: a line that is cut is drawn twice. From the top of
-// an upright page down, as people read.
+// Returns the tiles in a region, from the top of an upright page to its bottom. Tiles have the area of 512 x 512
+// pixels, but are wide and low, because a line of text that is split between two tiles is drawn twice.
 std::vector<QRect> DocumentViewerPage::cells(const Rectangle2D& region) const
 {
     const auto divide = [](int length, double size) {
@@ -263,7 +263,7 @@ Task<> DocumentViewerPage::drawn(const Rectangle2D& region) const
     return all(std::move(loads));
 }
 
-// Cells of an older scale go as soon as a new one covers them.
+// Removes tiles of other scales that the new tile covers.
 void DocumentViewerPage::onLoaded(const DocumentViewerPageSegment& loaded)
 {
     constexpr double tolerance = 0.1;
@@ -293,7 +293,7 @@ void DocumentViewerPage::disposeBitmaps(bool includeBackground)
     }
 }
 
-// Never the background.
+// Removes all matching tiles, but never the low-resolution image of the page.
 template <class F> void DocumentViewerPage::dispose(F isObsolete)
 {
     std::vector<Segment> obsolete;
@@ -303,7 +303,7 @@ template <class F> void DocumentViewerPage::dispose(F isObsolete)
         obsolete.push_back(segment);
         return true;
     });
-    for (const Segment& segment : obsolete) // now that the others may begin to load
+    for (const Segment& segment : obsolete) // not earlier, because this may start other requests
         segment->dispose();
     if (!obsolete.empty())
         refreshScreen();
@@ -320,7 +320,7 @@ Task<> DocumentViewerPage::renderBackground()
 {
     if (_background)
         return completedTask();
-    constexpr double maxPixels = 1 << 20; // for posters
+    constexpr double maxPixels = 1 << 20; // limits the memory for very large pages
     const double scale = std::min(_scaleRange.min(), std::sqrt(maxPixels / cropBounds().area()));
     const PixelGrid grid{cropBounds().bottomLeft(), scale};
     _background = createSegment(grid, pixelsOf(grid, cropBounds()));
@@ -329,7 +329,7 @@ Task<> DocumentViewerPage::renderBackground()
     return cells.empty() ? _background->load() : shrink(std::move(cells), _background);
 }
 
-// All of them or none.
+// Returns all tiles of the page at the current scale, or none if any is missing.
 std::vector<DocumentViewerPage::Segment> DocumentViewerPage::drawnCells() const
 {
     const auto area = [](const QRect& pixels) { return qint64(pixels.width()) * pixels.height(); };
@@ -342,7 +342,7 @@ std::vector<DocumentViewerPage::Segment> DocumentViewerPage::drawnCells() const
     return missing == 0 ? drawn : std::vector<Segment>();
 }
 
-// How the page is drawn
+// Rendering options
 
 void DocumentViewerPage::setIncludeAnnotations(bool include)
 {
@@ -358,7 +358,7 @@ void DocumentViewerPage::setHighlightForms(bool highlight)
 
 void DocumentViewerPage::reloadAll()
 {
-    for (const Segment& segment : std::vector(_segments)) // one may make way for another
+    for (const Segment& segment : std::vector(_segments)) // a copy, because reloading may remove tiles
         segment->reload(_includeAnnotations, _highlightForms);
 }
 
@@ -378,7 +378,7 @@ void DocumentViewerPage::showOverlay()
 {
     if (const auto old = std::exchange(_gridLayer, nullptr))
         detach(*old);
-    // They run as one writes, and lie as far apart as on paper.
+    // The lines follow the reading direction of a rotated page, and have the same spacing as on paper.
     const Matrix2D toReader =
         Matrix2D::createRotation(Angle(_page->rotation())) * Matrix2D::createScale(_page->resolution());
     const auto graphic = _container ? createGraphic(_overlayMode, cropBounds().transform(toReader).bounds()) : nullptr;
@@ -416,7 +416,7 @@ void DocumentViewerPage::ensureDrawReady(const char* operation)
 
 void DocumentViewerPage::attach(std::shared_ptr<IDocumentViewerLayer> layer, bool isActive)
 {
-    followPage(); // to know when the drawing has become part of it
+    followPage(); // to notice when the page contains the drawing
     ShownLayer shown;
     shown.layer = std::move(layer);
     shown.isActive = isActive;
@@ -450,7 +450,7 @@ void DocumentViewerPage::detach(const IDocumentViewerLayer& layer)
     const auto found = findLayer(layer);
     if (found == _layers.end())
         return;
-    const ShownLayer removed = std::move(*found); // lives until its place is painted over
+    const ShownLayer removed = std::move(*found); // keeps the layer alive until its area is repainted
     _layers.erase(found);
     updateSuspension();
     for (const Segment& segment : _segments)
@@ -500,8 +500,8 @@ void DocumentViewerPage::invalidate(const IDocumentViewerLayer& layer, const Rec
         _container->refresh();
 }
 
-// Somebody draws where the page is not there yet in the present scale: what was there before serves as ground, so that
-// the drawing is sharp at once.
+// Prepares missing tiles where the user is drawing, so that the ink is sharp at once. Until they are rendered, they
+// show a scaled copy of the existing images.
 void DocumentViewerPage::layGround(const Rectangle2D& region)
 {
     for (const QRect& cell : cells(region.intersect(_view))) {
@@ -542,7 +542,7 @@ const std::shared_ptr<PageContent>& DocumentViewerPage::content()
     return _content;
 }
 
-// What can be tapped is read when the page is in view and has a picture, in whichever order the two came.
+// Loads the annotations and the text as soon as the page is visible and has an image, in whatever order that happens.
 void DocumentViewerPage::awaitContent()
 {
     const auto hasPicture = [](const Segment& segment) { return segment->hasPicture(); };
@@ -553,7 +553,7 @@ void DocumentViewerPage::awaitContent()
     }
 }
 
-// Pages that fly past are not read.
+// Waits a little, to skip pages that are scrolled past.
 Task<> DocumentViewerPage::readContentSoon(std::weak_ptr<DocumentViewerPage> weak)
 {
     co_await delay(50ms);
@@ -569,7 +569,7 @@ void DocumentViewerPage::followPage()
 {
     if (_pageEvents)
         return;
-    // The event comes on the thread of the edit, while nothing else can change the document.
+    // The event is sent on the thread of the edit, while no other edit can run. So `revision` belongs to this change.
     _pageEvents = _page->annotationsChanged.subscribe(
         [weak = weak_from_this()](const std::shared_ptr<IPdfPage>& source, const ElementChangeArgs& change) {
             postToUi([weak, change, revision = source->revision()] {
@@ -590,7 +590,7 @@ void DocumentViewerPage::onAnnotationsChanged(const ElementChangeArgs& change, q
         return reload(change.region());
     case PageElementAction::Update:
         return reload(change.region().isEmpty() ? cropBounds() : change.region());
-    case PageElementAction::Flatten: // it looks the same as before, if it was seen before
+    case PageElementAction::Flatten: // no visible change, if annotations were shown before
         if (!_includeAnnotations || _highlightForms)
             reload(cropBounds());
         return;
@@ -609,7 +609,7 @@ void DocumentViewerPage::onAdded(const ElementChangeArgs& change, quint64 revisi
             continue;
         }
         shown->drawnSince = revision;
-        region = region.unite(shown->layer->bounds()); // which may be larger than what was left of the drawing
+        region = region.unite(shown->layer->bounds()); // the layer may be larger than the annotation
     }
     constexpr std::size_t maxLayers = 100;
     if (isShown && _layers.size() < maxLayers)
@@ -625,7 +625,7 @@ void DocumentViewerPage::onRemoved(const ElementChangeArgs& change)
             detach(*layer->layer);
 }
 
-// An empty field for a signature has a flag, a signed one has none.
+// Redraws signature fields in a region, because only empty ones are drawn with a marker.
 void DocumentViewerPage::reloadSignatures(const Rectangle2D& region)
 {
     if (!_content)
@@ -637,12 +637,13 @@ void DocumentViewerPage::reloadSignatures(const Rectangle2D& region)
 
 void DocumentViewerPage::reload(const Rectangle2D& region)
 {
-    for (const Segment& segment : std::vector(_segments)) // one may make way for another
+    for (const Segment& segment : std::vector(_segments)) // a copy, because reloading may remove tiles
         if ((isCurrent(segment) || segment == _background) && segment->bounds().intersectsWith(region))
             segment->reload();
 }
 
-// Layers show what was written already, and somebody who writes needs the processor for his ink.
+// Redraws a region after a pause in writing. Until then, layers show the ink, and the processor is free for new
+// strokes.
 Task<> DocumentViewerPage::reloadWhenPenRests(Rectangle2D region)
 {
     constexpr auto rest = 1s;

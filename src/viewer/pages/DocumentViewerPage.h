@@ -15,26 +15,27 @@
 
 class PageItem;
 
-// What the viewer shows of one page: its place, its pictures, and the layers that tools draw on. There is one for each
-// page of the document, so it is light until the page comes near the view.
+// Shows a page in the viewer: its position, its tiles, and the layers on which tools draw. Exists for each page of the
+// document, so it needs little memory until the page comes near the view.
 //
-// The pictures are the cells of a grid at the present scale. Cells of an older scale lie below them until they are
-// there, and below all of them a small picture of the whole page.
+// The tiles form a grid at the current scale. Until they are drawn, tiles of an older scale remain below them, and at
+// the bottom a low-resolution image of the whole page.
 class DocumentViewerPage : public IDocumentViewerPage, public std::enable_shared_from_this<DocumentViewerPage> {
 public:
-    // `resolution` is the number of pixels in a view unit.
+    // `resolution` is the number of device pixels per view unit.
     DocumentViewerPage(std::shared_ptr<DocumentCache> cache, std::shared_ptr<IPdfPage> page, double resolution);
     ~DocumentViewerPage() override;
 
     // The layout scale at which the page is shown.
     double scale() const { return _scale; }
     double resolution() const { return _resolution; }
-    void setResolution(double resolution) { _resolution = resolution; } // drawn with the next view
-    // How many pixels a page unit can have, from the smallest picture of the whole page to the closest view.
+    void setResolution(double resolution) { _resolution = resolution; } // takes effect with the next `updateView`
+    // Pixels per page unit. The minimum is the scale of the low-resolution image.
     const Range<double>& scaleRange() const { return _scaleRange; }
     void setScaleRange(const Range<double>& range) { _scaleRange = range; }
 
-    // What can be touched on the page. It is read by itself as soon as somebody looks at the page for a moment.
+    // The annotations, measuring regions and text of the page. Loaded by the first call, or automatically when the page
+    // has been visible for a moment.
     const std::shared_ptr<PageContent>& content();
 
     // How the page is drawn.
@@ -43,37 +44,37 @@ public:
     void setInvertColor(bool invert);
     void setOverlayMode(PageOverlayMode mode);
 
-    // Whether the page can be drawn on: it is near the view. The two below refuse a page that is not ready.
+    // Whether tools can draw on the page, because it is near the view. Otherwise the following two functions throw.
     bool isDrawReady() const { return _container != nullptr; }
     bool isDrawnOn() const { return _suspension.has_value(); }
     std::shared_ptr<DocumentViewerBitmapLayer> activateSurface(float opacity = 1, bool isHighlightMode = false);
     std::shared_ptr<DocumentViewerVectorLayer> activatePath();
-    // Shows a layer until it is cleared, or the page is drawn with what it became. While an active one is there, the
-    // page neither scrolls nor zooms.
+    // Shows a layer until it is cleared, or until the page is drawn with the annotation that was created from it. While
+    // a layer is active, the page neither scrolls nor zooms.
     void attach(std::shared_ptr<IDocumentViewerLayer> layer, bool isActive = true);
     void detach(const IDocumentViewerLayer& layer);
-    // The layer stays, but is active no more.
+    // Makes a layer inactive, but keeps it visible.
     void release(const IDocumentViewerLayer& layer);
     // Shows an annotation that is about to be added, until the page is drawn with it.
     std::shared_ptr<IDocumentViewerLayer> preview(const DataAnnotationBase& record);
 
-    // Lays an item over the page, with its origin at a place in page units; as there, its y axis points up. The caller
-    // keeps the item.
+    // Places an item over the page, with its origin at a point in page units. The item uses page units as well, so its
+    // y axis points up. The caller keeps the ownership.
     void attach(QQuickItem& element, const Point2D& place = {});
     void detach(QQuickItem& element);
 
-    // Lays an item over a region of the page that `transform` has moved, upright for the reader, on the canvas above
-    // all pages. It gets a size at which its texts and lines are sharp. Answers the way from its coordinates to the
-    // canvas's. When the page moves, or comes back to the view, so does the item.
+    // Places an item over a region of the page, on the canvas above all pages. `transform` is applied to the region
+    // first. The item is upright for the reader, and gets a size at which text and lines are sharp. Returns the
+    // transform from item to canvas coordinates. The item follows the page when that is moved or shown again.
     Matrix2D place(QQuickItem& element, const Rectangle2D& pageBounds, const Matrix2D& transform = {});
-    // The same for an item that covers a turned region and turns with it. Its units are the page's.
+    // Like `place`, but for an item that covers a rotated region, and is rotated with it. The item uses page units.
     void placeTurned(QQuickItem& element, const Rectangle2D& region, Angle regionRotation);
     void unplace(QQuickItem& element);
-    // What a transformation in the coordinates of a placed item does to the page below: `placement` is the answer of
-    // `place`. Without one, the item is as large as the page.
+    // Converts a transform from the coordinates of a placed item to page coordinates. `placement` is the result of
+    // `place`. Without it, the item is as large as the page.
     Matrix2D computePageMatrix(const Matrix2D& itemMatrix, const std::optional<Matrix2D>& placement) const;
-    // The size of an item that covers a turned region of the page upright, and the way from the item's coordinates to
-    // the page's.
+    // Returns the size of an item that covers a rotated region of the page, and the transform from item to page
+    // coordinates.
     static std::pair<Dimensions, Matrix2D> decomposePageRegion(const Rectangle2D& region, Angle regionRotation);
 
     int pageNumber() const override { return _pageNumber; }
@@ -95,7 +96,7 @@ public:
         double scale) override;
     Task<> render(Rectangle2D region, bool isVisible) override;
     Task<> renderBackground() override;
-    // Done when the pictures of a region show what is there by now.
+    // Finishes when the tiles in a region are up to date.
     Task<> drawn(const Rectangle2D& region) const;
     void disposeObsoleteSegments(double scale) override;
     void disposeBitmaps(bool includeBackground) override;
@@ -143,7 +144,7 @@ private:
     void onRemoved(const ElementChangeArgs& change);
     void reloadSignatures(const Rectangle2D& region);
     void reload(const Rectangle2D& region);
-    void reloadAll(); // with what is to be seen now
+    void reloadAll(); // with the current options
     Task<> reloadWhenPenRests(Rectangle2D region);
 
     std::shared_ptr<DocumentCache> _cache;
@@ -157,29 +158,29 @@ private:
     PageOverlayMode _overlayMode = PageOverlayMode::None;
 
     PagePlacement _placement;
-    Rectangle2D _view; // what the window shows, in page units; may lie beside the page
+    Rectangle2D _view; // visible area in page units; may lie outside of the page
     Rectangle2D _visiblePage;
     PageRenderMode _state = PageRenderMode::OutOfRange;
     double _scale = 0;
-    double _reach = 0; // how far from the view there are pictures, in view units
+    double _reach = 0; // maximum distance of tiles from the view, in view units
 
     PixelGrid _grid;
-    QRect _pixels; // of the whole page; empty until the first picture is wanted
-    std::vector<Segment> _segments; // the lowest first
-    Segment _background; // the first of them, if there is one
-    std::vector<ShownLayer> _layers; // the lowest first
+    QRect _pixels; // size of the whole page; empty until the first tile is needed
+    std::vector<Segment> _segments; // in z-order, the lowest first
+    Segment _background; // low-resolution image of the whole page, the first of the segments; may be null
+    std::vector<ShownLayer> _layers; // in z-order, the lowest first
     std::shared_ptr<IDocumentViewerLayer> _gridLayer;
-    std::optional<Hold> _suspension; // of scrolling and zooming
+    std::optional<Hold> _suspension; // keeps scrolling and zooming disabled
 
     std::shared_ptr<PageContent> _content;
     bool _isContentAwaited = false;
 
     std::optional<Subscription> _pageEvents;
-    Rectangle2D _restingRegion; // is to be drawn again, but nobody would see a difference
+    Rectangle2D _restingRegion; // to be redrawn when the user pauses writing
     std::stop_source _rest{std::nostopstate};
 
     std::unique_ptr<PageItem> _container;
-    std::vector<QPointer<QQuickItem>> _elements; // that lie over the page
-    std::vector<PlacedElement> _placedElements; // that lie above all pages
-    QPointer<ViewerCanvas> _canvas; // on which the page lies
+    std::vector<QPointer<QQuickItem>> _elements; // items over the page, in page units
+    std::vector<PlacedElement> _placedElements; // items above all pages
+    QPointer<ViewerCanvas> _canvas; // canvas on which the page lies
 };

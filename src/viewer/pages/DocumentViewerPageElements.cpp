@@ -20,7 +20,7 @@ void DocumentViewerPage::detach(QQuickItem& element)
 
 Matrix2D DocumentViewerPage::place(QQuickItem& element, const Rectangle2D& pageBounds, const Matrix2D& transform)
 {
-    const double scale = _scale + 0.5; // shrunk a little, lines are finer than enlarged
+    const double scale = _scale + 0.5; // slightly too large, because scaled-down lines look finer than enlarged ones
     const auto rotation = _page->rotation();
     const bool isOnSide = rotation == PageRotation::Clockwise90 || rotation == PageRotation::Clockwise270;
     const double stretchX = transform.scaleX();

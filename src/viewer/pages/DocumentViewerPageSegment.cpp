@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr int partSize = 256; // a tenth of the time of one of twice the size
+constexpr int partSize = 256; // replacing a part takes a tenth of the time of a part of twice this size
 
 int divideUp(int length, int by)
 {
@@ -61,7 +61,7 @@ Task<> DocumentViewerPageSegment::drawUntilCurrent()
         } catch (const CanceledError&) {
             throw;
         } catch (const std::exception&) {
-            continue; // the rasterizer has logged why; what was there stays
+            continue; // the rasterizer has logged the failure; the old image stays
         }
         throwIfCancellationRequested(life);
         if (!drawn.image.isNull()) {
@@ -79,8 +79,9 @@ int DocumentViewerPageSegment::partColumns() const
     return divideUp(_pixels.width(), partSize);
 }
 
-// All have about the same size. On a screen with two dots a pixel, the software renderer believes that a picture one
-// dot high covers its whole pixel, and forgets to paint the rest of it.
+// Divides the image into parts of about the same size, so that none is only one device pixel high. At a device pixel
+// ratio of 2, Qt's software renderer would assume that such a part covers a whole logical pixel, and not paint the rest
+// of it.
 QRect DocumentViewerPageSegment::part(std::size_t index) const
 {
     const int columns = partColumns();
@@ -145,7 +146,7 @@ void DocumentViewerPageSegment::paint(const std::vector<ShownLayer>& layers)
     if (std::ranges::none_of(layers, [this](const ShownLayer& shown) { return needs(shown); }))
         _image = {};
     else {
-        _picture = {_picture.original(), {}}; // the ground of all that is painted until the page is drawn again
+        _picture = {_picture.original(), {}}; // background for the layers until the page is drawn again
         if (_image.isNull())
             _image = _picture.image;
         const Rectangle2D region = _grid.region(dirty.translated(_pixels.topLeft()));

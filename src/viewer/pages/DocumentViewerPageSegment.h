@@ -7,67 +7,68 @@
 #include <functional>
 #include <limits>
 
-// A layer as a page shows it.
+// A layer on a page, with its state.
 struct ShownLayer {
     static constexpr quint64 never = std::numeric_limits<quint64>::max();
 
     std::shared_ptr<IDocumentViewerLayer> layer;
-    bool isActive = false; // somebody draws on it
-    QString annotationId; // of the annotation that it became
-    quint64 drawnSince = never; // the page's own pictures contain the drawing from this revision on
+    bool isActive = false; // the user is drawing on it
+    QString annotationId; // id of the annotation that was created from it
+    quint64 drawnSince = never; // first revision of the page whose images contain the drawing
     std::vector<Subscription> events;
 };
 
-// The picture of a part of a page: of one cell of its grid, or of the whole page in the small. Layers are painted over
-// it, and what they changed goes to the screen in small parts.
+// The image of a tile, or the low-resolution image of a whole page. Layers are painted over it. It is divided into
+// parts, so that only those with changes are sent to the screen.
 class DocumentViewerPageSegment : public std::enable_shared_from_this<DocumentViewerPageSegment> {
 public:
-    // The piece says how the page is drawn; its place comes from the grid.
+    // `piece` defines how the page is drawn. Its bounds and scale are set to those of the grid.
     DocumentViewerPageSegment(
         std::shared_ptr<DocumentCache> cache, DocumentCache::Piece piece, const PixelGrid& grid, const QRect& pixels);
 
     const quint64 id;
 
     const PixelGrid& grid() const { return _grid; }
-    const QRect& pixels() const { return _pixels; } // of the grid
+    const QRect& pixels() const { return _pixels; } // position in the grid
     Rectangle2D bounds() const { return _grid.region(_pixels); }
 
     void setDistance(double distance) { _piece->distance = distance; }
     bool isOnScreen() const { return _piece->distance == 0; }
-    // Has the picture drawn, unless that was done or is being done. The task ends without a picture when the page
-    // cannot be drawn, and with a CanceledError after `dispose`.
+    // Draws the image, unless that was done or is in progress. If the page cannot be drawn, the task finishes without
+    // an image. After `dispose`, it fails with a CanceledError.
     Task<> load();
     bool isLoading() const { return _loading && !_loading->isDone(); }
-    // The page has changed: draws it again. What changes meanwhile takes one more drawing, however much it is.
+    // Draws the image again after a change of the page. Any number of changes during the drawing cause only one more.
     void reload();
     void reload(bool includeAnnotations, bool highlightForms);
     void dispose() { _life.request_stop(); }
-    std::function<void(const DocumentViewerPageSegment&)> loaded; // called for every picture that was drawn
+    std::function<void(const DocumentViewerPageSegment&)> loaded; // called after every drawing
     bool isDrawn() const { return _loading && _loading->isDone() && hasPicture(); }
 
-    // Without the layers. Row 0 of the original is its lower edge on the page.
+    // The image without the layers. Row 0 of its `original()` is the bottom row.
     const ReadyPicture& picture() const { return _picture; }
     bool hasPicture() const { return !_picture.image.isNull(); }
     quint64 revision() const { return _revision; }
     void setPicture(QImage picture, quint64 revision);
-    // How it will be shown.
+    // Sets the look for the next drawing.
     void setLook(const PictureLook& look) { _piece->look = look; }
-    // Shows what the pictures below show, until the page is drawn.
+    // Shows a copy of the segments below, until the page is drawn.
     void cover(const std::vector<std::shared_ptr<DocumentViewerPageSegment>>& below);
 
-    // The layers have changed there; `paint` shows it.
+    // Marks a region in which the layers have changed. `paint` updates it.
     void invalidate(const Rectangle2D& region);
     void paint(const std::vector<ShownLayer>& layers);
-    // Whether the layer is still to be painted here.
+    // Whether a layer has to be painted here, because the image does not contain its drawing yet.
     bool needs(const ShownLayer& shown) const;
 
-    // What the screen gets, in parts that are quick to replace. The version of a part tells whether it has changed.
+    // The parts of the image on the screen, which can be replaced quickly. The version of a part changes with its
+    // content.
     std::size_t partCount() const { return _partVersions.size(); }
-    QRect part(std::size_t index) const; // pixels of the picture
+    QRect part(std::size_t index) const; // in pixels of the image
     int partVersion(std::size_t index) const { return _partVersions[index]; }
     QImage image() const { return _image.isNull() ? _picture.original() : _image; }
-    // The image with that look, which takes no time; null when layers lie over it, or when it was drawn for another
-    // one.
+    // Returns the image with this look if it is already available. Returns null if layers are painted over it, or if it
+    // was drawn for another look.
     QImage readyImage(const PictureLook& look) const;
 
 private:
@@ -85,7 +86,7 @@ private:
 
     ReadyPicture _picture;
     quint64 _revision = 0;
-    QImage _image; // with the layers; null without any
+    QImage _image; // image with the layers; null without any
     QRect _dirty;
     std::vector<int> _partVersions;
 };

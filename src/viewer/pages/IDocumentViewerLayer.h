@@ -5,25 +5,25 @@
 
 class QPainter;
 
-// A drawing on one page of the viewer, painted into the page's tiles: ink under the pen, a shape being dragged, the
-// lines of the paper. All coordinates are the page's.
+// A layer that is painted over the tiles of a page: ink under the pen, a shape that is being drawn, or the lines of
+// ruled paper. Uses page coordinates.
 class IDocumentViewerLayer {
 public:
     virtual ~IDocumentViewerLayer() = default;
 
     const Rectangle2D& bounds() const { return _bounds; }
 
-    // Shows what was changed in that region; an empty one stands for the whole layer.
+    // Updates a region on the screen, by default the whole layer.
     virtual void apply(const Rectangle2D& region = {}) { invalidated(*this, region); }
-    // The drawing is final. With the id of an annotation that is about to be added it stays on the page until the page
-    // has been drawn with that annotation, or the annotation is removed; without, until the page is drawn with its
-    // next change.
+    // Call it when the drawing is final. If `annotationId` is the id of an annotation that is about to be added, the
+    // layer stays until the page is drawn with that annotation, or until the annotation is removed. Without an id, it
+    // stays until the page is drawn after its next change.
     void commit(const QString& annotationId = {}) { committed(*this, annotationId); }
-    // Takes the drawing back, also after `commit`: when the annotation could not be added.
+    // Removes the drawing. Also possible after `commit`, if the annotation could not be added.
     void clear() { cleared(*this); }
 
-    // Paints what the layer shows inside `targetBounds`. The painter works in page coordinates, `targetScale` is the
-    // size of a page unit in pixels, and what is painted already is the page below.
+    // Paints the layer inside `targetBounds`, over the page that was already painted. The painter uses page
+    // coordinates. `targetScale` is the number of pixels per page unit.
     virtual void drawTo(QPainter& painter, const Rectangle2D& targetBounds, double targetScale) = 0;
 
     Event<IDocumentViewerLayer&, const Rectangle2D&> invalidated;

@@ -6,20 +6,21 @@
 class QQuickItem;
 class ViewerCanvas;
 
-// How near a page is to what the viewer shows: nothing of it is kept, only its picture in the small, its tiles are made
-// ahead, or it is on the screen.
+// Distance of a page from the view, which determines its images: none, only one of low resolution, tiles that are drawn
+// ahead, or visible tiles.
 enum class PageRenderMode { OutOfRange = 0, Virtualized = 1, InRange = 2, Visible = 3 };
 
-// A page as layouts arrange it. Layout units are canvas points, with y down; scaled units are those times the scale.
+// A page, as the layouts use it. Layout units are canvas points, with y pointing down. Scaled units are layout units
+// multiplied by the scale.
 class IDocumentViewerPage {
 public:
     virtual ~IDocumentViewerPage() = default;
 
     virtual int pageNumber() const = 0;
-    virtual const std::shared_ptr<IPdfPage>& page() const = 0; // null for the blank place beside a page
+    virtual const std::shared_ptr<IPdfPage>& page() const = 0; // null for a placeholder next to a page
     virtual Rectangle2D cropBounds() const = 0; // page units
 
-    // From page units to the turned page, and to its place on the canvas.
+    // Transforms from page units to the rotated page, and to its position on the canvas.
     virtual const Matrix2D& screenMatrix() const = 0;
     virtual const Matrix2D& layoutMatrix() const = 0;
     virtual const Rectangle2D& screenBounds() const = 0; // layout units
@@ -27,26 +28,27 @@ public:
 
     virtual PageRenderMode state() const = 0;
     virtual Rectangle2D visiblePage() const = 0; // page units; empty unless it is visible
-    // The page's item on the canvas, in page units; null while the page is far from the view. A page that a tool draws
-    // on keeps it.
+    // The page's item on the canvas, which uses page units. Null if the page is far from the view, unless a tool is
+    // drawing on it.
     virtual QQuickItem* container() const = 0;
 
-    // Puts the upper left corner of the turned page there.
+    // Rotates the page, and moves its top left corner to this point.
     virtual void updatePosition(double offsetX, double offsetY, Angle rotation) = 0;
-    virtual void moveTo(const Point2D& corner) = 0; // the same for a page that was turned already
-    // Makes, moves or removes the item, as position and state ask for.
+    virtual void moveTo(const Point2D& corner) = 0; // keeps the rotation
+    // Creates, moves or removes the item, depending on the position and the state.
     virtual void updateContainer(ViewerCanvas& canvas) = 0;
-    // Finds the state. All ranges are in scaled units, the first one is what is visible. A page that stays out of range
-    // is not told.
+    // Updates the state. All ranges are in scaled units, and `viewport` is the visible area. Not called for pages that
+    // stay out of range.
     virtual void updateView(
         const Rectangle2D& viewport, const Rectangle2D& fieldRange, const Rectangle2D& virtualRange, double scale) = 0;
 
-    // Draw what is missing of the page at the present scale, inside a region in scaled units. The tasks end when the
-    // pictures are there, or with a CanceledError when they are no longer wanted.
+    // `render` draws missing tiles in a region, which is in scaled units. `renderBackground` draws the low-resolution
+    // image of the page. The tasks finish when the images are complete, or fail with a CanceledError if they are no
+    // longer needed.
     virtual Task<> render(Rectangle2D region, bool isVisible) = 0;
     virtual Task<> renderBackground() = 0;
-    // Drops pictures of other scales.
+    // Removes tiles of other scales.
     virtual void disposeObsoleteSegments(double scale) = 0;
-    // Drops all pictures; without `includeBackground` the small one of the whole page stays.
+    // Removes all tiles and, with `includeBackground`, the low-resolution image of the page.
     virtual void disposeBitmaps(bool includeBackground) = 0;
 };

@@ -20,7 +20,7 @@ PageContent::~PageContent()
     _end.request_stop();
 }
 
-// Events come on the thread of the edit.
+// The events are sent on the thread of the edit.
 void PageContent::follow()
 {
     const auto weak = weak_from_this();
@@ -61,7 +61,7 @@ Task<> PageContent::read(std::shared_ptr<PageContent> self)
     while (self && std::exchange(self->_isStale, false)) {
         const auto known = self->_items;
         const bool isTextStale = std::exchange(self->_isTextStale, false);
-        self.reset(); // the page may leave the view meanwhile
+        self.reset(); // do not keep it alive if the page leaves the view
         std::shared_ptr<Items> items;
         Fields fields;
         auto viewports = std::make_shared<Viewports>();
@@ -83,7 +83,7 @@ Task<> PageContent::read(std::shared_ptr<PageContent> self)
                 text = page->extractText();
             readAreas(*page, *items, token);
         } catch (const std::exception&) {
-            Logger::write(std::current_exception(), true); // what is known already still counts
+            Logger::write(std::current_exception(), true); // continue with what was read before the failure
         }
         co_await toUi();
         self = weak.lock();
@@ -106,9 +106,9 @@ PageContent::Items PageContent::list(IPdfPage& page, const Items& known)
     Items items;
     for (const auto& annotation : page.searchAnnotations({})) {
         if (annotation->type() == PdfAnnotationType::Unknown || annotation->isHidden())
-            continue; // such as the window of a note: nobody sees it on the page
+            continue; // for example the popup window of a note, which is not drawn on the page
         const auto before = knownItems.find(annotation.get());
-        const auto drawing = annotation->appearance(); // another one after each change
+        const auto drawing = annotation->appearance(); // a new object after each change
         const bool isSame = before != knownItems.end() && before->second->drawing == drawing;
         items.push_back({annotation, annotation->bounds(), drawing, isSame ? before->second->area : nullptr});
     }
@@ -121,7 +121,7 @@ void PageContent::readAreas(IPdfPage& page, Items& items, const std::stop_token&
     for (Item& item : items) {
         if (!document || token.stop_requested())
             return;
-        // A field is tapped where it is empty, not on its frame or its text.
+        // Form fields react to taps within their bounds, not only on their border or text.
         if (!item.area && !std::dynamic_pointer_cast<IPdfWidget>(item.annotation))
             item.area = std::make_shared<AnnotationArea>(outlinesOf(*document, *item.annotation));
     }

@@ -5,27 +5,28 @@
 #include <document/IPdfWidget.h>
 #include <viewer/pages/AnnotationArea.h>
 
-// What lies on a page to be touched: annotations, measuring regions and text. The pool reads it and keeps it up to
-// date, for that may have to wait for a save; the UI thread only looks at what is known by now.
+// The annotations, measuring regions and text of a page, for hit testing. Loaded and updated on the thread pool,
+// because that may have to wait for a save. On the UI thread, the functions return what is loaded so far.
 class PageContent : public std::enable_shared_from_this<PageContent> {
 public:
     using Annotations = std::vector<std::shared_ptr<IPdfAnnotation>>;
     using Fields = std::vector<std::shared_ptr<IPdfWidget>>;
     using Viewports = std::vector<std::shared_ptr<IPdfViewport>>;
 
-    // Begins to read.
+    // Starts loading.
     static std::shared_ptr<PageContent> create(std::shared_ptr<IPdfPage> page);
     ~PageContent();
 
-    // The annotations under the circle, the lowest first. Where a drawing has not been read yet, its bounds count.
+    // Returns the annotations under the circle in z-order, the lowest first. Annotations without an outline, or whose
+    // outline is not loaded yet, are tested with their `hitTest`.
     Annotations findTouched(const Circle2D& circle) const;
     Annotations findCrossed(const Line2D& line) const;
-    Annotations findInside(const Rectangle2D& region) const; // all of them
-    const Fields& fields() const { return _fields; } // in the order in which keys lead through them
-    const Viewports* viewports() const { return _viewports.get(); } // null: not known yet
-    const std::shared_ptr<const IPdfTextElement>& text() const { return _text; } // null: not known yet
+    Annotations findInside(const Rectangle2D& region) const; // annotations completely inside the region
+    const Fields& fields() const { return _fields; } // in tab order
+    const Viewports* viewports() const { return _viewports.get(); } // null until loaded
+    const std::shared_ptr<const IPdfTextElement>& text() const { return _text; } // null until loaded
 
-    // Everything has been read as it is now.
+    // Whether everything is loaded and up to date.
     bool isComplete() const { return !_isReading; }
     Event<> completed;
 
@@ -37,7 +38,7 @@ private:
         std::shared_ptr<IPdfAnnotation> annotation;
         Rectangle2D bounds;
         std::shared_ptr<const IPdfAppearance> drawing;
-        std::shared_ptr<const AnnotationArea> area; // of the drawing; null: not read yet
+        std::shared_ptr<const AnnotationArea> area; // outline of the appearance; null until loaded
     };
     using Items = std::vector<Item>;
 
@@ -58,7 +59,7 @@ private:
     std::shared_ptr<const IPdfTextElement> _text;
 
     bool _isReading = false;
-    bool _isStale = false; // something has changed meanwhile
+    bool _isStale = false; // the page has changed since the loading began
     bool _isTextStale = true;
     std::stop_source _end;
 };

@@ -9,14 +9,15 @@
 
 namespace {
 
-// Shares the memory of the whole, which must live as long.
+// Returns a part of an image that shares its memory. The image must exist as long as the part.
 QImage partOf(const QImage& whole, const QRect& part, QImageCleanupFunction end = nullptr, void* endOf = nullptr)
 {
     return {whole.constScanLine(part.top()) + qsizetype(4) * part.left(), part.width(), part.height(),
         whole.bytesPerLine(), whole.format(), end, endOf};
 }
 
-// A part of a picture that was made ready while it was drawn: it is not copied.
+// Returns a part of an image without copying it, and keeps the image alive. For images that already have the right
+// look.
 QImage partOfReady(const QImage& image, const QRect& part)
 {
     return partOf(image, part, [](void* whole) { delete static_cast<QImage*>(whole); }, new QImage(image));
@@ -25,19 +26,19 @@ QImage partOfReady(const QImage& image, const QRect& part)
 QImage makeReady(const QImage& image, const QRect& part, const PictureLook& look)
 {
     QImage ready = look.applyTo(partOf(image, part));
-    ready.detach(); // it outlives the other one
+    ready.detach(); // copies the pixels, because they may belong to `image`
     return ready;
 }
 
-// The newest pictures lie above those of an older scale.
+// Whether the segment has the newest scale. Segments of older scales lie below.
 bool isOnTop(const DocumentViewerPageSegment& segment, const PageItem::Segments& segments)
 {
     return segment.grid() == segments.back()->grid();
 }
 
-// The place of an opaque thing on the page: whole pixels, but for a hair, so that rounding never adds one. In a pixel
-// that is covered halfway, the software renderer paints shadows again and again without what lies below. While somebody
-// zooms, seams would show.
+// Returns the position of an opaque image on the page: whole device pixels, reduced by 0.1 pixels, so that rounding
+// never adds one. In a pixel that is only partly covered, Qt's software renderer paints shadows repeatedly without
+// repainting what is below. While the user zooms, the position is not reduced, because the gaps would be visible.
 QRectF placeOf(const Rectangle2D& region, const PageItem::Look& look, double pixelScale)
 {
     const double hair = look.grid.hasScale(pixelScale) ? 0.1 : 0; // pixels
@@ -45,21 +46,21 @@ QRectF placeOf(const Rectangle2D& region, const PageItem::Look& look, double pix
     return toQt(pixels.intersect(look.sheet).pad(-hair / look.grid.scale));
 }
 
-// The software renderer loses the place of what is added later to a plain QSGNode.
+// Qt's software renderer misplaces nodes that are added later to a plain QSGNode.
 using GroupNode = QSGTransformNode;
 
-// One segment on the screen.
+// Scene graph node of a segment.
 class SegmentNode : public GroupNode {
 public:
     enum class Change { None, Parts, Picture };
 
-    // Answers what is new: nothing, some parts by the ink on them, or all of the picture.
+    // Updates the textures. Returns whether nothing has changed, only some parts with ink on them, or the whole image.
     Change show(DocumentViewerPageSegment& segment, const PageItem::Look& look, double pixelScale, QQuickWindow& window,
         QRectF& changed)
     {
         _isExact = !look.turn.isIdentity() && segment.grid().hasScale(pixelScale);
         const QImage readyImage = segment.readyImage(look);
-        QImage image; // only where it takes some work
+        QImage image; // only set if the image has no prepared version
         const bool isRecolored = look.isInverted != std::exchange(_isInverted, look.isInverted);
         const bool isReadyNew = readyImage.cacheKey() != std::exchange(_readyKey, readyImage.cacheKey());
         const bool isNewPicture = _parts.empty() || isRecolored || (isReadyNew && !readyImage.isNull());
@@ -85,7 +86,7 @@ public:
                     : makeReady(image, pixels, look),
                 QQuickWindow::TextureIsOpaque));
             if (isNew)
-                appendChildNode(part.node); // which must have its texture by then
+                appendChildNode(part.node); // requires a texture
             change = std::max(change, Change::Parts);
             if (segment.isOnScreen())
                 changed |= toQt(part.region);
@@ -93,7 +94,7 @@ public:
         return change;
     }
 
-    // Has the renderer show all of it anew.
+    // Makes the renderer paint the whole segment again.
     void refresh(const PageItem::Look& look, double pixelScale)
     {
         for (const Part& part : _parts) {
@@ -105,7 +106,7 @@ public:
 private:
     struct Part {
         QSGImageNode* node = nullptr;
-        Rectangle2D region; // of the page
+        Rectangle2D region; // in page coordinates
         int version = 0;
     };
     static void place(const Part& part, const PageItem::Look& look, double pixelScale)
@@ -154,7 +155,7 @@ public:
             const bool isNew = change == SegmentNode::Change::Picture
                 || (change == SegmentNode::Change::Parts && !isOnTop(*segment, segments));
             isChanged = isChanged || (isNew && segment->isOnScreen());
-            if (isNew) // when nobody sees it yet, it alone will do
+            if (isNew) // sufficient as long as the segment is not visible
                 node->refresh(look, pixelScale);
             if (!known)
                 insert(node, below);
@@ -163,7 +164,7 @@ public:
         }
         isChanged = isChanged || !_segments.empty();
         removeAll(std::exchange(_segments, std::move(shown)));
-        if (!isChanged) { // showing all of the page anew takes too long for each dot of ink
+        if (!isChanged) { // repainting the whole page for each piece of ink would take too long
             if (_paneAbove && !changed.isEmpty() && _window.effectiveDevicePixelRatio() != 1)
                 _paneAbove->setRect(changed);
             return;
@@ -199,15 +200,15 @@ private:
     QQuickWindow& _window;
     QSGRectangleNode* _sheet;
     GroupNode* _pictures;
-    // On a dense screen a picture may end within a unit of the window. The software renderer wipes and shades all of
-    // that unit, but paints what lies beside the picture only if something clear lies on it. So it has two clear panes:
-    // one below the page, one above the parts with new ink.
+    // On high-DPI screens, an image may end within a logical pixel. Qt's software renderer clears and shades the whole
+    // logical pixel, but repaints the area next to the image only if a transparent node covers it. So there are two
+    // transparent panes: one below the page, and one above the parts with new ink.
     QSGRectangleNode* _paneBelow = nullptr;
     QSGRectangleNode* _paneAbove = nullptr;
     PageItem::Look _look;
     double _pixelScale = 0;
     QTransform _turn;
-    std::map<quint64, SegmentNode*> _segments; // by their ids
+    std::map<quint64, SegmentNode*> _segments; // by segment id
 };
 
 } // namespace
@@ -261,18 +262,18 @@ void PageItem::updatePolish()
     QElapsedTimer timer;
     timer.start();
     bool isDone = true;
-    // The page is soon drawn with it, and so are the pictures below.
+    // New ink is only painted on the newest tiles. The images below will soon be drawn with its annotation.
     const bool hasFreshInk = std::ranges::any_of(
         _layers, [](const ShownLayer& shown) { return shown.isActive || !shown.annotationId.isEmpty(); });
     for (const auto& segment : _segments) {
         if (hasFreshInk && !isOnTop(*segment, _segments))
-            continue; // or all that lies above it would have to be shown anew with each stroke
+            continue; // otherwise each stroke would repaint all segments above it
         if (segment->isOnScreen() || timer.elapsed() < spareMs)
             segment->paint(_layers);
         else
             isDone = false;
     }
-    if (!isDone) // the rest with the next frames
+    if (!isDone) // continue in the next frame
         QMetaObject::invokeMethod(this, &PageItem::refresh, Qt::QueuedConnection);
 }
 

@@ -4,23 +4,23 @@
 
 #include <QQuickItem>
 
-// The sheet of a page on the canvas, with its pictures one over the other. Its coordinates are the page's, so points
-// need no further conversion.
+// The item of a page on the canvas, which shows its images and layers. It uses page coordinates, so that points need no
+// conversion.
 class PageItem : public QQuickItem {
 public:
     using Segments = std::vector<std::shared_ptr<DocumentViewerPageSegment>>;
 
-    // It shows the page's own lists: the lowest segment and the lowest layer come first.
+    // Keeps references to both lists of the page, which are in z-order, the lowest first.
     PageItem(const Segments& segments, const std::vector<ShownLayer>& layers);
 
     struct Look : PictureLook {
-        PixelGrid grid; // the pixels of the screen
-        Rectangle2D sheet; // ends on whole ones
+        PixelGrid grid; // device pixels
+        Rectangle2D sheet; // area of the page, in whole device pixels
 
         bool operator==(const Look&) const = default;
     };
     void setLook(const Look& look);
-    // Segments or layers have changed.
+    // Call it when segments or layers have changed.
     void refresh();
 
     bool contains(const QPointF& point) const override;
@@ -32,7 +32,7 @@ protected:
     QSGNode* updatePaintNode(QSGNode* old, UpdatePaintNodeData* data) override;
 
 private:
-    double pixelScale() const; // how many pixels of the screen a page unit has now
+    double pixelScale() const; // device pixels per page unit
 
     const Segments& _segments;
     const std::vector<ShownLayer>& _layers;

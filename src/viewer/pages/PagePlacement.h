@@ -3,14 +3,14 @@
 #include <document/IPdfPage.h>
 #include <geometry/Polygon2D.h>
 
-// Where a page lies on the canvas.
+// Position and rotation of a page on the canvas.
 struct PagePlacement {
-    Matrix2D screenMatrix; // from page units to the turned page
-    Matrix2D layoutMatrix; // and to its place
-    Rectangle2D screenBounds; // its place, in layout units
+    Matrix2D screenMatrix; // from page units to the rotated page
+    Matrix2D layoutMatrix; // from page units to the canvas
+    Rectangle2D screenBounds; // bounds on the canvas, in layout units
 
     PagePlacement() = default;
-    // Puts the upper left corner of the turned page there.
+    // `corner` is the position of the rotated page's top left corner.
     PagePlacement(const IPdfPage& page, const Point2D& corner, Angle rotation)
     {
         const Rectangle2D crop = page.cropBounds();

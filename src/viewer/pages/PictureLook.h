@@ -3,23 +3,23 @@
 #include <QImage>
 #include <QTransform>
 
-// How the pictures of a page get to the screen.
+// Orientation and colors in which images of a page are shown on the screen.
 struct PictureLook {
-    // The way that the page lies there: by quarters, and mirrored. None when it lies across the pixels.
+    // Rotation by multiples of 90°, and mirroring. The identity if the page is rotated by another angle.
     QTransform turn;
-    bool isInverted = false; // light on dark
+    bool isInverted = false; // colors are inverted, for night mode
 
-    // Pictures lie on the screen as they are, row by row. Turning them while they are shown takes longer, and the
-    // software renderer would lose a row now and then. The answer may share the memory of the image.
+    // Returns the image as it is shown on the screen. Transforming the image in every frame would take longer, and Qt's
+    // software renderer would sometimes lose a row of pixels. The result may share the memory of the image.
     QImage applyTo(const QImage& image) const;
-    // Where a part of an image of that size is after `applyTo`.
+    // Returns the position of a part after `applyTo`. `size` is that of the whole image.
     QRect place(const QRect& part, const QSize& size) const;
 
     bool operator==(const PictureLook&) const = default;
 };
 
-// A picture with the look that it has on the screen. No other copy is kept: where something is to be painted over it,
-// the original is made of it.
+// An image with its look applied. To save memory, the original is not kept, but restored when something is painted over
+// it.
 struct ReadyPicture {
     QImage image;
     PictureLook look;

@@ -5,7 +5,7 @@
 
 QRect PixelGrid::pixels(const Rectangle2D& region) const
 {
-    constexpr double tolerance = 1e-6; // an edge between two pixels touches one of them
+    constexpr double tolerance = 1e-6; // an edge between two pixels belongs to one of them only
     const auto pixel = [&](double place, double zero) {
         return std::clamp((place - zero) * scale, -farthest, farthest);
     };

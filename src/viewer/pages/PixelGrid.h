@@ -5,16 +5,16 @@
 
 #include <QRect>
 
-// The pixels of the screen as they lie on a page. What is drawn in them is as sharp as the screen can show it. Pixels
-// are counted from the origin, rows from there upwards, as the page's own y axis goes.
+// Maps the device pixels to a page, so that images are as sharp as the screen allows. Pixels are counted from the
+// origin. Rows are counted upwards, like the page's y axis.
 struct PixelGrid {
-    static constexpr double farthest = 1e9; // pixels from the origin: there are pages without measure
+    static constexpr double farthest = 1e9; // pixels from the origin; limits pages of extreme size
 
     Point2D origin; // page units
-    double scale = 1; // pixels in a page unit
+    double scale = 1; // pixels per page unit
 
-    // Whether what is drawn at that scale fits these pixels: it differs by a hundredth of a pixel from one end of the
-    // screen to the other.
+    // Whether images of another scale fit this grid, with an error of at most about a hundredth of a pixel per screen
+    // width.
     bool hasScale(double other) const { return equalTo(scale, other, 1e-5, true); }
 
     // All pixels that the region touches.

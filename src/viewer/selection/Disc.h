@@ -3,14 +3,14 @@
 #include <QColor>
 #include <QQuickPaintedItem>
 
-// A disc with an edge, round at every zoom: the corners of a `Rectangle` come apart when the software renderer scales
-// it.
+// A circle with a border. Used instead of a rounded `Rectangle`, whose corners separate when the software renderer
+// scales it.
 class Disc : public QQuickPaintedItem {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(QColor color MEMBER _color NOTIFY changed)
     Q_PROPERTY(QColor edgeColor MEMBER _edgeColor NOTIFY changed)
-    Q_PROPERTY(double edge MEMBER _edge NOTIFY changed) // how wide it is
+    Q_PROPERTY(double edge MEMBER _edge NOTIFY changed) // width of the border
 
 public:
     explicit Disc(QQuickItem* parent = nullptr);

@@ -17,7 +17,7 @@ void clear(DocumentViewer& viewer)
         text->clear();
 }
 
-// An address that nothing may open is told: somebody expects a page to appear.
+// Opens the address of a link, and notifies the user if that fails.
 Task<> navigate(QPointer<DocumentViewer> viewer, IAppContext& context, QUrl address)
 {
     try {
@@ -28,7 +28,7 @@ Task<> navigate(QPointer<DocumentViewer> viewer, IAppContext& context, QUrl addr
     }
 }
 
-// Engraving programs link each note to where it was typed, which only their own editors can open.
+// Music notation programs link each note to its position in the source text, which only their own editors can open.
 bool leadsToTypedText(const std::shared_ptr<IPdfAnnotation>& annotation)
 {
     const auto link = std::dynamic_pointer_cast<IPdfLink>(annotation);
@@ -53,7 +53,7 @@ bool DocumentSelectionHandler::processTap(const DocumentInput& tap)
     if (const auto link = std::dynamic_pointer_cast<IPdfLink>(target)) {
         if (const auto targetPage = link->targetPage(); link->uri().isEmpty() && targetPage)
             linkFollowed({.pageNumber = static_cast<int>(targetPage->pageNumber()),
-                .fitMode = PageFitMode::Zoom, // the reader's own
+                .fitMode = PageFitMode::Zoom, // keeps the current zoom
                 .zoomPoint = link->targetPoint()});
         else if (!link->uri().isEmpty())
             navigate(&viewer, _context, link->uri()).forget();
@@ -65,7 +65,7 @@ bool DocumentSelectionHandler::processTap(const DocumentInput& tap)
     if (const auto widget = std::dynamic_pointer_cast<IPdfWidget>(target))
         return !isAdding && viewer.showFormElements(page, widget);
     if (isAdding && isTextReview(target->type()))
-        return false; // it stays with its text, whatever is done to the others
+        return false; // text marks cannot be moved with other annotations
     if (!_context.settings().selectAnnotationWithAnyTool.value())
         return false;
     if (!viewer.selectedAnnotations()->contains(target))
@@ -108,7 +108,7 @@ DocumentSelectionHandler::Annotations DocumentSelectionHandler::findHits(const D
     return {};
 }
 
-// The topmost first; each further tap on the same ones takes the one below.
+// Returns the topmost annotation. Each further tap on the same annotations returns the next one below.
 std::shared_ptr<IPdfAnnotation> DocumentSelectionHandler::choose(const Annotations& hits)
 {
     if (hits.empty() || hits != _previousHits)
@@ -128,13 +128,13 @@ bool DocumentSelectionHandler::processDoubleTap(const DocumentInput& tap)
         return false;
     const auto& text = page->content()->text();
     if (!text)
-        return false; // not read yet
+        return false; // the text has not been read yet
     const Rectangle2D region = tap.pageRegion().bounds();
     auto word = text->selectSingle({tap.pagePoint(), tap.pagePoint()}, TextElementType::Word);
     if (word.isEmpty())
         return false;
     const TextQuad2D quad = word.elements().front()->quad();
-    const double gap = (quad.point4 - quad.point1).length() / 2; // beside each word; the nearest one may be far away
+    const double gap = (quad.point4 - quad.point1).length() / 2;
     if (!word.bounds().pad(gap).intersectsWith(region))
         return false;
     tap.viewer().selectText(std::make_shared<const TextSelectionArgs>(std::move(word)));

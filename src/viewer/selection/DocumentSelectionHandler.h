@@ -9,15 +9,16 @@
 
 class IAppContext;
 
-// Selects what is tapped: an annotation, with repeated taps the next one below it, with Control one more. Follows
-// links, opens form fields, and selects the word under a double tap. It is the selector of a viewer.
+// Selects the tapped annotation. Repeated taps cycle through overlapping annotations, and Control adds to the
+// selection. Also follows links, opens form fields, and selects a word on a double tap. This is the `selector` of a
+// viewer.
 class DocumentSelectionHandler : public QObject, public IDocumentHandler {
     Q_OBJECT
 
 public:
     explicit DocumentSelectionHandler(IAppContext& context) : _context(context) { }
 
-    // A link leads to that place of the document.
+    // Called for links to a position in the same document.
     Event<const PageDestination&> linkFollowed;
 
     bool processTap(const DocumentInput& tap) override;
@@ -31,5 +32,5 @@ private:
 
     IAppContext& _context;
     Annotations _previousHits;
-    std::size_t _cycleCount = 0; // how often the same ones were tapped again
+    std::size_t _cycleCount = 0; // number of repeated taps on the same annotations
 };

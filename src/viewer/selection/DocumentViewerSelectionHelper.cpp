@@ -27,10 +27,10 @@ Rectangle2D boundsOf(const DocumentViewer::SelectedAnnotations& elements)
 
 } // namespace
 
-// What a frame is laid around.
+// Geometry of the frame for the selected items.
 struct DocumentViewerSelectionHelper::Frame {
     Rectangle2D bounds;
-    Matrix2D transform; // of the bounds, on the page
+    Matrix2D transform; // from the bounds to the page
     SelectionSettings settings;
 };
 
@@ -60,7 +60,7 @@ std::shared_ptr<DocumentViewerPage> DocumentViewerSelectionHelper::page() const
     return page && page->page() == _page ? page : nullptr;
 }
 
-// What is selected
+// Selection
 
 void DocumentViewerSelectionHelper::onAnnotationsSelected(const CollectionChange<std::shared_ptr<IPdfElement>>& change)
 {
@@ -68,10 +68,10 @@ void DocumentViewerSelectionHelper::onAnnotationsSelected(const CollectionChange
     if (!change.newItems.empty() && change.newItems.front()->page() != _page)
         setPage(change.newItems.front()->page());
     const auto isHere = [this](const auto& element) { return element->page() == _page; };
-    if (!std::ranges::all_of(_annotations, isHere)) // nobody may change a collection while it tells of a change
+    if (!std::ranges::all_of(_annotations, isHere))
         QMetaObject::invokeMethod(this, [this, isHere] { keepOnly(isHere); }, Qt::QueuedConnection);
     if (_frame)
-        _frame->show({}, {}, 1); // a gesture on what was selected before has lost its object
+        _frame->show({}, {}, 1); // ends a gesture on the previous selection
     updateVisual();
 }
 
@@ -91,7 +91,7 @@ void DocumentViewerSelectionHelper::setPage(const std::shared_ptr<IPdfPage>& pag
     _pageEvents.reset();
     if (!page)
         return;
-    _pageEvents = page->annotationsChanged.subscribe( // on the thread of the edit
+    _pageEvents = page->annotationsChanged.subscribe( // called on the thread of the edit
         [self = QPointer(this), page](const auto&, const ElementChangeArgs& change) {
             postToUi([self, page, change] {
                 if (self && self->_page == page)
@@ -100,7 +100,7 @@ void DocumentViewerSelectionHelper::setPage(const std::shared_ptr<IPdfPage>& pag
         });
 }
 
-// What was deleted is selected no more. What went to another page takes the selection along.
+// Deselects deleted annotations. If annotations were moved to another page, the selection moves with them.
 void DocumentViewerSelectionHelper::onAnnotationsModified(const ElementChangeArgs& change)
 {
     if (change.action() != PageElementAction::Update) {
@@ -124,7 +124,7 @@ void DocumentViewerSelectionHelper::selectText(std::shared_ptr<const TextSelecti
         _text.add(std::move(selection));
 }
 
-// What shows it
+// Display
 
 void DocumentViewerSelectionHelper::detachVisual()
 {
@@ -176,7 +176,7 @@ void DocumentViewerSelectionHelper::updateVisual()
 void DocumentViewerSelectionHelper::showSelection()
 {
     if (_framePage && _frame->isDragging())
-        return; // until the gesture has ended
+        return; // updated at the end of the gesture
     const auto shown = page();
     _ground = groundOf(shown.get());
     const bool isTextKept = _textGrips && !hasSelection() && !_text.isEmpty() && _text.at(0) == _textGrips->selection()
@@ -186,7 +186,7 @@ void DocumentViewerSelectionHelper::showSelection()
     if (!hasSelection() || !shown || !shown->isDrawReady())
         detachVisual();
     if (!shown || !shown->isDrawReady())
-        return; // it is far away
+        return; // the page is far from the view
     try {
         if (!hasSelection()) {
             if (!_text.isEmpty()) {
@@ -212,13 +212,13 @@ DocumentViewerSelectionHelper::Frame DocumentViewerSelectionHelper::frameOf(cons
     Frame frame{element.bounds(), {}, {}};
     const auto* const annotation = dynamic_cast<const IPdfAnnotation*>(&element);
     if (!annotation) {
-        frame.settings.enableRotation = false; // measuring regions are upright
+        frame.settings.enableRotation = false; // measuring regions cannot be rotated
         return frame;
     }
     if (const auto drawing = annotation->appearance()) {
         frame.bounds = drawing->bounds();
         frame.transform = drawing->computeAppearanceSpaceToAnnotSpaceTransform().value_or(Matrix2D());
-        // Pictures and texts have a top of their own, however the page is turned.
+        // Images and text have an upright direction of their own, which does not depend on the rotation of the page.
         const auto* const text = dynamic_cast<const IPdfFreeText*>(annotation);
         const PageRotation top = text   ? text->style().turn
             : drawing->imageCount() > 0 ? PageRotation::None
@@ -233,7 +233,7 @@ DocumentViewerSelectionHelper::Frame DocumentViewerSelectionHelper::frameOf(cons
         frame.settings.vertices = {line->line().point1, line->line().point2};
     if (const auto* const polygon = dynamic_cast<const IPdfPolygon*>(annotation)) {
         frame.settings.vertices = polygon->shape().points();
-        frame.settings.allowIntersection = !polygon->measure(); // its area could not be told
+        frame.settings.allowIntersection = !polygon->measure(); // a measured area would be undefined
     }
     return frame;
 }
@@ -248,7 +248,8 @@ bool DocumentViewerSelectionHelper::makeFrame()
         return sample.isEraser || (!_isInHand && _viewer.isWriting(sample));
     };
     connect(_frame.get(), &SelectionVisual::previewChanged, &_viewer, &DocumentViewer::selectionAreaChanged);
-    // A pen moves what was pasted once, and then writes on it; at once, if a finger has put it in its place.
+    // A pen can move a new selection once, and then writes on it. If a finger has already moved or resized the
+    // selection, the pen writes on it immediately.
     _frameEvents.push_back(_frame->taken.subscribe([this](const PointerSample& press, bool isMoved) {
         if (isMoved || !_viewer.isWriting(press))
             putDown();
@@ -263,7 +264,8 @@ bool DocumentViewerSelectionHelper::makeFrame()
         _dropPage.reset();
         updateVisual();
     }));
-    // Selects it anew, which brings its menu back. Most tools keep a tap from the selector.
+    // Selects the first item again, which brings back the menu of the selection. Most tools consume taps before the
+    // selector receives them.
     _frameEvents.push_back(_frame->tappedAgain.subscribe([this] {
         const QScopedValueRollback asBefore(_isInHand);
         if (hasSelection())
@@ -301,7 +303,7 @@ void DocumentViewerSelectionHelper::showFrame()
     _frame->show(frame.settings, -frame.transform.rotation(), 1 / (_placement.scaleX() * shown->scale()));
 }
 
-// The lines of a text mark cannot be moved away from their text.
+// Text marks get an outline without handles, because they cannot be moved away from their text.
 void DocumentViewerSelectionHelper::showOutline(const IPdfTextReview& mark)
 {
     const auto shown = page();
@@ -322,7 +324,7 @@ void DocumentViewerSelectionHelper::showOutline(const IPdfTextReview& mark)
     _outline->setProperty("quads", quads);
 }
 
-// What is done to it
+// Edits
 
 bool DocumentViewerSelectionHelper::breakOff()
 {
@@ -355,7 +357,7 @@ void DocumentViewerSelectionHelper::onTransformed(const Matrix2D& change)
     const Rectangle2D bounds =
         Rectangle2D(0, 0, _frame->width(), _frame->height()).transform(change * _placement).bounds();
     if (!own || !target || !bounds.intersectsWith(target->screenBounds()))
-        return updateVisual(); // nobody would see it any more
+        return updateVisual(); // the selection would no longer be visible
     std::vector elements = _annotations.items();
     const auto& document = _viewer.document();
     if (target == own) {
@@ -364,7 +366,7 @@ void DocumentViewerSelectionHelper::onTransformed(const Matrix2D& change)
             .forget();
         return;
     }
-    // Marks of text stay with it, as on their own page.
+    // Text marks stay with their text.
     std::erase_if(elements, [](const auto& element) { return std::dynamic_pointer_cast<IPdfTextReview>(element); });
     if (elements.empty())
         return updateVisual();
@@ -402,7 +404,7 @@ void DocumentViewerSelectionHelper::onVerticesChanged(const std::vector<Point2D>
         submit(document->modifyShape(polygon, Polygon2D(std::move(points)))).forget();
 }
 
-// Whatever comes of it, the frame then stands where the selection is.
+// Waits for the edit, and then updates the frame, even if the edit has failed.
 Task<> DocumentViewerSelectionHelper::submit(Task<> edit)
 {
     const QPointer self(this);

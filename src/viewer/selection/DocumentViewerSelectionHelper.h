@@ -9,29 +9,30 @@
 class IPdfTextReview;
 class ViewerHighlight;
 
-// Shows what is selected in a viewer, and makes one edit of the document of each gesture on it. All that is selected
-// lies on one page: whoever selects something on another page leaves the first.
+// Shows the selection of a viewer, and turns each gesture on it into one edit of the document. All selected items are
+// on the same page: selecting something on another page deselects the others.
 class DocumentViewerSelectionHelper : public QObject {
 public:
-    // The viewer owns it, and makes another one for other collections.
+    // The viewer owns this object, and replaces it when the collections change.
     DocumentViewerSelectionHelper(
         DocumentViewer& viewer, DocumentViewer::SelectedAnnotations& annotations, DocumentViewer::SelectedText& text);
     ~DocumentViewerSelectionHelper() override;
 
     bool hasSelection() const { return !_annotations.isEmpty(); }
-    // Of what is selected; null without a selection.
+    // The page of the current or last selection. Null if there was none, or if the page is no longer shown.
     std::shared_ptr<DocumentViewerPage> page() const;
     const Rectangle2D& bounds() const { return _bounds; }
-    // Where the viewer shows it, with its handles. Empty while it does not, or while a gesture changes it.
+    // The area of the selection and its handles in the viewer. Empty while it is not visible, or while a gesture is
+    // changing it.
     Rectangle2D area() const;
 
-    // Ends a gesture on the frame, which leaves all as it was. False when there is none.
+    // Cancels the current drag of the frame, without changing the selection. Returns false if there is none.
     bool breakOff();
-    // In place of all that was selected.
+    // Selects text, and deselects everything else.
     void selectText(std::shared_ptr<const TextSelectionArgs> selection);
-    // What was just selected, or put on the page, follows a pen, until the pen has something else to do.
+    // A pen can move items that were just selected or inserted. After this call, it writes on them instead.
     void putDown() { _isInHand = false; }
-    // The view has changed, and maybe the pages.
+    // Call it when the view or the pages have changed.
     void followView();
 
 private:
@@ -45,7 +46,7 @@ private:
     void updateVisual();
     void showSelection();
     void detachVisual();
-    bool makeFrame(); // false for a viewer that no markup knows
+    bool makeFrame(); // false if the viewer was not created from QML
     void showFrame();
     void showOutline(const IPdfTextReview& mark);
     Frame frameOf(const IPdfElement& element) const;
@@ -69,7 +70,8 @@ private:
     std::unique_ptr<SelectionVisual> _frame;
     std::vector<Subscription> _frameEvents;
     Matrix2D _placement; // from the frame to the canvas
-    Matrix2D _toShape; // from the frame to the points of a line or polygon, which know nothing of how it is turned
+    // From the frame to the points of a line or polygon, which do not include the rotation of the appearance.
+    Matrix2D _toShape;
     std::shared_ptr<DocumentViewerPage> _framePage; // on which the frame lies
 
     // Frame around several elements. It is rotated with them, so that the next rotation has the same center, until
@@ -93,9 +95,9 @@ private:
     static Ground groundOf(const DocumentViewerPage* page);
     std::unique_ptr<QQuickItem> _outline;
 
-    // A move to another page.
+    // State of a drag that moves the selection, possibly to another page.
     std::shared_ptr<DocumentViewerPage> _dropPage;
-    Point2D _dropPoint; // on the canvas, where the middle of the selection would lie
+    Point2D _dropPoint; // new center of the selection, in canvas coordinates
     std::unique_ptr<ViewerHighlight> _dropMark;
 
     std::unique_ptr<TextSelectionGrips> _textGrips; // while text is selected and in sight

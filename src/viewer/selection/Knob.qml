@@ -2,10 +2,10 @@ import QtQuick
 import Quillmark.Toolkit
 import Quillmark.Viewer
 
-// A round handle on a page, as large at every zoom.
+// A round handle on a page. Its size on the screen does not depend on the zoom.
 Disc {
     property point place
-    property real pixel: 1 // the size of a view pixel
+    property real pixel: 1 // size of a view pixel in local units
     property real size: 12
     property color fill: Theme.paper
 

@@ -2,11 +2,11 @@ import QtQuick
 import QtQuick.Shapes
 import Quillmark.Toolkit
 
-// Dashes that run around the lines of a selected text mark, for ten seconds.
+// Animated dashed outline of a selected text mark. The animation stops after ten seconds.
 Item {
     id: outline
 
-    property real pixel: 1 // the size of a view pixel
+    property real pixel: 1 // size of a view pixel in local units
     property list<var> quads
 
     Shape {
@@ -22,7 +22,7 @@ Item {
                 from: 0
                 to: 5
                 duration: 500
-                loops: 20 // each step draws the whole window, and one may read on for an hour
+                loops: 20 // limited, because each frame redraws the whole window
                 running: outline.Window.active
             }
         }

@@ -34,7 +34,7 @@ bool SelectionArithmetic::isCrossing(const std::vector<Point2D>& polygon, std::s
     const std::size_t count = polygon.size();
     const auto side = [&](std::size_t index) { return Line2D(polygon[index % count], polygon[(index + 1) % count]); };
     for (const std::size_t moved : {vertex, vertex + count - 1})
-        for (std::size_t distance = 2; distance + 1 < count; ++distance) // the neighbours always touch it
+        for (std::size_t distance = 2; distance + 1 < count; ++distance) // skips adjacent sides, which share a vertex
             if (side(moved).intersectsWith(side(moved + distance)))
                 return true;
     return false;

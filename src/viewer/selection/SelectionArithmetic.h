@@ -4,16 +4,16 @@
 
 #include <optional>
 
-// What may be done to the frame around a selection.
+// What the user can do with the frame around a selection.
 struct SelectionSettings {
     bool enableTranslation = true;
     bool enableRotation = true;
-    // Shift, or the pen's barrel button, turns each of these two round for as long as it is held.
+    // These two are inverted while Shift or the barrel button of a pen is held.
     bool useRotationSnapping = true;
     bool useUniformScaling = true;
     bool enableScaling = true;
-    std::vector<Point2D> vertices; // of a line or a polygon, each to be dragged by itself
-    bool allowIntersection = true; // whether a vertex may make the polygon cross itself
+    std::vector<Point2D> vertices; // draggable vertices of a line or polygon
+    bool allowIntersection = true; // whether dragging a vertex may make sides of the polygon cross
 };
 
 // One of the eight handles: −1 is the left or the upper side, 1 the right or the lower one, 0 the middle.
@@ -24,19 +24,19 @@ struct ScaleHandle {
     bool operator==(const ScaleHandle&) const = default;
 };
 
-// All below is in the frame's own coordinates, with y down.
+// All coordinates are relative to the frame, and y points down.
 namespace SelectionArithmetic {
 
 constexpr double snapInterval = Angle::tao / 32; // 11.25°
 
 Point2D pointOf(const Rectangle2D& frame, ScaleHandle handle);
 
-// What becomes of the selection when a handle is dragged that far. The opposite side or corner stays where it is, and
-// nothing gets smaller than `smallest`, unless it was.
+// Returns the transformation of the selection when a handle is dragged by `way`. The opposite side or corner stays in
+// place. The result is at least `smallest` wide and high, unless the frame was already smaller.
 Matrix2D scale(const Rectangle2D& frame, ScaleHandle handle, const Point2D& way, bool isUniform, double smallest);
 
-// How far the selection turns when the pointer goes from one place to another. It stands at `startingAngle` already,
-// and snaps to whole intervals of the sum.
+// Returns the rotation of the selection when its handle is dragged from one point to another. `startingAngle` is the
+// rotation before. Snapping applies to the sum of both.
 Angle turn(const Point2D& center, const Point2D& from, const Point2D& to, Angle startingAngle, bool isSnapping);
 
 // Whether one of the two sides that meet at the vertex crosses another side of the polygon.

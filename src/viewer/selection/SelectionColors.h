@@ -2,6 +2,6 @@
 
 #include <geometry/ColorComponents.h>
 
-// Of whatever is selected on a page, or about to be.
+// Colors of selections on a page, also while the user drags to select something.
 constexpr ColorComponents selectionOutlineColor = 0xFF1F7F7C;
 constexpr ColorComponents selectedTextColor = 0x4D3AA6A0;

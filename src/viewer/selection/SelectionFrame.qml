@@ -3,7 +3,7 @@ import QtQuick.Shapes
 import Quillmark.Toolkit
 import Quillmark.Viewer
 
-// How the frame over a selection looks.
+// Displays the frame around a selection.
 SelectionVisual {
     id: visual
 
@@ -60,7 +60,8 @@ SelectionVisual {
     }
 
     Shape {
-        visible: visual.vertices.length > 0 && visual.isChanging // over the shape's own line one would not see its colour
+        // Only shown during a drag, because it would cover the color of the shape's own line.
+        visible: visual.vertices.length > 0 && visual.isChanging
         ShapePath {
             strokeColor: Theme.selection
             strokeWidth: 1.5 * visual.pixel

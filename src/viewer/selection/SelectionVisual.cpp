@@ -10,7 +10,7 @@ namespace {
 // In view pixels.
 constexpr double smallestFrame = 100;
 constexpr double smallestSelection = 10;
-constexpr double roomForEdge = 6; // or the frame would hide the colour of a shape's own edge
+constexpr double roomForEdge = 6; // otherwise the frame would cover the edge of a shape
 constexpr double turnHandleDistance = 36;
 constexpr double roomForVertices = 50;
 constexpr double touchThreshold = 25;
@@ -48,7 +48,7 @@ void SelectionVisual::show(const SelectionSettings& settings, Angle startingAngl
     Q_EMIT previewChanged();
 }
 
-// Where things are
+// Geometry
 
 double SelectionVisual::padding() const
 {
@@ -90,7 +90,7 @@ bool SelectionVisual::contains(const QPointF& point) const
     return partAt(toPortable(point), PointerType::Touch).kind != Part::None;
 }
 
-// The arrows point where the handle goes on the screen, however the selection is turned.
+// Resize arrows follow the direction in which the handle moves on the screen, because the selection may be rotated.
 Qt::CursorShape SelectionVisual::cursorOf(const Part& part) const
 {
     switch (part.kind) {
@@ -116,7 +116,7 @@ void SelectionVisual::pointerHovered(const PointerSample& sample)
     setCursor(cursorOf(partFor(sample)));
 }
 
-// What is dragged
+// Dragging
 
 bool SelectionVisual::pointerPressed(const PointerSample& press)
 {
@@ -183,11 +183,11 @@ void SelectionVisual::dragVertex(const Point2D& way)
 
 void SelectionVisual::complete(const DragGestureArgs& last)
 {
-    _drag.reset(); // it would take the next press, too
+    _drag.reset(); // otherwise the gesture would also take the next press
     if (!isBusy())
-        return; // a tap, or a hand that has rested there
+        return; // a tap, or a resting palm
     taken(last.current, _part.kind == Part::Inside);
-    if (!(last.current.point == last.previous)) // some systems tell the last step only with the release
+    if (!(last.current.point == last.previous)) // on some systems, only the release reports the final position
         drag(last);
     _isDragging = false;
     if (_part.kind == Part::Vertex && _vertices != _settings.vertices)
@@ -215,13 +215,13 @@ void SelectionVisual::abandon()
 bool SelectionVisual::tapped(const PointerSample& tap)
 {
     if (isBusy())
-        return true; // a small correction
+        return true; // the tap was a very short drag
     if (partFor(tap).kind != Part::None)
         tappedAgain();
     return false;
 }
 
-// What the markup shows
+// Properties for QML
 
 QRectF SelectionVisual::frame() const
 {

@@ -3,55 +3,57 @@
 #include <toolkit/DragGesture.h>
 #include <viewer/selection/SelectionArithmetic.h>
 
-// The frame over a selection: moves, turns and resizes it, and drags the vertices of lines and polygons. Each gesture
-// has one result. The markup on top of this item only shows what stands here.
+// The frame around a selection: moves, rotates and resizes it, and drags the vertices of lines and polygons. Each drag
+// ends with one of the events `transformed`, `verticesChanged` and `abandoned`. `SelectionFrame.qml` only displays the
+// state.
 //
-// All coordinates are the item's own; they are a little finer than the pixels of the view.
+// All coordinates are local to the item. Its units are smaller than view pixels: see `pixel`.
 class SelectionVisual : public QQuickItem, private PointerListener {
     Q_OBJECT
     QML_ELEMENT
-    Q_PROPERTY(double pixel READ pixel NOTIFY shapeChanged) // the size of a view pixel
-    Q_PROPERTY(QRectF frame READ frame NOTIFY shapeChanged) // never too small to be grasped
+    Q_PROPERTY(double pixel READ pixel NOTIFY shapeChanged) // size of a view pixel in local units
+    Q_PROPERTY(QRectF frame READ frame NOTIFY shapeChanged) // large enough to be dragged
     Q_PROPERTY(QVariantList handles READ handles NOTIFY shapeChanged)
     Q_PROPERTY(QPointF turnHandle READ turnHandle NOTIFY shapeChanged)
     Q_PROPERTY(bool canTurn READ canTurn NOTIFY shapeChanged)
     Q_PROPERTY(bool isChanging READ isBusy NOTIFY previewChanged)
-    // What becomes of the frame if the pointer is released now; empty while only a vertex goes elsewhere.
+    // The frame after the drag, without its rotation. Empty while a vertex is being dragged.
     Q_PROPERTY(QRectF target READ target NOTIFY previewChanged)
-    Q_PROPERTY(QVariantList grabbed READ grabbed NOTIFY previewChanged) // where a dragged handle was, and where it is
+    Q_PROPERTY(QVariantList grabbed READ grabbed NOTIFY previewChanged) // old and new position of the dragged handle
     Q_PROPERTY(double turnInDegrees READ turnInDegrees NOTIFY previewChanged)
-    Q_PROPERTY(QString angleText READ angleText NOTIFY previewChanged) // empty unless it is being turned
+    Q_PROPERTY(QString angleText READ angleText NOTIFY previewChanged) // empty unless the selection is being rotated
     Q_PROPERTY(QVariantList vertices READ vertices NOTIFY previewChanged)
-    Q_PROPERTY(QVariantList outline READ outline NOTIFY previewChanged) // from the last vertex back to the first
+    Q_PROPERTY(QVariantList outline READ outline NOTIFY previewChanged) // the vertices, followed by the first one again
 
 public:
     explicit SelectionVisual(QQuickItem* parent = nullptr);
 
-    // Begins anew for a selection as large as the item. `startingAngle` is how it stands already.
+    // Resets the frame for a new selection, which has the size of the item. `startingAngle` is its current rotation.
     void show(const SelectionSettings& settings, Angle startingAngle, double pixel);
 
-    // A gesture is under way, or its result is being written: `show` ends that.
+    // A drag is in progress, or its result is still being written to the document. `show` resets this.
     bool isBusy() const { return _part.kind != Part::None; }
     bool isDragging() const { return _isDragging; }
     void breakOff() { _drag.reset(); }
 
-    // Whether the pointer writes on the page instead of moving the selection; the handles are there for all.
+    // Whether a pointer inside the frame writes on the page instead of moving the selection. Handles work for all
+    // pointers.
     std::function<bool(const PointerSample&)> isForPage;
 
-    // By a pointer that moves it, or changes it by a handle.
+    // Called at the end of a drag. The flag is true if the selection was moved, and false if a handle was used.
     Event<const PointerSample&, bool> taken;
-    // Where the pointer is, and how far it has moved the selection.
+    // Called while the selection is being moved, with the position of the pointer and the total offset.
     Event<const Point2D&, const Point2D&> dragging;
     Event<const Matrix2D&> transformed;
     Event<const std::vector<Point2D>&> verticesChanged;
-    // A gesture was broken off, or came to nothing.
+    // A drag was canceled, or has changed nothing.
     Event<> abandoned;
-    // By a pointer that would have moved it. The tool and the selector hear of it, too.
+    // The selection was tapped. The tool and the selector receive the tap as well.
     Event<> tappedAgain;
 
     double pixel() const { return _pixel; }
     QRectF frame() const;
-    QRectF reach() const; // with the handles
+    QRectF reach() const; // including the handles
     QVariantList handles() const;
     QPointF turnHandle() const;
     bool canTurn() const { return _settings.enableRotation; }
@@ -79,7 +81,7 @@ private:
     bool pointerPressed(const PointerSample& press) override;
     void pointerHovered(const PointerSample& sample) override;
     bool tapped(const PointerSample& tap) override;
-    bool doubleTapped(const PointerSample&) override { return true; } // it was not meant for the page
+    bool doubleTapped(const PointerSample&) override { return true; } // double taps must not reach the page
 
     Rectangle2D bounds() const { return {0, 0, width(), height()}; }
     double padding() const;
@@ -100,9 +102,9 @@ private:
 
     std::unique_ptr<DragGesture> _drag;
     std::vector<Subscription> _dragEvents;
-    Part _part; // that is being dragged
+    Part _part; // the part that is being dragged
     bool _isDragging = false;
     Matrix2D _change;
     Angle _turn;
-    std::vector<Point2D> _vertices; // where they are now
+    std::vector<Point2D> _vertices; // current positions, also during a drag
 };

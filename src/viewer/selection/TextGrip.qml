@@ -1,12 +1,12 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// Hangs at one end of selected text, to be dragged.
+// Draggable grip at one end of selected text.
 Item {
     id: grip
 
-    property point end // of the bar: where the letter ends above
-    readonly property real pixel: width / 44 // a finger's room; what shows is smaller
+    property point end // upper end of the bar, at the top of the character
+    readonly property real pixel: width / 44 // the item has 44 view pixels for fingers; the visible grip is smaller
     readonly property point way: Qt.point(end.x - width / 2, end.y - height / 2)
 
     Rectangle {

@@ -10,10 +10,11 @@
 namespace {
 
 constexpr double gripSize = 44; // view pixels
-constexpr double gripDistance = TextSelectionGrips::reach / 2; // of its middle from the letter
+constexpr double gripDistance = TextSelectionGrips::reach / 2; // from the character to the center of the grip
 
-// A finger may miss the grip that shows. However short a drag is, it is no tap on the text below. But a grip hangs
-// where the next line begins: with a tool for text, a mouse or a pen marks that line.
+// Drags a grip. The touch area is larger than the visible grip. Taps on a grip do not reach the text below. While a
+// text tool is active, grips ignore mouse and pen, because they cover the start of the next line, which the user may
+// want to mark.
 class GripGesture : public DragGesture {
 public:
     GripGesture(const DocumentViewer& viewer, QQuickItem& grip, QQuickItem& page)
@@ -49,7 +50,7 @@ struct TextSelectionGrips::Grip {
     std::unique_ptr<QQuickItem> item;
     std::unique_ptr<DragGesture> gesture;
     std::vector<Subscription> events;
-    bool isStart = false; // of the line along which the text was selected
+    bool isStart = false; // drags the start of `_line`, not its end
 };
 
 TextSelectionGrips::TextSelectionGrips(
@@ -77,7 +78,7 @@ std::unique_ptr<TextSelectionGrips::Grip> TextSelectionGrips::makeGrip(bool isFi
     grip->item = createItem(_viewer, "selection/TextGrip.qml");
     if (!grip->item)
         return nullptr;
-    // The selection may have been drawn against the reading direction.
+    // The user may have selected the text backward.
     const Point2D start = _selection->correctedLine().point1;
     const auto& elements = _selection->elements();
     const bool isForward =
@@ -94,7 +95,7 @@ std::unique_ptr<TextSelectionGrips::Grip> TextSelectionGrips::makeGrip(bool isFi
     return grip;
 }
 
-// They hang below the first and the last letter, and mark where these begin and end.
+// Places the grips below the start of the first character and the end of the last one.
 void TextSelectionGrips::place()
 {
     if (_grips.size() != 2)
@@ -120,13 +121,13 @@ void TextSelectionGrips::drag(const Grip& grip, const Point2D& way)
     const Line2D line(placeOnText(*text, _line.point1), placeOnText(*text, _line.point2));
     auto selection = text->createSelection(line, TextElementType::Line, TextElementType::Character);
     if (selection.isEmpty())
-        return; // the last letter stays
+        return; // at least one character stays selected
     _selection = std::make_shared<const TextSelectionArgs>(std::move(selection));
     _layer->show(*_selection);
     place();
 }
 
-// Not before the gesture has told everybody of its end: the viewer makes other grips.
+// Deferred, because selecting replaces the grips while the gesture is still notifying its listeners.
 void TextSelectionGrips::reselect()
 {
     const auto select = [self = QPointer(this)] {

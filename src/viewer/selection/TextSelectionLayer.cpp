@@ -12,7 +12,7 @@ void TextSelectionLayer::show(const TextSelectionArgs& selection)
     const auto old = std::exchange(_quads, selection.regions());
     setBounds(_graphic->computeBounds(_quads));
 
-    // Growing and shrinking leave the lines in the middle as they are.
+    // Equal lines at the start and at the end are not repainted.
     const auto [firstOld, firstNew] = std::ranges::mismatch(old, _quads);
     auto lastOld = old.end();
     auto lastNew = _quads.end();
@@ -33,7 +33,8 @@ void TextSelectionLayer::drawTo(QPainter& painter, const Rectangle2D& targetBoun
             _graphic->regions.push_back(quad);
     if (_graphic->regions.empty())
         return;
-    if (_graphic->regions.size() == 1 && _quads.size() > 1) // a line alone is marked with other waves
+    // Adds a second line, because the waves of a squiggly underline are drawn differently for a single line.
+    if (_graphic->regions.size() == 1 && _quads.size() > 1)
         _graphic->regions.push_back(_quads[_graphic->regions.front() == _quads.front() ? 1 : 0]);
     _graphic->updateBounds();
     painter.setRenderHint(QPainter::Antialiasing);

@@ -4,13 +4,13 @@
 #include <geometry/TextMarks.h>
 #include <viewer/pages/IDocumentViewerLayer.h>
 
-// A colour or a mark on selected text. While a selection grows, only what has changed of it is painted again.
+// Draws a selection or a mark on text. While the user extends it, only the changed lines are repainted.
 class TextSelectionLayer : public IDocumentViewerLayer {
 public:
     explicit TextSelectionLayer(ColorComponents color);
     explicit TextSelectionLayer(std::shared_ptr<ITextBasedGraphic> graphic) : _graphic(std::move(graphic)) { }
 
-    const ITextBasedGraphic& graphic() const { return *_graphic; } // its regions are not all that is selected
+    const ITextBasedGraphic& graphic() const { return *_graphic; } // `drawTo` replaces its `regions`
 
     void show(const TextSelectionArgs& selection);
 

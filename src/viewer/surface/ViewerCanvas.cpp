@@ -6,7 +6,7 @@
 
 namespace {
 
-// Where an item lies on the canvas.
+// Transform of an item on the canvas.
 class Placement : public QQuickTransform {
 public:
     explicit Placement(QQuickItem& item) : QQuickTransform(&item) { appendToItem(&item); }

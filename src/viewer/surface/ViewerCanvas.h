@@ -4,7 +4,8 @@
 
 #include <QQuickItem>
 
-// The plane on which the pages lie. Scrolling and zooming change its one matrix, however many pages there are.
+// Contains the items of all pages. Scrolling and zooming only change the transform of the canvas, so the cost does not
+// depend on the number of pages.
 class ViewerCanvas : public QQuickItem {
     Q_OBJECT
     QML_ANONYMOUS
@@ -12,9 +13,8 @@ class ViewerCanvas : public QQuickItem {
 public:
     explicit ViewerCanvas(QQuickItem& view);
 
-    // Lays an item on the canvas, or moves one that lies there: `placement` leads from its coordinates to the canvas's.
+    // Adds an item to the canvas, or moves it there. `placement` converts item coordinates to canvas coordinates.
     void place(QQuickItem& item, const Matrix2D& placement);
-    // Takes it away again.
     void remove(QQuickItem& item);
 
     // Shows the canvas point (0, 0) at `topLeft` of the view.
@@ -23,7 +23,7 @@ public:
 private:
     void moveOrigin(const Point2D& origin);
 
-    // The graphics work in single precision, which is too coarse for the far end of a long document: items are placed
-    // relative to a canvas point near the view.
+    // The scene graph uses single precision, which is too coarse for the end of a long document. So items are placed
+    // relative to this canvas point, which is always near the view.
     Point2D _origin;
 };

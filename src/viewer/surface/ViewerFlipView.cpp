@@ -17,7 +17,7 @@ void ViewerFlipView::select(int index, bool useAnimations)
         return;
     const int old = std::exchange(_selectedIndex, index);
     selectionChanged(old, index);
-    // Only the last screen of a long way is shown.
+    // If screens are skipped, only the last transition is animated.
     const double shift = _shift + (index > old ? width() : -width());
     _turn.stop();
     if (useAnimations)
@@ -63,7 +63,7 @@ void ViewerFlipView::settle(double shift)
     _turn.start();
 }
 
-// False at the first and the last screen.
+// Turns to the next (1) or previous (-1) screen. Returns false if there is none.
 bool ViewerFlipView::turn(int direction, bool useAnimations)
 {
     const int next = _selectedIndex + direction;
@@ -78,7 +78,7 @@ bool ViewerFlipView::pointerPressed(const PointerSample& press)
     auto* screen = selected();
     if (_isSwiping || !screen || !screen->pointerPressed(press))
         return false;
-    _pinch = _press ? std::optional(Pinch{*_press, press}) : std::nullopt; // or both turn the page
+    _pinch = _press ? std::optional(Pinch{*_press, press}) : std::nullopt; // two fingers may also turn the page
     _press = _press ? std::nullopt : std::optional(press);
     return true;
 }
@@ -91,7 +91,7 @@ void ViewerFlipView::beginSwipe(const PointerSample& hand)
     _swipeStart.point.x -= _shift;
 }
 
-// There is nothing to see before the first screen, nor after the last.
+// Moves the screens with the finger, but not beyond the first and the last one.
 void ViewerFlipView::swipeTo(double x)
 {
     const double toPrevious = _selectedIndex > 0 ? width() : 0;
@@ -112,7 +112,7 @@ void ViewerFlipView::pointerMoved(std::span<const PointerSample> samples)
             screen->pointerCanceled(*begin);
             beginSwipe(*begin);
         }
-        _press.reset(); // it is decided
+        _press.reset(); // the direction is decided
     }
     if (_isSwiping)
         swipeTo(latest.point.x);
@@ -122,8 +122,8 @@ void ViewerFlipView::pointerMoved(std::span<const PointerSample> samples)
 
 void ViewerFlipView::pointerReleased(const PointerSample& last)
 {
-    constexpr double enough = 0.3; // of the width
-    constexpr double fast = 0.3; // in view units a millisecond
+    constexpr double enough = 0.3; // fraction of the width
+    constexpr double fast = 0.3; // view units per millisecond
     _press.reset();
     if (!std::exchange(_isSwiping, false)) {
         if (auto* screen = selected())
@@ -146,7 +146,7 @@ void ViewerFlipView::pointerCanceled(const PointerSample& last)
         screen->pointerCanceled(last);
 }
 
-// Two fingers that go the same way turn the page as one does: where one writes, there is no other way.
+// Two fingers that move in the same direction turn the page, too, because a single finger may draw instead.
 bool ViewerFlipView::pinched(const PinchStep& step)
 {
     constexpr double mostZoom = 0.1;
@@ -162,7 +162,7 @@ bool ViewerFlipView::pinched(const PinchStep& step)
         const bool isDecided = isZoom || way.length() > leastWay;
         if (isDecided && !isZoom && std::abs(way.x) > 2 * std::abs(way.y) && !screen->canScroll({-way.x, 0})) {
             for (const PointerSample& finger : {_pinch->first, _pinch->second})
-                screen->pointerCanceled(finger); // as it was before
+                screen->pointerCanceled(finger); // undoes the scrolling so far
             PointerSample hand = _pinch->second;
             hand.point = step.center;
             beginSwipe(hand);
@@ -196,7 +196,7 @@ bool ViewerFlipView::wheelTurned(const QWheelEvent& event)
         _wheelBeyondEnd = 0;
         return screen->wheelTurned(event);
     }
-    // One page for one flick of the wheel, or for one swipe over the touchpad, which tells it in many small steps.
+    // Turns one page per notch of the wheel, or per swipe on a touchpad, which sends many small steps.
     if (_isSwipeOver || _turn.state() == QAbstractAnimation::Running)
         return true;
     _wheelBeyondEnd += way;
@@ -207,7 +207,7 @@ bool ViewerFlipView::wheelTurned(const QWheelEvent& event)
     if (!turn(goesBack ? -1 : 1, _animatesTurns))
         return false;
     screen = selected();
-    if (goesBack && !isSideways) // there one reads on, backwards
+    if (goesBack && !isSideways) // continue at the bottom of the previous page
         screen->changeView({screen->view().minX(), far}, screen->zoom(), false);
     return true;
 }

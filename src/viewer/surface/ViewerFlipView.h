@@ -6,8 +6,8 @@
 #include <map>
 #include <QVariantAnimation>
 
-// Shows one of many screens, side by side. Fingers and wheel scroll and zoom the screen that is shown; where it ends,
-// they turn to the next one.
+// Shows one of several screens that lie side by side. Fingers and wheel scroll and zoom the selected screen. At its
+// edge, they turn to the next one.
 class ViewerFlipView : public QQuickItem, public PointerListener {
     Q_OBJECT
     QML_ANONYMOUS
@@ -16,15 +16,15 @@ public:
     ViewerFlipView();
 
     void setCount(int count) { _count = count; }
-    // A swipe is always seen to end; other turns only if the user likes movement.
+    // The end of a swipe is always animated, other page turns only if this is enabled.
     void setAnimatesTurns(bool animates) { _animatesTurns = animates; }
     bool animatesTurns() const { return _animatesTurns; }
     int selectedIndex() const { return _selectedIndex; }
     void select(int index, bool useAnimations);
-    // The screen that is still on its way is there.
+    // Finishes a running animation at once.
     void endTurn();
 
-    // Puts a screen where its index belongs. It leaves by being destroyed.
+    // Adds a screen at its index. Destroying the screen removes it.
     void place(ViewerScroller& screen, int index);
 
     // With the old and the new index. The screens have not moved yet.
@@ -54,18 +54,18 @@ private:
     int _selectedIndex = 0;
     bool _animatesTurns = true;
 
-    double _shift = 0; // of all screens, while they are being turned
+    double _shift = 0; // horizontal offset of all screens during a page turn
     QVariantAnimation _turn;
-    std::optional<PointerSample> _press; // of the only finger on the glass
+    std::optional<PointerSample> _press; // touch point of a single finger, until its direction is decided
     struct Pinch {
         PointerSample first;
         PointerSample second;
         Point2D way = {};
         double scale = 1;
     };
-    std::optional<Pinch> _pinch; // until one knows what it is
+    std::optional<Pinch> _pinch; // two fingers, until it is clear whether they zoom or turn the page
     bool _isSwiping = false;
     PointerSample _swipeStart;
-    int _wheelBeyondEnd = 0; // of the screen, in eighths of a degree
-    bool _isSwipeOver = false; // over the touchpad: it has turned the page
+    int _wheelBeyondEnd = 0; // wheel rotation since the end of the screen was reached, in 1/8°
+    bool _isSwipeOver = false; // the current swipe on the touchpad has already turned the page
 };

@@ -5,7 +5,7 @@
 
 #include <QQuickItem>
 
-// A see-through rectangle that points something out. It takes no input.
+// A translucent rectangle that highlights a region. Ignores input.
 class ViewerHighlight : public QQuickItem {
 public:
     ViewerHighlight(const Rectangle2D& rectangle, ColorComponents color);

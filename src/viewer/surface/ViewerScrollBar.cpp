@@ -21,7 +21,7 @@ void ViewerScrollBar::show(double offset, double visible, double whole)
     placeThumb();
 }
 
-// Long enough to be caught, also in a document of thousands of pages.
+// Has a minimum, so that the thumb can be grabbed even in a document with thousands of pages.
 double ViewerScrollBar::thumbLength() const
 {
     constexpr double shortest = 32;
@@ -38,7 +38,7 @@ bool ViewerScrollBar::pointerPressed(const PointerSample& press)
     const double position = along(press.relativeTo(*this).point);
     const bool isOnThumb = position >= thumbStart() && position <= thumbStart() + thumbLength();
     if (press.type != PointerType::Mouse && !isOnThumb)
-        return false; // a pen writes up to the edge of the page, and a finger drags it from there
+        return false; // pens write, and fingers scroll, up to the edge of the page
     _grip = isOnThumb ? position - thumbStart() : thumbLength() / 2;
     pointerMoved({&press, 1});
     return true;
@@ -80,6 +80,6 @@ void ViewerScrollBar::Thumb::paint(QPainter* painter)
     const double radius = std::min(width(), height()) / 2;
     painter->setRenderHint(QPainter::Antialiasing);
     painter->setPen(Qt::NoPen);
-    painter->setBrush(QColor(110, 110, 110, 160)); // to be seen on white paper and on black
+    painter->setBrush(QColor(110, 110, 110, 160)); // visible on white and on black pages
     painter->drawRoundedRect(boundingRect(), radius, radius);
 }

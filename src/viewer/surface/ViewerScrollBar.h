@@ -5,7 +5,7 @@
 
 #include <QQuickPaintedItem>
 
-// A thin bar that tells where the view stands, and moves it when it is dragged.
+// A thin scroll bar, which lies over the pages.
 class ViewerScrollBar : public QQuickItem, public PointerListener {
     Q_OBJECT
     QML_ANONYMOUS
@@ -15,7 +15,7 @@ public:
 
     ViewerScrollBar(QQuickItem& view, Qt::Orientation orientation);
 
-    // What is visible of the whole, along the bar. The bar hides when that is all.
+    // Sets the visible range and the total length. Hides the bar if everything is visible.
     void show(double offset, double visible, double whole);
 
     // With the new offset.
@@ -23,7 +23,7 @@ public:
 
     bool pointerPressed(const PointerSample& press) override;
     void pointerMoved(std::span<const PointerSample> samples) override;
-    // For a finger that was offered to the page: it may miss the thumb by a little.
+    // Starts to drag the thumb if a finger touches it, or misses it by a little.
     bool catches(const PointerSample& finger);
 
 protected:
@@ -47,5 +47,5 @@ private:
     double _offset = 0;
     double _visible = 0;
     double _whole = 0;
-    double _grip = 0; // where on the thumb the pointer holds it
+    double _grip = 0; // offset of the pointer from the start of the thumb
 };

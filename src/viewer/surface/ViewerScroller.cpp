@@ -8,10 +8,10 @@
 #include <QGuiApplication>
 #include <QStyleHints>
 
-// Something that moves by itself, frame by frame.
+// Calls a function in each frame.
 class ViewerScroller::Motion : public QAbstractAnimation {
 public:
-    // The step gets the milliseconds since the start, and answers whether there is more to come.
+    // `step` receives the time since the start in milliseconds, and returns whether to continue.
     void begin(std::function<bool(double)> step)
     {
         stop();
@@ -25,7 +25,7 @@ protected:
     {
         const auto step = std::exchange(_step, nullptr);
         const bool goesOn = step && step(ms);
-        if (_step) // whoever heard of this step has begun another motion
+        if (_step) // the step has started another motion
             return;
         _step = step;
         if (!goesOn)
@@ -36,7 +36,7 @@ private:
     std::function<bool(double)> _step;
 };
 
-// The way of the last moments, to know the speed at its end.
+// Keeps the last positions of a pointer, to calculate its speed when it is released.
 class ViewerScroller::Trail {
 public:
     void add(const Point2D& point, quint64 timeMs)
@@ -49,8 +49,8 @@ public:
     void clear() { _places.clear(); }
     Point2D end() const { return _places.empty() ? Point2D() : _places.back().first; }
 
-    // In view units a millisecond. A finger that rested before it was lifted throws nothing, nor one that was hardly
-    // seen to move, as the last one of a pinch.
+    // Returns view units per millisecond. Returns 0 if the finger rested before it was lifted, or was tracked only for
+    // a moment, like the last finger of a pinch.
     Point2D speed(quint64 nowMs) const
     {
         constexpr quint64 restMs = 50;
@@ -65,16 +65,16 @@ private:
     std::deque<std::pair<Point2D, quint64>> _places;
 };
 
-// Fingers that move the canvas.
+// State while fingers move the canvas.
 struct ViewerScroller::Drag {
-    std::map<quint32, PointerSample> presses; // of those that are down
-    bool isOfWritingHand = true; // unless one that was cancelled says otherwise
+    std::map<quint32, PointerSample> presses; // first samples of the fingers that are down
+    bool isOfWritingHand = true; // false if a canceled finger has moved far and for long
     Point2D start;
     Point2D offsetBefore;
     double zoomBefore = 1;
-    std::optional<Point2D> previous; // none right after a pinch: the finger that stays is somewhere
+    std::optional<Point2D> previous; // empty after a pinch, because the remaining finger may be anywhere
     bool isMoving = false;
-    Point2D rail{1, 1}; // a drag that starts upright stays upright
+    Point2D rail{1, 1}; // a drag that starts vertically stays vertical
     Trail trail;
 };
 
@@ -119,7 +119,7 @@ void ViewerScroller::setCanvasSize(const Dimensions& size)
     moveTo(_offset, _zoom);
 }
 
-// Between pixels, nothing would be sharp.
+// Rounds to device pixels, because pages would be blurred otherwise.
 Point2D ViewerScroller::toPixels(const Point2D& offset) const
 {
     const double pixel = window() ? window()->effectiveDevicePixelRatio() : 1;
@@ -157,7 +157,7 @@ void ViewerScroller::changeView(const Point2D& offset, double zoom, bool useAnim
     constexpr double durationMs = 250;
     constexpr double farthestInViews = 2;
 
-    _motion->stop(); // one jump that follows another is one jump for those who listen
+    _motion->stop(); // not stop(), so that listeners see consecutive jumps as one
     _jumpEnd.reset();
     _distanceLeft = {};
     zoom = _zoomRange.fitIn(zoom);
@@ -166,7 +166,7 @@ void ViewerScroller::changeView(const Point2D& offset, double zoom, bool useAnim
         moveTo(target, zoom);
         return;
     }
-    // A long way is not shown: the last two screens tell the direction.
+    // Long distances are not animated completely. The last two views are enough to show the direction.
     const Point2D start = _offset * (zoom / _zoom);
     const Point2D way = target - start;
     const double farthest = farthestInViews * std::max(width(), height());
@@ -235,7 +235,7 @@ void ViewerScroller::pointerMoved(std::span<const PointerSample> samples)
         const Point2D way = (point - _drag->start).absolute();
         _drag->isMoving = true;
         _drag->rail = {way.y > steepness * way.x ? 0.0 : 1.0, way.x > steepness * way.y ? 0.0 : 1.0};
-        _drag->previous = begin->point; // the canvas does not jump to catch up
+        _drag->previous = begin->point; // do not jump by the drag threshold
     }
     const Point2D previous = _drag->previous.value_or(samples.front().point);
     _drag->previous = point;
@@ -264,8 +264,8 @@ void ViewerScroller::fling(const Point2D& speed)
         glide(speed * -slownessMs, slownessMs);
 }
 
-// The hand that writes often lands before its pen is seen, and settles: what it has moved goes back. What the other one
-// has pushed stays.
+// The writing hand often touches the screen before its pen is detected. Its short movements are undone. Longer ones
+// come from the other hand, and are kept.
 void ViewerScroller::pointerCanceled(const PointerSample& last)
 {
     constexpr quint64 shortMs = 300;
@@ -327,7 +327,7 @@ bool ViewerScroller::wheelTurned(const QWheelEvent& event)
         stop();
         _touchpad->add(_touchpad->end() + way, event.timestamp());
         moveTo(_offset - way, _zoom);
-    } else // what lies beyond the edge would have to be turned back first
+    } else // limited, so that steps beyond the edge do not have to be scrolled back
         glide(limit(_offset + _distanceLeft - way, _zoom) - _offset, slownessMs);
     return true;
 }
@@ -389,7 +389,8 @@ void ViewerScroller::show()
     _verticalBar->show(view.minY(), height(), extent(_zoom).height());
 }
 
-// Where a page ends, a step cannot keep the place under the fingers: the next ones still mean the same place.
+// Zooms so that the canvas point at `from` moves to `to`. At the edge of the canvas that may be impossible, so the next
+// steps continue with the original canvas point.
 void ViewerScroller::zoomAbout(const Point2D& from, const Point2D& to, double factor)
 {
     const double zoom = _zoomRange.fitIn(_zoom * factor);
@@ -419,7 +420,7 @@ void ViewerScroller::glide(const Point2D& distance, double slownessMs)
 
 bool ViewerScroller::stop()
 {
-    constexpr double atRest = 12; // the last of the way takes a second: nobody sees it
+    constexpr double atRest = 12; // the rest of a glide takes a second, but is hardly visible
     const bool wasMoving = isJumping() || _distanceLeft.length() > atRest;
     _motion->stop();
     _distanceLeft = {};

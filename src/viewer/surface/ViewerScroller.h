@@ -10,10 +10,11 @@
 
 class ViewerScrollBar;
 
-// A window onto the canvas. Fingers drag, throw and pinch it; wheel, scroll bars and jumps move it too. Offsets and
-// sizes are in viewport points: the canvas at the current zoom. A canvas smaller than the window is centred.
+// Scrolls and zooms the canvas: by dragging, flinging and pinching, with the wheel and scroll bars, and with
+// `changeView`. Offsets and sizes are in viewport points, which are canvas points multiplied by the zoom. A canvas that
+// is smaller than the view is centered.
 //
-// The pointers come from the viewer, which offers them to others first.
+// Pointer events come from the viewer, which offers them to the tools first.
 class ViewerScroller : public QQuickItem, public PointerListener {
     Q_OBJECT
     QML_ANONYMOUS
@@ -22,9 +23,10 @@ public:
     ViewerScroller();
     ~ViewerScroller() override;
 
-    // The scroller that an item on a canvas moves with; null for other items.
+    // Returns the scroller that contains an item, or null.
     static ViewerScroller* around(const QQuickItem& item);
-    // Where a finger has left the place of its press, and so is no tap. A slow frame may bring all of its way at once.
+    // Returns the first sample that is too far from the press for a tap, or null. A slow frame may contain the whole
+    // movement.
     static const PointerSample* dragBegin(std::span<const PointerSample> samples, const Point2D& press);
 
     ViewerCanvas& canvas() { return *_canvas; }
@@ -33,30 +35,31 @@ public:
     const Range<double>& zoomRange() const { return _zoomRange; }
     void setZoomRange(const Range<double>& range) { _zoomRange = range; }
 
-    // Shown in a window, with a size: views can be computed.
+    // Whether the scroller is in a window and has a size.
     bool isLoaded() const { return _isLoaded; }
     double zoom() const { return _zoom; }
-    // What is visible.
+    // The visible area.
     Rectangle2D view() const;
-    // The empty space before a canvas that is smaller than the window.
+    // The empty space before a canvas that is smaller than the view.
     Point2D padding(double zoom) const;
-    // The nearest offset that there is at that zoom.
+    // Returns the nearest valid offset at this zoom.
     Point2D limit(const Point2D& offset, double zoom) const;
 
-    // So much of the window lies under something else, at its left: the canvas can be moved out from under it.
+    // Width of a panel that covers the left part of the view. The canvas can be scrolled out from under it.
     void setCovered(double width);
-    // Something lies over the left edge for good: a canvas that fits beside it does, a wider one also shows below it.
+    // Width of the menu that covers the left edge. A canvas that fits next to the menu is placed there, a wider one
+    // extends under it.
     double margin() const { return _margin; }
     void setMargin(double width) { _margin = width; }
 
-    // Goes to an offset at a zoom. An animated jump is announced at its end only.
+    // Changes the offset and the zoom. An animated change is a jump, which sends `viewChanged` only at its end.
     void changeView(const Point2D& offset, double zoom, bool useAnimations);
     bool isJumping() const { return _jumpEnd.has_value(); }
-    // Ends all movement, and answers whether one could see any. A jump is at its end then.
+    // Stops all movement, and completes a jump. Returns whether there was any visible movement.
     bool stop();
-    // Whether there is more of the canvas that way.
+    // Whether the canvas can be scrolled in this direction.
     bool canScroll(const Point2D& way) const { return limit(_offset + way, _zoom) != _offset; }
-    // Until the hold is given back, pointers neither scroll nor zoom: somebody draws.
+    // Disables scrolling and zooming by pointers until the hold is released, because the user is drawing.
     Hold suspend();
     bool isSuspended() const { return _suspensions > 0; }
 
@@ -89,9 +92,9 @@ private:
     void moveTo(const Point2D& offset, double zoom);
     void show();
     void zoomAbout(const Point2D& from, const Point2D& to, double factor);
-    // Lets go of the canvas while it moves at that speed.
+    // Continues a movement at this speed after the pointer was released.
     void fling(const Point2D& speed);
-    // Goes on for that distance, ever slower.
+    // Scrolls by this distance, with decreasing speed.
     void glide(const Point2D& distance, double slownessMs);
 
     std::unique_ptr<ViewerCanvas> _canvas;
@@ -101,13 +104,13 @@ private:
     Dimensions _canvasSize;
     Range<double> _zoomRange{0.2, 10};
     double _zoom = 1;
-    Point2D _offset; // exact; what is shown is on whole pixels
+    Point2D _offset; // exact; the canvas is shown at whole device pixels
     bool _isLoaded = false;
     double _covered = 0;
     double _margin = 0;
     int _suspensions = 0;
 
-    // The last step of zooming, and the place on the canvas that it was about.
+    // The last zoom step, and the canvas point around which it zoomed.
     struct Zoomed {
         Point2D point;
         Point2D canvasPoint;
@@ -120,6 +123,6 @@ private:
     std::optional<std::pair<Point2D, double>> _jumpEnd;
     Point2D _distanceLeft;
     std::unique_ptr<Drag> _drag;
-    ViewerScrollBar* _heldBar = nullptr; // by a finger
+    ViewerScrollBar* _heldBar = nullptr; // scroll bar that a finger is dragging
     std::unique_ptr<Trail> _touchpad;
 };

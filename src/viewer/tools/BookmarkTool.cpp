@@ -18,7 +18,7 @@ Task<> BookmarkTool::add(IAppContext& context, IModalService& modal, DocumentInp
     const auto& text = page->content()->text();
     const auto line = text ? text->findElementAt(tap.pagePoint(), TextElementType::Line) : nullptr;
     const auto record = std::make_shared<DataBookmark>();
-    record->setIndex(-1); // behind the others
+    record->setIndex(-1); // append
     record->setFitMode(PageFitMode::Zoom);
     const Rectangle2D place = line ? line->bounds() : Rectangle2D(tap.pagePoint(), tap.pagePoint());
     record->setOffset(cornerLevelWith(place, *page->page()));
@@ -33,7 +33,7 @@ Task<> BookmarkTool::add(IAppContext& context, IModalService& modal, DocumentInp
     co_await modal.enqueue(form);
 
     const auto pageNumber = static_cast<quint32>(form->bookmarkPageNumber());
-    if (pageNumber < 1 || pageNumber > document->pageCount.value()) // deleted meanwhile
+    if (pageNumber < 1 || pageNumber > document->pageCount.value()) // the page was deleted meanwhile
         co_return;
     record->setTargetPage(document->getPage(pageNumber));
     record->setTitle(form->bookmarkTitle());

@@ -3,7 +3,7 @@
 #include <framework/ModalService.h>
 #include <viewer/tools/ToolSinglePointBase.h>
 
-// Makes a bookmark of the place that is tapped, after asking for its name.
+// Asks for a name, and adds a bookmark for the position that the user taps.
 class BookmarkTool : public ToolSinglePointBase {
 public:
     using ToolSinglePointBase::ToolSinglePointBase;

@@ -79,7 +79,7 @@ void CalibrationTool::onDragCompleted()
                 detail = region->bounds();
         }
 
-    _layer->commit(); // the page may be moved meanwhile
+    _layer->commit(); // the page can be scrolled while the dialog is open
     const Question question{document(), page()->page(), detail, std::exchange(_layer, nullptr), form};
     if (auto* const modal = viewer().modal())
         calibrate(context(), *modal, question).forget();

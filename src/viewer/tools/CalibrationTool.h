@@ -9,8 +9,8 @@ class DocumentViewerGraphicLayer;
 class LineArrow;
 class ViewportFormViewModel;
 
-// Sets the scale of a page: the user drags along something whose length he knows, and then tells it. Meanwhile the
-// scales that hold so far stand on the pages.
+// Sets the scale of a page: the user drags along a distance and then enters its real length. While the tool is active,
+// the pages show their current scales.
 class CalibrationTool : public ToolSingleLineBase {
 public:
     explicit CalibrationTool(IAppContext& context) : ToolSingleLineBase(context) { allowEraser = true; }
@@ -28,7 +28,7 @@ private:
         std::shared_ptr<ContextDoc> document;
         std::shared_ptr<IPdfPage> page;
         std::optional<Rectangle2D> detail; // with a scale of its own, around the beginning of what was measured
-        std::shared_ptr<DocumentViewerGraphicLayer> layer; // shows what was measured, until it is answered
+        std::shared_ptr<DocumentViewerGraphicLayer> layer; // shows the measured line until the dialog is closed
         std::shared_ptr<ViewportFormViewModel> form;
     };
     static Task<> calibrate(IAppContext& context, IModalService& modal, Question question);

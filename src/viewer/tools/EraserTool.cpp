@@ -17,10 +17,11 @@ namespace {
 struct Touched {
     std::shared_ptr<IPdfAnnotation> annotation;
     QPainterPath outline;
-    QPainterPath surroundings; // what the halo covers around it
+    QPainterPath surroundings; // the halo around the outline
 };
 
-// Where the drawing covers the page. Empty when it holds no shapes: pictures and text count with their bounds.
+// The area that the appearance covers. Empty for appearances with images or without paths; then the bounds are used
+// instead.
 QPainterPath outlineOf(IPdfDocument& document, const IPdfAnnotation& annotation)
 {
     if (!annotation.appearance())
@@ -40,7 +41,8 @@ bool isPicture(const IPdfAnnotation& annotation)
 
 } // namespace
 
-// One path of the eraser, on its way behind the pointer. It lives until everything that it touched has left the page.
+// One gesture of the eraser. The search for touched annotations runs in the background, so this object outlives the
+// gesture until all of them have disappeared from the page.
 struct EraserTool::Path {
     IAppContext& context;
     std::shared_ptr<ContextDoc> document;
@@ -50,18 +52,19 @@ struct EraserTool::Path {
     double haloWidth;
     double radius;
     AnnotationSearchQuery query;
-    // Who corrects a word writes there again before everything is found: that is to stay.
+    // Annotations that existed when the gesture started. Others are kept, because the user may write a correction in
+    // the same place before the search has finished.
     using Annotations = std::set<std::shared_ptr<IPdfAnnotation>>;
     Task<std::shared_ptr<const Annotations>> present = findPresent(document, page->page());
 
-    std::vector<PointerInput> sweep; // still to be searched, from the last point that was
+    std::vector<PointerInput> sweep; // points to search, starting with the last one that was searched
     bool isSearched = false;
     bool isOver = false;
     bool isFollowed = false;
     IPdfDocument::Elements marked;
     std::optional<Hold> turn;
 
-    // Runs until it has caught up with the pointer, and deletes what it has found when the path is over.
+    // Searches until it has caught up with the pointer. After the end of the gesture, deletes what it has found.
     static Task<> follow(std::shared_ptr<Path> path);
 
 private:
@@ -76,7 +79,8 @@ Task<> EraserTool::Path::follow(std::shared_ptr<Path> path)
 {
     if (std::exchange(path->isFollowed, true))
         co_return;
-    // Who rubs touches the same things again: only when they are gone, the next path may look for more.
+    // Only one gesture per document is processed at a time. Otherwise, rubbing back and forth would find annotations
+    // again that are still being deleted.
     static KeyedAsyncLock<const ContextDoc*> oneAfterTheOther;
     if (!path->turn)
         path->turn = co_await oneAfterTheOther.lock(path->document.get());
@@ -95,7 +99,7 @@ Task<> EraserTool::Path::follow(std::shared_ptr<Path> path)
         co_await erase(path);
 }
 
-// The last stroke may still be on its way into the document.
+// Waits for pending edits, because the last stroke may not have been added to the document yet.
 Task<std::shared_ptr<const EraserTool::Path::Annotations>> EraserTool::Path::findPresent(
     std::shared_ptr<ContextDoc> document, std::shared_ptr<IPdfPage> page)
 {
@@ -139,7 +143,7 @@ Task<std::vector<Touched>> EraserTool::Path::search(std::shared_ptr<Path> path, 
 void EraserTool::Path::mark(const Touched& touched)
 {
     marked.push_back(touched.annotation);
-    // The page stays where it is while the eraser is at work: nobody sees more of the halo before it goes.
+    // Only the visible part is painted, because the page cannot be scrolled during the gesture.
     const Rectangle2D seen = toPortable(touched.surroundings.controlPointRect()).intersect(page->visiblePage());
     halo->paint(seen, [&](QPainter& painter) {
         painter.fillPath(touched.outline, color);
@@ -147,7 +151,7 @@ void EraserTool::Path::mark(const Touched& touched)
     });
 }
 
-// The halo stays until the page has been drawn without what it marks.
+// Deletes the marked annotations. The halo stays until the page has been rendered without them.
 Task<> EraserTool::Path::erase(std::shared_ptr<Path> path)
 {
     try {
@@ -155,13 +159,13 @@ Task<> EraserTool::Path::erase(std::shared_ptr<Path> path)
             co_await path->document->deleteElements(path->marked);
             path->turn.reset();
             co_await toPool();
-            co_await toUi(); // after the page has heard of it
+            co_await toUi(); // after the page has processed the change notification
             const DocumentViewerPage& page = *path->page;
             const Rectangle2D region = path->halo->bounds().transform(page.layoutMatrix()).bounds();
             co_await path->page->render(region.scale(page.scale()), true);
         }
     } catch (const CanceledError&) {
-        // The page has been scrolled away: nobody sees the halo.
+        // Rendering was canceled because the page has left the view.
     } catch (const std::exception&) {
         tellFailure(path->context, QStringLiteral("The annotations could not be erased."));
     }
@@ -180,7 +184,7 @@ void EraserTool::start(const PointerInput& first)
     const double scale = page()->scale();
     const double radius = tool->thickness.value() / 2;
     const bool isEraseAll = context().settings().eraserErasesAllAnnotations.value();
-    // What is written on a picture can be corrected: the picture stays.
+    // Keeps images unless `isEraseAll` is set, so that notes on top of them can be erased.
     AnnotationSearchQuery query([filter = filter, isEraseAll](const IPdfAnnotation& annotation) {
         return (isEraseAll || !isPicture(annotation)) && (!filter || filter(annotation));
     });

@@ -6,16 +6,16 @@
 
 class DocumentViewerVectorLayer;
 
-// Deletes whole annotations that the pointer's path touches: they are marked at once, and go together when the path
-// ends, as one step of the history. Marks on text are left to the tools that made them.
+// Deletes the annotations that the pointer touches. They are marked immediately, and deleted together at the end of the
+// gesture, as one undo step. Skips text markup such as highlights, which is erased by the tools that create it.
 class EraserTool : public ToolPathBase {
 public:
     explicit EraserTool(IAppContext& context, std::shared_ptr<Tool> tool = nullptr);
 
     std::shared_ptr<Tool> tool; // its thickness is the eraser's diameter
-    bool useRelativeRadius = true; // the thickness counts on the screen, not on the page
+    bool useRelativeRadius = true; // the thickness is in view units instead of page units
     ColorComponents color = 0x80608B8B;
-    // What goes; `Unknown` stands for every kind.
+    // Kind of annotation to delete; `Unknown` means all kinds.
     PdfAnnotationType targetType = PdfAnnotationType::Unknown;
     AnnotationSearchQuery::Predicate filter;
 
@@ -25,7 +25,7 @@ protected:
     void start(const PointerInput& first) override;
     void apply(std::span<const PointerInput> inputs) override;
     void end() override { reset(); }
-    // A cancelled path deletes as well what it has marked.
+    // Even a canceled gesture deletes what it has marked.
     void reset() override;
 
 private:

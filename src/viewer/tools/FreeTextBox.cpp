@@ -16,7 +16,7 @@
 
 namespace {
 
-// Upright for the reader.
+// Rotation that makes text upright for the reader.
 Angle textRotation(const DocumentViewerPage& page)
 {
     return -Angle(page.page()->rotation());
@@ -57,7 +57,7 @@ bool FreeTextBox::isNightMode() const
 void FreeTextBox::close()
 {
     if (_item && _viewer && _item->hasFocus())
-        _viewer->setFocus(true); // who comes back to the document has the keys on its pages
+        _viewer->setFocus(true); // otherwise no item would have the focus when the user returns to the document
     if (_item)
         _page->unplace(*_item);
     _item.reset();
@@ -99,13 +99,13 @@ void FreeTextBox::follow()
         _viewer->showRegion(number, place);
 }
 
-// Later: the focus is still on its way.
+// Deferred, because the focus is still changing.
 void FreeTextBox::leave()
 {
     postToUi([weak = std::weak_ptr(sharedFrom(this))] {
         if (const auto self = weak.lock()) {
             const Task<> leaving = self->_document->openEditors.end({self->commit()});
-            DocumentFormField::withoutFailure(leaving).forget(); // the user has been told
+            DocumentFormField::withoutFailure(leaving).forget(); // the user has already been notified
         }
     });
 }
@@ -116,7 +116,7 @@ void FreeTextBox::finish()
         _viewer->forceActiveFocus();
 }
 
-// What was on the page for a while is deleted from there: it may be a long text, and undo brings it back.
+// Text that is already in the document is deleted there as a separate undo step, so that undo restores it.
 void FreeTextBox::discard()
 {
     _isDiscarded = _step != 0;
@@ -135,9 +135,9 @@ Task<> FreeTextBox::commit()
 Task<> FreeTextBox::write()
 {
     const auto self = sharedFrom(this);
-    co_await toPool(); // the field may be in the middle of a key press, and is about to go
+    co_await toPool(); // the field may still be handling a key press, and is destroyed below
     co_await toUi();
-    if (!_item) // it has gone already
+    if (!_item) // already closed
         co_return;
     co_await store();
     if (_isDiscarded && _stored) {
@@ -177,7 +177,7 @@ void FreeTextBox::type(const QString& text, QQuickTextDocument* document)
         typeOn().forget();
 }
 
-// The page must not show the text that was there before beneath the new one.
+// Removes the annotation when the user types on. Otherwise, the page would show the old text below the new one.
 Task<> FreeTextBox::typeOn()
 {
     const auto self = sharedFrom(this);
@@ -221,22 +221,22 @@ Task<> FreeTextBox::store()
         _step = _document->newestStep();
         _storedText = text;
     }
-    if (text != _text) // typed on meanwhile
+    if (text != _text) // the user has typed on meanwhile
         co_return co_await takeBack();
     Q_EMIT isStoredChanged();
 }
 
-// What lies below could nowhere be seen.
+// Text beyond this height would not be visible on the page.
 double FreeTextBox::mostHeight() const
 {
     return _page->page()->cropBounds().longestSide();
 }
 
-// The field grows downwards while lines are added, and at the foot of the page it moves up as far as there is room.
+// Moves the field up if its text extends below the page, as far as there is room.
 void FreeTextBox::stayOnPage(double textHeight)
 {
     const auto toPage = DocumentViewerPage::decomposePageRegion(_bounds, textRotation(*_page)).second;
-    const Rectangle2D page = _page->page()->cropBounds().transform(toPage.inverse()).bounds(); // as the field sees it
+    const Rectangle2D page = _page->page()->cropBounds().transform(toPage.inverse()).bounds(); // in field coordinates
     const double missing = std::min(textHeight - page.maxY(), -page.minY());
     if (missing <= 0)
         return;
@@ -244,7 +244,8 @@ void FreeTextBox::stayOnPage(double textHeight)
     _page->placeTurned(*_item, _bounds, textRotation(*_page));
 }
 
-// The field rounds the widths of small letters, so the drawing may break a line earlier, and need one more.
+// Bounds of the text on the page. The text field rounds the glyph widths of small fonts, so the text on the page may
+// wrap earlier and need another line.
 Rectangle2D FreeTextBox::textBounds()
 {
     const QQuickItem* const area = _item->scopedFocusItem();
@@ -257,7 +258,7 @@ Rectangle2D FreeTextBox::textBounds()
     const Rectangle2D ink = canvas.computeBounds(letters, 0);
     const double drawn = std::ceil(ink.maxY() / line) * line;
     typed.setHeight(std::min(std::max(typed.height(), drawn), mostHeight()));
-    typed.setTop(typed.top() + std::min(0.0, ink.minY())); // the marks of "Ế" stand above the field
+    typed.setTop(typed.top() + std::min(0.0, ink.minY())); // stacked diacritics, as in "Ế", extend above the field
     stayOnPage(drawn);
     const auto toPage = DocumentViewerPage::decomposePageRegion(_bounds, textRotation(*_page)).second;
     return toPortable(typed).transform(toPage).bounds();

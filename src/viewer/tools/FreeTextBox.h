@@ -14,18 +14,18 @@ class DocumentViewerPage;
 class IPdfMarkup;
 class QQuickItem;
 
-// A text while it is being typed onto a page, in the size and colour that the tool has. It goes into the document when
-// the user pauses or turns to something else. The field is markup, `TypingField.qml`.
+// A free text annotation while the user is typing it, in the font size and color of the tool. It is written to the
+// document when the user pauses or moves the focus. The text field is `TypingField.qml`.
 class FreeTextBox : public NotifyBase, public IOpenEditor {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made by the tool that inserts text.")
     Q_PROPERTY(Tool* style READ style NOTIFY styleChanged) // font size, colour and opacity of the text
-    Q_PROPERTY(bool isStored READ isStored NOTIFY isStoredChanged) // the page shows it
-    Q_PROPERTY(bool isNightMode READ isNightMode CONSTANT) // the page shows the opposite of each colour
+    Q_PROPERTY(bool isStored READ isStored NOTIFY isStoredChanged) // the page shows the current text
+    Q_PROPERTY(bool isNightMode READ isNightMode CONSTANT) // the page is shown with inverted colors
 
 public:
-    // Opens it over that part of the page. The document keeps it.
+    // Opens a text box over a region of the page. The document owns it until it is closed.
     static void open(DocumentViewer& viewer, const std::shared_ptr<DocumentViewerPage>& page,
         std::shared_ptr<Tool> tool, const Rectangle2D& bounds);
     FreeTextBox(DocumentViewer& viewer, std::shared_ptr<DocumentViewerPage> page, std::shared_ptr<Tool> tool,
@@ -36,12 +36,12 @@ public:
     bool isNightMode() const;
 
     Q_INVOKABLE void type(const QString& text, QQuickTextDocument* document);
-    // Lays the lines out as the page will have them.
+    // Sets the line height that the text will have on the page.
     Q_INVOKABLE void format(QQuickTextDocument* document) const;
     Q_INVOKABLE void leave();
-    // Keeps in sight where the next letter will stand.
+    // Scrolls so that the caret stays visible.
     Q_INVOKABLE void follow();
-    // Turns to the page, which makes the user leave.
+    // Moves the focus to the viewer, which ends the editing.
     Q_INVOKABLE void finish();
     Q_INVOKABLE void discard();
 
@@ -71,8 +71,8 @@ private:
     QString _text;
     std::optional<Task<>> _writing;
     AsyncLock _storing;
-    std::shared_ptr<IPdfMarkup> _stored; // what the page has of it
+    std::shared_ptr<IPdfMarkup> _stored; // the annotation on the page, with `_storedText`
     QString _storedText;
-    quint64 _step = 0; // that put it there
+    quint64 _step = 0; // undo step that has added `_stored`
     bool _isDiscarded = false;
 };

@@ -7,7 +7,7 @@
 
 class TrailLayer;
 
-// Ink to point with: it vanishes when the hand is lifted, and never gets into the document.
+// Laser pointer: temporary ink that disappears after the stroke, and is never added to the document.
 class LaserInkTool : public ToolPathBase {
 public:
     LaserInkTool(IAppContext& context, std::shared_ptr<Tool> tool);
@@ -29,6 +29,6 @@ private:
 
     std::shared_ptr<Tool> _tool;
     std::vector<Beam> _beams;
-    Beam _current; // is still being drawn, and stays whole
+    Beam _current; // still being drawn, and not shortened until the stroke ends
     QTimer _timer; // runs while there are beams
 };

@@ -7,7 +7,7 @@
 
 namespace {
 
-// It is no step of the history: nobody has drawn it.
+// Adds the region without an undo step, because the user has not drawn it.
 Task<> addRegion(std::shared_ptr<DataViewport> region)
 {
     co_await toPool();

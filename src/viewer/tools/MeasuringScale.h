@@ -7,13 +7,13 @@
 
 class DocumentViewerPage;
 
-// The scale for something that is measured on a page. Where the page has none it gets that of the paper, which stays
-// there for what is measured later.
+// Provides the scale for a measurement on a page. If the page has none, adds its paper size at 1:1 as the scale for
+// this and later measurements.
 class MeasuringScale {
 public:
-    // Measuring begins at that point of the page.
+    // Starts a measurement at that point, which determines the scale if the page has several.
     void begin(std::shared_ptr<DocumentViewerPage> page, const Point2D& start, bool isMetric);
-    // Null until the page's regions are known.
+    // Returns null until the measuring regions of the page have been read.
     const std::shared_ptr<const IPdfMeasure>& measure();
 
 private:

@@ -3,7 +3,7 @@
 #include <framework/ModalService.h>
 #include <viewer/tools/ToolSinglePointBase.h>
 
-// Asks for a text, and sticks it where the page is tapped.
+// Asks for a text, and adds it as a note where the user taps the page.
 class NoteInsertTool : public ToolSinglePointBase {
 public:
     using ToolSinglePointBase::ToolSinglePointBase;

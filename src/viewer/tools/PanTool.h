@@ -2,7 +2,7 @@
 
 #include <viewer/tools/ToolBase.h>
 
-// Moves the pages under a pen or a mouse, as fingers do without any tool.
+// Scrolls by dragging with a pen or mouse. Fingers scroll without this tool.
 class PanTool : public ToolBase {
 public:
     using ToolBase::ToolBase;

@@ -14,7 +14,7 @@ PathSelectionTool::PathSelectionTool(IAppContext& context) : ToolPathBase(contex
 
 void PathSelectionTool::start(const PointerInput& first)
 {
-    constexpr int restMs = 750; // the line is whole for so long
+    constexpr int restMs = 750; // delay before the trail starts to shrink
     if (!isAdding())
         viewer().selectNone();
     QPen pen(toQt(selectionOutlineColor), 2 / page()->scale());
@@ -40,7 +40,7 @@ void PathSelectionTool::apply(std::span<const PointerInput> inputs)
         selected->addRangeIfUnique(crossed);
 }
 
-// A long trail shrinks in the same time as a short one. Its newest step stays while the pointer is down.
+// Long trails shrink faster. The newest segment stays while the pointer is down.
 void PathSelectionTool::shorten()
 {
     constexpr int frameMs = 16;

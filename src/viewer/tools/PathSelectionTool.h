@@ -6,7 +6,7 @@
 
 class TrailLayer;
 
-// Selects the drawings that the pointer's path crosses.
+// Selects the annotations that the path of the pointer crosses.
 class PathSelectionTool : public ToolPathBase {
 public:
     explicit PathSelectionTool(IAppContext& context);

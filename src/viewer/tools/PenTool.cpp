@@ -19,8 +19,8 @@ std::vector<Point2D> reduce(std::span<const Point2D> points, float tolerance)
     return kept;
 }
 
-// The points lie unevenly. For each span, those beside it count as if they were as far apart as its own: long
-// neighbours would bend a short one into a kink.
+// Catmull-Rom spline through unevenly spaced points. The outer control points of each segment are moved to that
+// segment's length, because a long neighbor would put a kink into a short segment.
 std::vector<Point2D> curveThrough(std::span<const Point2D> points)
 {
     constexpr int subdivisions = 10;
@@ -39,7 +39,8 @@ std::vector<Point2D> curveThrough(std::span<const Point2D> points)
     return curve;
 }
 
-// Irons out the trembling of a finger, as far as it can be seen at that scale.
+// Removes the tremor of a finger: reduces the path to its corners and draws a smooth curve through them. The tolerances
+// are relative to the scale at which the user has drawn.
 std::vector<Point2D> smooth(std::span<const Point2D> points, double scale)
 {
     constexpr double tremble = 2.5; // view units
@@ -48,7 +49,7 @@ std::vector<Point2D> smooth(std::span<const Point2D> points, double scale)
     return reduce(curveThrough(corners), static_cast<float>(detail / scale));
 }
 
-// How the line is drawn, on the screen and in the document.
+// The line as it is stored in the document.
 Path2D lineThrough(std::span<const Point2D> points, UFloat thickness)
 {
     PathGeometry2D geometry(PathFigure2D::createAsLines(points));
@@ -91,7 +92,7 @@ void PenTool::end()
 
 void PenTool::paintAnew(std::span<const Point2D> points)
 {
-    constexpr std::size_t stretch = 16; // a short one touches little of the page
+    constexpr std::size_t stretch = 16; // points per piece; shorter pieces repaint a smaller area
     std::vector<PointerInput> inputs;
     for (const Point2D& point : points)
         inputs.emplace_back().point = point;

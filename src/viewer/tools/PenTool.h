@@ -2,7 +2,8 @@
 
 #include <viewer/tools/PenToolBase.h>
 
-// The pen as fingers use it: a line of one width, which is made smooth when it is finished.
+// The pen for touch input. Draws lines of constant width, and smooths them at the end of the stroke if the setting
+// `isInkSmoothing` is on.
 class PenTool : public PenToolBase {
 public:
     using PenToolBase::PenToolBase;

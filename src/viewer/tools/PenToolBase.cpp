@@ -29,7 +29,7 @@ void PenToolBase::paint(const QPainterPath& outline, Stay stay)
     const Rectangle2D region = toPortable(outline.controlPointRect());
     if (!region.hasDimensions())
         return;
-    const QColor color = toQt(_color.withAlpha(255)); // the opacity is the surface's
+    const QColor color = toQt(_color.withAlpha(255)); // the layer applies the opacity
     const auto fill = [&](QPainter& painter) { painter.fillPath(outline, color); };
     _surface->paint(region, fill, DocumentViewerBitmapLayer::Precision::High, stay);
 }

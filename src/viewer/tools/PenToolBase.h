@@ -5,7 +5,8 @@
 #include <viewer/pages/DocumentViewerBitmapLayer.h>
 #include <viewer/tools/ToolPathBase.h>
 
-// What both pens have in common: the ink that shows while a stroke is drawn, and the annotation that it becomes.
+// Base class of `PenTool` and `PenToolPressure`: shows the ink while a stroke is drawn, and adds the finished stroke as
+// an annotation.
 class PenToolBase : public ToolPathBase {
 public:
     PenToolBase(IAppContext& context, std::shared_ptr<Tool> tool, bool isHighlightMode)
@@ -16,7 +17,7 @@ public:
     bool isWriting() const override { return true; }
 
 protected:
-    // The drawing of a finished stroke. Without a thickness the path is an outline to fill.
+    // A finished stroke. If `thickness` is 0, `path` is an outline to fill, otherwise a line to stroke.
     struct Ink {
         PathGeometry2D path;
         UFloat thickness;
@@ -27,17 +28,17 @@ protected:
     const std::shared_ptr<Tool>& tool() const { return _tool; }
     bool isHighlightMode() const { return _isHighlightMode; }
 
-    // Begins a stroke with the tool's present colour, opacity and thickness.
+    // Starts a stroke with the current color, opacity and thickness of the tool.
     void activateSurface();
-    // For what is painted while it is drawn. All of one width, until that is changed.
+    // Creates the outline builder for the current stroke, with pressure disabled.
     BlobInk createInk() const;
     UFloat thickness() const { return _thickness; }
     using Stay = DocumentViewerBitmapLayer::Stay;
     void paint(const QPainterPath& outline, Stay stay = Stay::Always);
     void erase() { _surface->erase(); }
-    // Nothing could be seen of the stroke.
+    // Whether nothing of the stroke is visible, for example because it is outside of the page.
     bool isBlank() const { return !_surface->bounds().hasDimensions(); }
-    // Adds the stroke to the document. `makeInk` is called on the pool.
+    // Adds the stroke to the document. `makeInk` runs on the thread pool.
     void submit(std::function<Ink()> makeInk);
 
     void onEraserCreated(EraserTool& eraser, bool isEraseAll) override;
@@ -47,7 +48,7 @@ private:
     std::shared_ptr<Tool> _tool;
     bool _isHighlightMode;
 
-    ColorComponents _color; // with the tool's opacity
+    ColorComponents _color; // including the opacity of the tool
     UFloat _thickness;
     std::shared_ptr<DocumentViewerBitmapLayer> _surface;
 };

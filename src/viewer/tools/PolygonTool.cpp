@@ -14,7 +14,7 @@ void PolygonTool::onStarted(
     _vertices = {start};
     _preview = page->activatePath();
     _corners = page->activatePath();
-    for (const auto& layer : {_preview, _corners}) // from one corner to the next, the page may be moved
+    for (const auto& layer : {_preview, _corners}) // the page can be scrolled between two clicks
         page->release(*layer);
     const auto redraw = [this](auto&&...) { draw(); };
     _toolChanges.push_back(_tool->thickness.changed.subscribe(redraw));
@@ -55,7 +55,7 @@ double PolygonTool::reach() const
     return 10 / _zoom;
 }
 
-// A finger needs more than the corner that shows.
+// Whether the point hits the first corner. For fingers, the hit area is larger than the visible handle.
 bool PolygonTool::isClosedBy(const Point2D& point) const
 {
     constexpr double fingerReach = 2.2;
@@ -63,14 +63,14 @@ bool PolygonTool::isClosedBy(const Point2D& point) const
     return _vertices.size() > 2 && Circle2D(_vertices.front(), distance).contains(point);
 }
 
-// The side to that point would cross another one.
+// Whether the side to that point would cross another one, which `isSimple` forbids.
 bool PolygonTool::isRefused(const Point2D& point) const
 {
     if (!isSimple)
         return false;
     const bool isClosing = isClosedBy(point);
     const Line2D side(_vertices.back(), isClosing ? _vertices.front() : point);
-    // The sides beside it touch it by right.
+    // Adjacent sides are skipped, because they share a corner with the new one.
     for (std::size_t i = isClosing ? 1 : 0; i + 2 < _vertices.size(); ++i)
         if (Line2D(_vertices[i], _vertices[i + 1]).intersectsWith(side))
             return true;
@@ -93,7 +93,7 @@ void PolygonTool::draw()
     _preview->apply();
 }
 
-// They are as large on the screen at any scale; the first one, which closes the polygon, is the largest.
+// Handles have a constant size on the screen. The first one is larger, because it closes the polygon.
 void PolygonTool::drawCorners()
 {
     const double line = 0.12 * reach();

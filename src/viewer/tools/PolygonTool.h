@@ -6,15 +6,15 @@
 
 class DocumentViewerVectorLayer;
 
-// Draws a polygon from corner to corner, until the first one is pressed again.
+// Draws a polygon corner by corner. Clicking the first corner again closes it.
 class PolygonTool : public ToolMultiLineBase {
 public:
     PolygonTool(IAppContext& context, std::shared_ptr<Tool> tool) : ToolMultiLineBase(context), _tool(std::move(tool))
     {
     }
 
-    bool isSimple = false; // its sides may not cross
-    bool useMeasurement = false; // it tells its area
+    bool isSimple = false; // reject corners that would make sides cross
+    bool useMeasurement = false; // label the polygon with its area
 
     void setScale(double scale) override;
 
@@ -26,7 +26,7 @@ private:
     void onCancel() override;
     void onEraserCreated(EraserTool& eraser, bool isEraseAll) override;
 
-    double reach() const; // of a corner, for the hand
+    double reach() const; // radius of the first corner's handle, in page units
     bool isClosedBy(const Point2D& point) const;
     bool isRefused(const Point2D& point) const;
     void draw();
@@ -38,7 +38,7 @@ private:
     double _zoom = 1;
     MeasuringScale _scale;
     std::vector<Point2D> _vertices;
-    std::optional<Point2D> _next; // where the pointer hovers
+    std::optional<Point2D> _next; // next corner, at the position of the hovering pointer
     std::shared_ptr<DocumentViewerVectorLayer> _preview;
     std::shared_ptr<DocumentViewerVectorLayer> _corners;
     std::vector<Subscription> _toolChanges;

@@ -12,7 +12,7 @@ PageContent::Annotations markupAmong(PageContent::Annotations found)
     return found;
 }
 
-// A hand may miss what it taps.
+// Widens the search step by step, because a tap may miss a small target.
 PageContent::Annotations findNearest(const PageContent& content, const Point2D& place)
 {
     for (const double reach : {1, 4, 10}) // page units

@@ -4,8 +4,8 @@
 
 class SelectionRectangleLayer;
 
-// Selects all that lies inside the rectangle that is dragged. Other tools that need a place on the page do something
-// else with the rectangle.
+// Selects the annotations inside the rectangle that the user drags. Also the base class of tools that need a rectangle
+// for another purpose.
 class RectangleSelectionTool : public ToolSingleLineBase {
 public:
     using ToolSingleLineBase::enableConstraining;
@@ -14,10 +14,11 @@ public:
 protected:
     using Outline = std::shared_ptr<SelectionRectangleLayer>;
 
-    // Without a size where the pointer has not moved. Whoever is called is to clear the outline, now or later.
+    // Called at the end of a drag. `bounds` has no size if the pointer has not moved. Implementations must clear the
+    // outline, immediately or later.
     virtual void onBoundsCreated(const Outline& outline, const Rectangle2D& bounds);
 
-    // Adds to the selection with Control, else replaces it.
+    // Adds to the selection if Control is held, and replaces it otherwise.
     void select(std::vector<std::shared_ptr<IPdfElement>> elements);
 
     void onDragStarted(const Point2D& start) override;

@@ -2,10 +2,10 @@
 
 #include <viewer/pages/IDocumentViewerLayer.h>
 
-// The dashed rectangle by which something is selected on a page, or a place for it.
+// The dashed rectangle that is shown while the user selects annotations or an area of the page.
 class SelectionRectangleLayer : public IDocumentViewerLayer {
 public:
-    // `pageScale` is the size of a page unit on the screen, where the line is always as wide.
+    // `pageScale` is the size of a page unit on the screen. The width of the line does not depend on it.
     explicit SelectionRectangleLayer(double pageScale) : _lineWidth(2 / pageScale) { }
 
     void show(const Rectangle2D& rectangle);

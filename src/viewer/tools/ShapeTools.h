@@ -3,7 +3,7 @@
 #include <geometry/LineArrow.h>
 #include <viewer/tools/ToolShapeBase.h>
 
-// The shapes that a drag draws.
+// Tools that draw a shape with a single drag.
 
 class LineTool : public ToolShapeBase {
 public:

@@ -13,7 +13,8 @@ void SignatureTool::onBoundsCreated(const Outline& outline, const Rectangle2D& b
     constexpr double smallestArea = 100;
     Place place{document(), page(), bounds, outline};
     if (bounds.area() < smallestArea) {
-        // For the reader it stands there, and runs to the right.
+        // After a tap, the signature gets a default size, and extends to the right for the reader, also on rotated
+        // pages.
         const Matrix2D toReader = Matrix2D::createRotation(Angle(page()->page()->rotation()));
         const Rectangle2D visible = page()->visiblePage().transform(toReader).bounds();
         const Point2D start = bounds.transform(toReader).bounds().bottomLeft();
@@ -21,7 +22,7 @@ void SignatureTool::onBoundsCreated(const Outline& outline, const Rectangle2D& b
                            .transform(toReader.inverse())
                            .bounds();
     }
-    outline->commit(); // the page may be moved meanwhile
+    outline->commit(); // the page can be scrolled while the dialog is open
     if (auto* const modal = viewer().modal())
         sign(context(), *modal, std::move(place)).forget();
     else

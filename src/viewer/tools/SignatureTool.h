@@ -4,7 +4,7 @@
 
 class IModalService;
 
-// Puts a signature into the rectangle that is dragged.
+// Adds a handwritten signature, not a digital one, in the rectangle that the user drags.
 class SignatureTool : public RectangleSelectionTool {
 public:
     using RectangleSelectionTool::RectangleSelectionTool;
@@ -13,9 +13,9 @@ public:
         std::shared_ptr<ContextDoc> document;
         std::shared_ptr<DocumentViewerPage> page;
         Rectangle2D bounds;
-        Outline outline; // shows it until a signature is chosen; null where there is something to be seen already
+        Outline outline; // marks the place while the user chooses; null for form fields, which are visible
     };
-    // Has the user choose a signature for that place.
+    // Lets the user choose a signature, and adds it at that place.
     static Task<> sign(IAppContext& context, IModalService& modal, Place place);
 
 private:

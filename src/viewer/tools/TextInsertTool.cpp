@@ -13,7 +13,7 @@ void TextInsertTool::onDragStarted(const Point2D& start)
 
 void TextInsertTool::onBoundsCreated(const Outline& outline, const Rectangle2D& bounds)
 {
-    constexpr double reach = 10; // a hand that means a text may hit the gap between two letters
+    constexpr double reach = 10; // a tap on a text may hit the gap between two characters
     const double fontSize = _tool->thickness.value();
     outline->clear();
     if (bounds.width() >= fontSize || bounds.height() >= fontSize)
@@ -26,7 +26,8 @@ void TextInsertTool::onBoundsCreated(const Outline& outline, const Rectangle2D& 
         select({found.begin(), found.end()});
 }
 
-// For the reader it begins there and runs to the right, as far as the page reaches.
+// Bounds of a single line that starts at that point and extends to the right for the reader, also on rotated pages.
+// Ends at the edge of the page.
 Rectangle2D TextInsertTool::lineAt(const Point2D& start) const
 {
     constexpr double length = 250;

@@ -3,7 +3,8 @@
 #include <context/tools/Tool.h>
 #include <viewer/tools/RectangleSelectionTool.h>
 
-// Types text into the rectangle that is dragged. A tap selects the text that is there, or begins a line on free paper.
+// Opens a text box in the rectangle that the user drags. A tap selects existing text, or starts a new line if there is
+// none.
 class TextInsertTool : public RectangleSelectionTool {
 public:
     TextInsertTool(IAppContext& context, std::shared_ptr<Tool> tool)
@@ -18,5 +19,5 @@ private:
     Rectangle2D lineAt(const Point2D& start) const;
 
     std::shared_ptr<Tool> _tool;
-    bool _isEndingText = false; // the press left another text
+    bool _isEndingText = false; // the press has ended the editing of another text
 };

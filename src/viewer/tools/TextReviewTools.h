@@ -4,7 +4,8 @@
 #include <document/DataTextReviews.h>
 #include <viewer/tools/ToolTextBase.h>
 
-// Marks the text that is dragged over. With the eraser end of a pen, it takes that text out of the marks of its kind.
+// Base class of tools that mark the text under a drag. The eraser end of a pen removes marks of the same kind from the
+// text.
 class ToolTextReviewBase : public ToolTextBase {
 public:
     ToolTextReviewBase(IAppContext& context, std::shared_ptr<Tool> tool) : ToolTextBase(context), _tool(std::move(tool))
@@ -12,7 +13,7 @@ public:
     }
 
 protected:
-    // A mark that has its own values only, as the graphic shows them.
+    // Creates the annotation with the values that only its type has, taken from `graphic`.
     virtual std::shared_ptr<DataTextReviewBase> createRecord(const ITextBasedGraphic& graphic) const = 0;
 
     const Tool& tool() const { return *_tool; }
@@ -33,7 +34,7 @@ private:
     std::shared_ptr<DataTextReviewBase> createRecord(const ITextBasedGraphic& graphic) const override;
 };
 
-// A mark that is a line at each line of text.
+// Marks text with one line per line of text.
 template <class Record, class Graphic> class TextLineTool : public ToolTextReviewBase {
 public:
     using ToolTextReviewBase::ToolTextReviewBase;
@@ -58,7 +59,7 @@ using TextUnderlineTool = TextLineTool<DataTextUnderline, TextUnderline>;
 using TextStrikeoutTool = TextLineTool<DataTextStrikeout, TextStrikeout>;
 using TextSquigglyTool = TextLineTool<DataTextSquiggly, TextSquiggles>;
 
-// Takes the text that is dragged over out of marks of every kind.
+// Removes marks of every kind from the text under a drag.
 class TextReviewRemoveTool : public ToolTextBase {
 public:
     using ToolTextBase::ToolTextBase;

@@ -2,7 +2,7 @@
 
 #include <viewer/tools/ToolTextBase.h>
 
-// Only selects text: a tap still follows a link, and a double tap selects a word.
+// Selects text by dragging. Leaves taps to the selector, which follows links and selects words.
 class TextSelectTool : public ToolTextBase {
 public:
     using ToolTextBase::ToolTextBase;

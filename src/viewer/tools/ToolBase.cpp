@@ -55,7 +55,7 @@ Task<ToolBase::Added> ToolBase::add(IAppContext& context, std::shared_ptr<Contex
     } catch (const std::exception&) {
         if (preview)
             preview->clear();
-        if (!page || std::ranges::count(document->getPages(), page) > 0) // else it was deleted meanwhile
+        if (!page || std::ranges::count(document->getPages(), page) > 0) // silent if the page was deleted
             tellFailure(context, QStringLiteral("The annotation could not be added to the document."));
     }
     co_return nullptr;
@@ -73,9 +73,9 @@ Task<> ToolBase::select(
     QPointer<DocumentViewer> viewer, std::shared_ptr<ContextDoc> document, Task<Added> adding, bool isWanted)
 {
     const Added added = co_await adding;
-    if (!added || !viewer || viewer->document() != document) // the user is at another tab by now
+    if (!added || !viewer || viewer->document() != document) // the user has switched to another document
         co_return;
-    if (viewer->tool() && viewer->tool()->isBusy()) // with the next shape, whose corners the frame would take
+    if (viewer->tool() && viewer->tool()->isBusy()) // the selection frame would take the clicks for the next shape
         co_return;
     viewer->selectNone();
     if (isWanted && viewer->selectedAnnotations())

@@ -7,13 +7,13 @@ class EraserTool;
 class IAppContext;
 class IDocumentViewerLayer;
 
-// What all tools have in common. A tool shows what it makes as a layer of the page while the pointer is at work, and
-// then hands a record of it to the open document.
+// Base class of the tools. A tool that draws shows a preview in a page layer during the gesture, and then adds an
+// annotation to the open document.
 class ToolBase : public IDocumentHandler {
 public:
     explicit ToolBase(IAppContext& context) : _context(context) { }
 
-    // Fingers may use this tool whatever the user's setting says.
+    // Accepts touch input even if the user has not enabled drawing with fingers.
     bool touchEnabledOverride = false;
 
     bool isBusy() const override { return _substitute && _substitute->isBusy(); }
@@ -28,31 +28,35 @@ protected:
         return input.canHandle(pageRequired, touchEnabledOverride);
     }
 
-    // It came from something that draws: a pen, a mouse, or a finger that may.
+    // Pens and mice always draw, fingers only if the user has enabled that.
     static bool isDrawing(const DocumentInput& input)
     {
         return input.type() != PointerType::Touch || input.isTouchEnabled();
     }
 
-    // Gives a press, and the gesture that it begins, to another tool: the eraser at the end of a pen, for one.
+    // Forwards a press to another tool, which then handles the whole gesture. Used for the eraser end of a pen, for
+    // example.
     bool handOver(std::shared_ptr<ToolBase> substitute, const DocumentInput& press);
     std::shared_ptr<EraserTool> createEraser();
-    // Fits the eraser to the tool at whose end it is.
+    // Configures an eraser that replaces this tool for one gesture, for example to delete only what this tool draws.
     virtual void onEraserCreated(EraserTool&, bool /*isEraseAll*/) { }
 
-    // Adds what the layer shows already. The layer stays until the page is drawn with the annotation; if it cannot be
-    // added, the layer goes, the user is told, and the answer is null.
+    // Adds the annotation that `preview` already shows. The preview stays until the page has been rendered with the
+    // annotation. On failure, removes the preview, notifies the user unless the page has been deleted, and returns
+    // null.
     using Added = std::shared_ptr<IPdfMarkup>;
     Task<Added> addAnnotation(std::shared_ptr<ContextDoc> document, std::shared_ptr<IDocumentViewerLayer> preview,
         const QString& id, DataEditor::MakeAnnotation makeAnnotation);
-    // The same for whoever lives longer than the tool. Without a layer the page shows the annotation a little later.
+    // Static version for coroutines that may outlive the tool. Without a preview, the annotation appears when the page
+    // has been rendered.
     static Task<Added> add(IAppContext& context, std::shared_ptr<ContextDoc> document,
         std::shared_ptr<IDocumentViewerLayer> preview, DataEditor::MakeAnnotation makeAnnotation);
-    // For what is to be changed at once: selects it alone when it is there, if the user wants that.
+    // Like `addAnnotation`, but then clears the selection, and selects the new annotation if the setting
+    // `autoSelectNewShape` is on.
     void addAndSelect(DocumentViewer& viewer, std::shared_ptr<IDocumentViewerLayer> preview, const QString& id,
         DataEditor::MakeAnnotation makeAnnotation);
 
-    // For a `catch`: logs the failure that is being handled, and tells the user what has become of his work.
+    // Call it in a `catch` block: logs the current exception, and shows the user `consequence` and the reason.
     static void tellFailure(IAppContext& context, const QString& consequence);
 
 private:

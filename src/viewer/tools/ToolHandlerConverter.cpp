@@ -18,7 +18,6 @@
 
 namespace {
 
-// A line, with such ends.
 std::shared_ptr<LineTool> createLineTool(
     IAppContext& context, const std::shared_ptr<Tool>& tool, LineEndStyle startStyle, LineEndStyle endStyle)
 {

@@ -5,7 +5,7 @@
 
 class IAppContext;
 
-// Turns the tool that the user has in hand into what acts on the input of a viewer. For markup:
+// Creates the input handler for a tool that the user has selected. In QML:
 //     DocumentViewer { tool: converter.convert(tools.currentTool.value) }
 class ToolHandlerConverter : public QObject {
     Q_OBJECT
@@ -13,9 +13,9 @@ class ToolHandlerConverter : public QObject {
 public:
     explicit ToolHandlerConverter(IAppContext& context) : _context(context) { }
 
-    // A new object for one viewer. Null for tools that do something at once, and nothing on the pages.
+    // Returns a new handler for one viewer, or null for tools that do not work on the pages, such as undo.
     std::shared_ptr<IDocumentHandler> convert(const std::shared_ptr<Tool>& tool) const;
-    // Null also for what is no tool, and for a failure.
+    // Also returns null if the argument is not a `Tool`, or if the conversion fails.
     Q_INVOKABLE QVariant convert(const QVariant& tool) const noexcept;
 
 private:

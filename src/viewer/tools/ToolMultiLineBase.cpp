@@ -6,7 +6,7 @@
 
 bool ToolMultiLineBase::processPointerPressed(const DocumentInput& press)
 {
-    if (_finger) { // and now another one
+    if (_finger) { // a second finger scrolls or zooms, so the first one sets no point
         dropFinger();
         return false;
     }
@@ -27,7 +27,7 @@ bool ToolMultiLineBase::processPointerPressed(const DocumentInput& press)
     return true;
 }
 
-// Another one may follow, to scroll or zoom: a finger sets its point when it is lifted.
+// A finger sets its point when it is lifted, because a second finger may follow to scroll or zoom.
 bool ToolMultiLineBase::follow(const DocumentInput& finger)
 {
     _finger = finger.captureDrag(true);
@@ -35,7 +35,7 @@ bool ToolMultiLineBase::follow(const DocumentInput& finger)
         return false;
     _fingerEvents.push_back(_finger->dragCompleted.subscribe([this, finger](const DragGestureArgs&) {
         dropFinger();
-        if (finger.viewer().getPage(finger.page()->pageNumber()) == finger.page()) // it was not deleted meanwhile
+        if (finger.viewer().getPage(finger.page()->pageNumber()) == finger.page()) // the page still exists
             addPoint(finger);
     }));
     _fingerEvents.push_back(_finger->dragCanceled.subscribe([this](const DragGestureArgs&) { dropFinger(); }));
@@ -54,7 +54,7 @@ void ToolMultiLineBase::addPoint(const DocumentInput& press)
     _last = isFirst ? press : snapped(press);
     const Point2D point = _lastPoint = _last->pagePoint();
     if (isFirst) {
-        press.viewer().selectNone(); // its frame would take the corners that lie within
+        press.viewer().selectNone(); // the selection frame would take the clicks inside it
         onStarted(press.docEditor(), press.page(), point);
     } else
         onPointAdded(point);
@@ -79,7 +79,7 @@ void ToolMultiLineBase::cancel()
     reset();
 }
 
-// From one point to the next, the document may be closed or the page deleted.
+// Cancels the shape if its document was closed or its page deleted between two clicks.
 void ToolMultiLineBase::endOnLostPage(const DocumentViewer& viewer)
 {
     if (_last && viewer.getPage(_last->page()->pageNumber()) != _last->page())

@@ -2,7 +2,7 @@
 
 #include <viewer/tools/ToolBase.h>
 
-// A tool that is clicked from point to point over one page, and decides itself when the chain is complete.
+// Base class of tools that add points on a page click by click. The subclass decides when the shape is complete.
 class ToolMultiLineBase : public ToolBase {
 public:
     using ToolBase::ToolBase;
@@ -15,7 +15,7 @@ public:
     void cancel() override;
 
 protected:
-    bool allowEraser = false; // the tool uses the eraser end of a pen itself
+    bool allowEraser = false; // the tool itself handles the eraser end of a pen
 
     virtual void onStarted(
         const std::shared_ptr<ContextDoc>&, const std::shared_ptr<DocumentViewerPage>&, const Point2D&)
@@ -25,12 +25,12 @@ protected:
     virtual void onHovering(const Point2D&) { }
     virtual void onCancel() { }
 
-    // Of the chain; for as long as it lasts.
+    // Valid only while a shape is in progress.
     DocumentViewer& viewer() const { return _last->viewer(); }
     const std::shared_ptr<DocumentViewerPage>& page() const { return _last->page(); }
-    bool isTouching() const { return _last->type() == PointerType::Touch; } // by the last press
+    bool isTouching() const { return _last->type() == PointerType::Touch; } // whether a finger has set the last point
 
-    // The chain is complete: the next press begins another one.
+    // Completes the shape: the next press starts a new one.
     void reset() { _last.reset(); }
 
 private:
@@ -40,8 +40,8 @@ private:
     void endOnLostPage(const DocumentViewer& viewer);
     DocumentInput snapped(const DocumentInput& input) const;
 
-    std::unique_ptr<DragGesture> _finger; // that has not been lifted yet
+    std::unique_ptr<DragGesture> _finger; // touch that sets a point when it is lifted
     std::vector<Subscription> _fingerEvents;
     std::optional<DocumentInput> _last;
-    Point2D _lastPoint; // on the page, which may be scrolled in between
+    Point2D _lastPoint; // in page coordinates, because the view may be scrolled between two clicks
 };

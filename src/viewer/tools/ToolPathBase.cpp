@@ -10,7 +10,7 @@ bool ToolPathBase::processPointerPressed(const DocumentInput& press)
         return false;
     if (enableEraser && press.isEraser())
         return handOver(createEraser(), press);
-    if (enableSelecting && press.isSelecting()) { // is not for drawing, whatever the tool
+    if (enableSelecting && press.isSelecting()) {
         auto selection = std::make_shared<RectangleSelectionTool>(context());
         selection->enableConstraining = false;
         return handOver(std::move(selection), press);
@@ -43,15 +43,18 @@ bool ToolPathBase::begin(const DocumentInput& press)
         letGo();
     }));
     _events.push_back(_capture->canceled.subscribe([this] {
-        if (_input->type() == PointerType::Touch && !_capture->isInterrupted()) // was a hand that rests
+        // Fingers are canceled if they turn out to be a resting palm or the start of a pinch. Other strokes are
+        // interrupted, for example by a dialog, and keep what was drawn so far.
+        if (_input->type() == PointerType::Touch && !_capture->isInterrupted())
             return cancel();
-        finishStroke(); // a dialog opened: what was drawn until then is kept
+        finishStroke();
     }));
     run([&] { start(_capture->points().front()); });
     return true;
 }
 
-// Between two pages, the nearer one was taken: the line is for the one that it reaches.
+// A stroke that starts next to the pages is first assigned to the nearest one. If it then reaches a different page,
+// moves the whole stroke there and returns true.
 bool ToolPathBase::reachOtherPage(std::span<const PointerInput> inputs)
 {
     const auto onView = [&](const PointerInput& input) {
@@ -74,7 +77,7 @@ bool ToolPathBase::reachOtherPage(std::span<const PointerInput> inputs)
     return true;
 }
 
-// Some systems tell where the pointer went last only with its release, which has no pressure any more.
+// On some systems, only the release reports the final position. It has no pressure, so the previous value is used.
 void ToolPathBase::applyLastStep(PointerInput last)
 {
     const auto& points = _capture->points();
@@ -84,7 +87,8 @@ void ToolPathBase::applyLastStep(PointerInput last)
         apply({&last, 1});
 }
 
-// A path that breaks leaves neither a capture nor a preview behind.
+// Runs one step of the gesture. If it throws, cancels the gesture, so that neither the pointer capture nor the preview
+// is left behind.
 template <class F> void ToolPathBase::run(F step)
 {
     try {

@@ -2,7 +2,8 @@
 
 #include <viewer/tools/ToolBase.h>
 
-// A tool that follows the pointer's path over one page: ink, an eraser. All points are the page's.
+// Base class of tools that follow the path of the pointer over a page, such as pens and erasers. All points are in page
+// coordinates.
 class ToolPathBase : public ToolBase {
 public:
     using ToolBase::ToolBase;
@@ -10,28 +11,28 @@ public:
     bool isBusy() const override { return _capture || ToolBase::isBusy(); }
     bool isInStroke() const override { return _capture || ToolBase::isInStroke(); }
     bool processPointerPressed(const DocumentInput& press) override;
-    // A pen or a mouse that taps has drawn a dot: nothing else is to come of it.
+    // Consumes taps that have already drawn a dot, so that they do not select anything.
     bool processTap(const DocumentInput& tap) override { return isDrawing(tap); }
     bool processDoubleTap(const DocumentInput& tap) override { return processTap(tap); }
     void finishStroke() override;
     void cancel() override;
 
 protected:
-    bool isPrecise = true; // wants every reading of the pointer, not one for each frame
-    bool enableEraser = true; // the eraser end of a pen erases
-    bool enableSelecting = true; // Control and the barrel button select by a rectangle
+    bool isPrecise = true; // report every pointer sample instead of one per frame
+    bool enableEraser = true; // hand over to an eraser for the eraser end of a pen
+    bool enableSelecting = true; // drag a selection rectangle with Control or the barrel button
 
-    // Another tool for this input, if it needs one.
+    // Returns another tool that handles this gesture instead, or null.
     virtual std::shared_ptr<ToolBase> determineHandler(const DocumentInput&) { return nullptr; }
 
     virtual void start(const PointerInput& first) = 0;
     virtual void apply(std::span<const PointerInput> inputs) = 0;
-    // The last point was applied before.
+    // The last point has already been passed to `apply`.
     virtual void end() = 0;
-    // Takes back what was drawn: the path is cancelled.
+    // Discards the current stroke, for example when the gesture is canceled.
     virtual void reset() = 0;
 
-    // Where the path began; for as long as it lasts.
+    // Valid only during a gesture.
     const std::shared_ptr<DocumentViewerPage>& page() const { return _input->page(); }
     const std::shared_ptr<ContextDoc>& document() const { return _document; }
     DocumentViewer& viewer() const { return _input->viewer(); }
@@ -45,7 +46,7 @@ private:
     void letGo();
 
     std::unique_ptr<PathCapture> _capture;
-    bool _isBesidePages = false; // since the press
+    bool _isBesidePages = false; // no point of the path has been on a page yet
     std::vector<Subscription> _events;
     std::optional<DocumentInput> _input;
     std::shared_ptr<ContextDoc> _document;

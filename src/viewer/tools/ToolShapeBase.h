@@ -7,7 +7,7 @@
 class DataMarkupBase;
 class DocumentViewerVectorLayer;
 
-// Draws one shape with each drag, and shows it as it will be on the page.
+// Base class of tools that draw one shape per drag. The preview looks like the final annotation.
 class ToolShapeBase : public ToolSingleLineBase {
 public:
     ToolShapeBase(IAppContext& context, std::shared_ptr<Tool> tool)
@@ -15,14 +15,15 @@ public:
     {
     }
 
-    bool useMeasurement = false; // the shape tells its length or area
+    bool useMeasurement = false; // label the shape with its length or area
 
 protected:
-    // The shape along that drag, drawn with the tool as it is now. `measurement` is null for one that does not measure.
+    // Creates the shape for a drag, with the current settings of the tool. `measurement` is null unless
+    // `useMeasurement` is set.
     using Measurement = std::shared_ptr<const IPdfMeasure>;
     virtual std::shared_ptr<DataMarkupBase> createData(
         const Line2D& line, bool isConstrained, const Measurement& measurement) const = 0;
-    // At the end of a pen, each tool erases its own kind only.
+    // Restricts the eraser end of a pen to the kind of shape that this tool draws.
     virtual void limit(EraserTool& eraser) const = 0;
 
     UFloat thickness() const { return _tool->thickness.value(); }

@@ -5,7 +5,7 @@
 
 bool ToolSingleLineBase::processPointerPressed(const DocumentInput& press)
 {
-    if (_drag) { // by another finger
+    if (_drag) { // a second pointer cancels the drag
         cancel();
         return false;
     }
@@ -22,7 +22,7 @@ bool ToolSingleLineBase::processPointerPressed(const DocumentInput& press)
     _document = press.docEditor();
     _hasMoved = false;
     const auto update = [this](const DragGestureArgs& drag) {
-        constexpr double tremor = 4; // pixels on the screen
+        constexpr double tremor = 4; // device-independent pixels
         const Line2D way(drag.start, drag.current.point);
         _hasMoved = _hasMoved || way.length() * page()->scale() >= tremor;
         if (_hasMoved)
@@ -30,7 +30,7 @@ bool ToolSingleLineBase::processPointerPressed(const DocumentInput& press)
     };
     _events.push_back(_drag->dragDelta.subscribe(update));
     _events.push_back(_drag->dragCompleted.subscribe([this, update](const DragGestureArgs& drag) {
-        if (!(drag.current.point == drag.previous)) // some systems tell the last step only with the release
+        if (!(drag.current.point == drag.previous)) // on some systems, only the release reports the final position
             update(drag);
         end(&ToolSingleLineBase::onDragCompleted);
     }));

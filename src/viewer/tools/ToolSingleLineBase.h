@@ -2,24 +2,24 @@
 
 #include <viewer/tools/ToolBase.h>
 
-// A tool that is dragged from one point of a page to another: shapes, selections, measurements. A tap is no drag,
-// however it trembles.
+// Base class of tools that are dragged from one point of a page to another: shapes, selections, measurements. Ignores
+// movements of a few pixels, because the pointer is rarely still during a tap.
 class ToolSingleLineBase : public ToolBase {
 public:
     using ToolBase::ToolBase;
 
     bool isBusy() const override { return _drag || ToolBase::isBusy(); }
     bool processPointerPressed(const DocumentInput& press) override;
-    // A pen or a mouse that taps has drawn nothing: no selection is to come of it either.
+    // Consumes taps of a pointer that draws, so that they do not select anything.
     bool processTap(const DocumentInput& tap) override { return isDrawing(tap); }
     bool processDoubleTap(const DocumentInput& tap) override { return processTap(tap); }
     void cancel() override;
 
 protected:
-    bool allowEraser = false; // the tool uses the eraser end of a pen itself
-    bool enableConstraining = true; // Shift and the barrel button ask for straight lines and squares
+    bool allowEraser = false; // the tool itself handles the eraser end of a pen
+    bool enableConstraining = true; // Shift and the barrel button restrict the drag, for example to squares
 
-    // The points are the page's.
+    // Points are in page coordinates.
     virtual void onDragStarted(const Point2D&) { }
     virtual void onDragUpdated(const Line2D&, bool /*isConstrained*/) { }
     virtual void onDragCompleted() { }
@@ -27,7 +27,7 @@ protected:
 
     virtual bool isEraser() const { return _input->isEraser(); }
     bool isAdding() const { return _input->isAdding(); }
-    // Where the drag began; for as long as it lasts.
+    // Valid only during a drag.
     DocumentViewer& viewer() const { return _input->viewer(); }
     const std::shared_ptr<DocumentViewerPage>& page() const { return _input->page(); }
     const std::shared_ptr<ContextDoc>& document() const { return _document; }

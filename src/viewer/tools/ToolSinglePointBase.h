@@ -2,7 +2,7 @@
 
 #include <viewer/tools/EraserTool.h>
 
-// A tool that acts where a page is tapped.
+// Base class of tools that act where the user taps a page.
 class ToolSinglePointBase : public ToolBase {
 public:
     using ToolBase::ToolBase;
@@ -21,5 +21,5 @@ public:
     bool processDoubleTap(const DocumentInput& tap) override { return processTap(tap); }
 
 protected:
-    virtual void onTapped(const DocumentInput& tap) = 0; // on a page
+    virtual void onTapped(const DocumentInput& tap) = 0; // `tap.page()` is never null
 };

@@ -7,9 +7,8 @@
 
 namespace {
 
-constexpr double nearness = 0.01; // tight lines touch: in the margin, the one above is no more than a hair away
-
-// Tight lines overlap: in the middle of its own one, the pointer touches no other.
+constexpr double nearness =
+    0.01; // Moves the point to the vertical middle of the line under it, because the boxes of tight lines overlap.
 Point2D onItsLine(const IPdfTextElement& text, const Point2D& point)
 {
     const auto letter = text.findNearestElement(point, TextElementType::Character, nearness);
@@ -49,10 +48,11 @@ void ToolTextBase::onDragStarted(const Point2D&)
     page()->attach(_layer);
 }
 
-// A drag means no text that is far above or below all of it: it runs over handwriting, for instance.
+// Returns where the selection can start (see `_start`), or nothing if the whole drag is far above or below the nearest
+// text, for example on handwriting.
 std::optional<Line2D> ToolTextBase::findStart(const IPdfTextElement& text, const Line2D& drag) const
 {
-    constexpr double farthest = 40; // pixels on the screen
+    constexpr double farthest = 40; // device-independent pixels
     const double pixel = 1 / page()->scale();
     const auto letter = text.findNearestElement(drag.point1, TextElementType::Character, nearness);
     if (!letter)
@@ -62,8 +62,8 @@ std::optional<Line2D> ToolTextBase::findStart(const IPdfTextElement& text, const
     const bool isFar = way.minY() > box.maxY() + farthest * pixel || way.maxY() < box.minY() - farthest * pixel;
     if (isFar)
         return std::nullopt;
-    // Backwards from a blank or from the margin, the word before it is meant, or the line. Forwards from the end of a
-    // blank, it is the word behind it.
+    // A backward selection excludes the nearest character if that is a space, or if the drag starts in the margin
+    // before it. A forward selection excludes a space if the drag starts in its second half.
     const bool isBlank = letter->toString().trimmed().isEmpty();
     const double x = drag.point1.transform(upright).x;
     const bool isBehind = isBlank && x > box.center().x;

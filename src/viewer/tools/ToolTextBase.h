@@ -6,8 +6,8 @@
 
 class TextSelectionLayer;
 
-// A tool that is dragged over text, letter by letter, or by whole words when the drag is constrained. Unless a tool
-// does something else with that text, it is selected.
+// Base class of tools that are dragged over text. They cover single characters, or whole words if the drag is
+// constrained. Unless a subclass overrides `submit`, the text is selected.
 class ToolTextBase : public ToolSingleLineBase {
 public:
     explicit ToolTextBase(IAppContext& context) : ToolSingleLineBase(context) { allowEraser = true; }
@@ -18,9 +18,9 @@ protected:
     using Selection = std::shared_ptr<const TextSelectionArgs>;
     using Layer = std::shared_ptr<TextSelectionLayer>;
 
-    // What is seen of the selection while it is being dragged; with the eraser end of a pen it is always the colour.
+    // Creates the preview for a drag. The eraser end of a pen always shows the selection color instead.
     virtual std::shared_ptr<ITextBasedGraphic> createGraphic() const;
-    // The drag is over, with some text selected. Both are to take the layer away, now or later.
+    // Called after a drag that covered some text. Implementations must remove the layer, immediately or later.
     virtual void submit(const Selection& selection, const Layer& layer);
     virtual void erase(const Selection& selection, const Layer& layer);
     void eraseMarks(const Selection& selection, const Layer& layer, std::vector<PdfAnnotationType> kinds);
@@ -35,6 +35,8 @@ private:
     void onDragCanceled() override;
 
     Layer _layer;
-    std::optional<Line2D> _start; // all of the letter where one begins, either way; none until some text is meant
+    // Start of the selection: `point1` for forward drags, `point2` for backward ones, so that both include the
+    // character where the drag has started. Empty until the drag comes near some text.
+    std::optional<Line2D> _start;
     Selection _selection;
 };

@@ -8,12 +8,12 @@
 
 struct PointerInput;
 
-// A line that follows the pointer over a page, and vanishes from its beginning.
+// A line that follows the pointer over a page, and can be shortened from its start.
 class TrailLayer : public IDocumentViewerLayer {
 public:
     TrailLayer(const Point2D& start, QPen pen) : _points{start}, _pen(std::move(pen)) { }
 
-    std::size_t length() const { return _points.size() - 1; } // in steps
+    std::size_t length() const { return _points.size() - 1; } // number of line segments
     void add(std::span<const PointerInput> inputs);
     void shorten(std::size_t steps);
 

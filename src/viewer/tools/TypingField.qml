@@ -3,7 +3,7 @@ import QtQuick.Templates as T
 import Quillmark.Toolkit
 import Quillmark.Viewer
 
-// The field in which a text is typed onto the page. Its units are the page's.
+// Text field for typing a free text annotation on the page. All sizes are in page units.
 FocusScope {
     id: field
 
@@ -11,7 +11,7 @@ FocusScope {
     readonly property real textHeight: area.contentHeight * area.scale
     readonly property color ink: Qt.alpha(box.style.color.value, box.style.opacity.value)
     readonly property color shownInk: box.isNightMode ? Qt.rgba(1 - ink.r, 1 - ink.g, 1 - ink.b, ink.a) : ink
-    // While another window has the keys, nobody has them in this one, and they come back to where they were.
+    // Stays true while another window has the focus, because this field gets it back afterwards.
     readonly property bool isInUse: activeFocus || Window.window !== null && Window.activeFocusItem === null
 
     onIsInUseChanged: isInUse || box.leave()
@@ -25,8 +25,7 @@ FocusScope {
         transformOrigin: Item.TopLeft
         wrapMode: Text.Wrap
         tabStopDistance: 2 * font.pixelSize // as `TextLayout` draws it
-        color: field.box.isStored && preeditText === "" ? "transparent" : field.shownInk // the page lacks a half-typed word
-        // qmllint disable unqualified
+        color: field.box.isStored && preeditText === "" ? "transparent" : field.shownInk // qmllint disable unqualified
         cursorDelegate: Caret { color: field.shownInk; visible: area.cursorVisible }
         // qmllint enable unqualified
         selectionColor: Theme.selection
@@ -41,7 +40,8 @@ FocusScope {
         TextTouch { }
     }
 
-    // What moves the caret is neither to scroll the page nor to delete what is selected there.
+    // Consumes keys that the text field does not handle. Otherwise, they would scroll the page or delete the selected
+    // annotations.
     Keys.onPressed: event => event.accepted = [Qt.Key_Left, Qt.Key_Up, Qt.Key_Right, Qt.Key_Down, Qt.Key_PageUp, Qt.Key_PageDown,
                                                Qt.Key_Home, Qt.Key_End, Qt.Key_Delete, Qt.Key_Backspace].includes(event.key)
 }

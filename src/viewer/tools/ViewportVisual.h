@@ -12,7 +12,7 @@ public:
     ViewportVisual(const QQuickItem& viewer, const std::shared_ptr<DocumentViewerPage>& page,
         std::shared_ptr<const IPdfViewport> viewport);
     ~ViewportVisual();
-    // Once the page is shown at another scale: the text keeps its size.
+    // Call it after zooming, so that the text keeps its size on the screen.
     void refresh();
 
 private:

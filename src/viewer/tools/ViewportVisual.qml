@@ -1,13 +1,13 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// A region of a page that is measured by a scale of its own.
+// A region of a page that has its own scale for measurements.
 Rectangle {
     id: region
 
     required property string title
     required property string ratio
-    property real pixel: 1 // the size of a view pixel
+    property real pixel: 1 // size of a view pixel in local units
 
     color: Qt.alpha(Theme.selection, 0.06)
     border { width: pixel; color: Theme.selection }
