@@ -2,7 +2,7 @@
 
 #include <context/tools/Tool.h>
 
-// How thin and how thick a tool draws; a text tool has the sizes of letters.
+// Minimum and maximum line thickness of a tool, or font size of the text tool.
 struct ToolSizes {
     float least;
     float most;

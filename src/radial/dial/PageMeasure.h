@@ -4,8 +4,8 @@
 #include <presentation/workspace/WorkspaceViewModel.h>
 #include <viewer/DocumentViewer.h>
 
-// By what a ruler on the current page is divided: by the scale that the page was calibrated to, else by millimetres or
-// inches. And how large a point of that page is on the screen.
+// Provides the scale of the rulers on the current page: the page's calibration, or millimeters or inches if there is
+// none. Also provides the size of a page point on the screen.
 class PageMeasure : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -32,7 +32,7 @@ private:
     QPointer<WorkspaceViewModel> _viewModel;
     QPointer<DocumentViewer> _viewer;
     std::shared_ptr<IPdfPage> _page;
-    std::shared_ptr<const IPdfMeasure> _measurement; // null: the page was not calibrated
+    std::shared_ptr<const IPdfMeasure> _measurement; // null if the page is not calibrated
     Subscription _viewportsChanged;
     Subscription _isMetricChanged;
 };

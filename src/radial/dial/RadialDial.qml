@@ -4,7 +4,7 @@ import Quillmark.Radial
 import Quillmark.Toolkit
 import Quillmark.Viewer
 
-// The protractor: two rulers and the angle between them. Lines that are drawn near a ruler run along it.
+// The protractor: two rulers, and a ring that shows the angle between them. Strokes that begin near a ruler snap to it.
 Item {
     id: dial
 
@@ -65,9 +65,9 @@ Item {
         }
         RadialSector { anchors.fill: parent; angle: arc.angle; span: arc.span; inner: 75; outer: 77; color: Theme.selection }
 
-        Item { // stands where the second ruler crosses the ring: the place to take hold of
+        Item { // label with the angle, where the second ruler crosses the ring
             anchors.centerIn: parent
-            enabled: false // or the letters would take the press from the ring
+            enabled: false // otherwise the label would receive the presses that are meant for the ring
             rotation: -code.degrees
             Rectangle {
                 x: 132 - width / 2

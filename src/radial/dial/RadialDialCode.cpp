@@ -68,8 +68,8 @@ Rectangle2D RadialDialCode::shownBounds() const
     return toPortable(QRectF(place(), _container->size()));
 }
 
-// The middle stays where it can be reached, also in a window that has become smaller. Without a place of its own yet,
-// the protractor lies in the middle.
+// Positions the protractor so that its center stays within the desk, also after the window has become smaller. Centers
+// the protractor if it has no position yet.
 void RadialDialCode::followBounds()
 {
     const Rectangle2D desk = toPortable(_desk->boundingRect());
@@ -80,7 +80,8 @@ void RadialDialCode::followBounds()
     setPlace(QPointF(std::round(corner.x), std::round(corner.y)));
 }
 
-// Where the menu hides the middle, the protractor opens in the broadest strip beside the menu.
+// If the radial menu covers the center of the protractor, moves the protractor to the widest free area next to the
+// menu.
 void RadialDialCode::comeOutOfMenu()
 {
     const QPointF half = _container->boundingRect().center();

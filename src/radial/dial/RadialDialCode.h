@@ -5,23 +5,23 @@
 #include <toolkit/DialGesture.h>
 #include <viewer/DocumentViewer.h>
 
-// What the hand does with the protractor. Dragged by its middle, it moves; a tap there closes it. The ring turns the
-// second ruler; a tap on it changes between coarse and fine steps.
+// Handles input for the protractor. Dragging its center moves it, and tapping the center closes it. Dragging the ring
+// rotates the second ruler, and tapping the ring switches between coarse and fine steps.
 class RadialDialCode : public NotifyBase {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(IProtractor* protractor READ protractor WRITE setProtractor NOTIFY protractorChanged REQUIRED)
     Q_PROPERTY(DocumentViewer* viewer READ viewer WRITE setViewer NOTIFY viewerChanged REQUIRED)
-    Q_PROPERTY(QQuickItem* desk MEMBER _desk NOTIFY partsChanged REQUIRED) // on which it is moved
-    Q_PROPERTY(QQuickItem* menu MEMBER _menu NOTIFY partsChanged REQUIRED) // of tools, which may lie over it
-    Q_PROPERTY(QQuickItem* container MEMBER _container NOTIFY partsChanged REQUIRED) // all of it but the desk
-    Q_PROPERTY(QQuickItem* inset MEMBER _inset NOTIFY partsChanged REQUIRED) // its middle
+    Q_PROPERTY(QQuickItem* desk MEMBER _desk NOTIFY partsChanged REQUIRED) // area in which it can be moved
+    Q_PROPERTY(QQuickItem* menu MEMBER _menu NOTIFY partsChanged REQUIRED) // radial menu, which may cover it
+    Q_PROPERTY(QQuickItem* container MEMBER _container NOTIFY partsChanged REQUIRED) // parent of all its visible parts
+    Q_PROPERTY(QQuickItem* inset MEMBER _inset NOTIFY partsChanged REQUIRED) // the center
     Q_PROPERTY(QQuickItem* ring MEMBER _ring NOTIFY partsChanged REQUIRED)
 
-    PROPERTY(QPointF, place, setPlace) // of the container
-    PROPERTY(double, degrees, setDegrees) // from the level ruler to the other one, counter-clockwise
-    PROPERTY(QString, label, setLabel) // the smaller one of the two angles
-    PROPERTY(bool, isFaded, setIsFaded) // for the page below
+    PROPERTY(QPointF, place, setPlace) // position of the container
+    PROPERTY(double, degrees, setDegrees) // angle from the horizontal ruler to the other one, counterclockwise
+    PROPERTY(QString, label, setLabel) // text of the smaller one of the two angles
+    PROPERTY(bool, isFaded, setIsFaded) // translucent, to show the page below
 
 public:
     RadialDialCode() : NotifyBase(Owner::Markup) { }
@@ -33,7 +33,7 @@ public:
     DocumentViewer* viewer() const { return _viewer; }
     void setViewer(DocumentViewer* viewer);
 
-    Q_INVOKABLE void load(); // once all parts are there
+    Q_INVOKABLE void load(); // call this when all items have been created
 
     Q_SIGNAL void protractorChanged();
     Q_SIGNAL void viewerChanged();

@@ -28,7 +28,7 @@ void RadialDialFace::paint(QPainter* painter)
     }
 }
 
-// A little more on both sides, for the angle that stands on the ring.
+// Extends the pressable area beyond both edges of the ring, because the label with the angle is wider than the ring.
 bool RadialDialFace::contains(const QPointF& point) const
 {
     constexpr double reach = 10;

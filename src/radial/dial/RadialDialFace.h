@@ -2,7 +2,8 @@
 
 #include <QQuickPaintedItem>
 
-// The protractor's ring with its degrees: painted once. The page inside it can be written on.
+// Ring of the protractor, with its degree marks. Only the ring receives presses, so that the user can write on the page
+// inside it.
 class RadialDialFace : public QQuickPaintedItem {
     Q_OBJECT
     QML_ELEMENT

@@ -10,9 +10,9 @@ namespace {
 constexpr double minMajorDistance = 100;
 constexpr double maxMajorDistance = 400;
 constexpr int minorTicksPerGroup = 10;
-constexpr double margin = 2; // of nothing above and below, so that a turned ruler has smooth edges
+constexpr double margin = 2; // transparent margin above and below, which gives a rotated ruler smooth edges
 
-// From one label to the next; 0 for a scale that cannot be drawn.
+// Returns the distance between two labels, or 0 if the scale is invalid.
 double distanceBetweenMajorTicks(double pixelsPerUnit)
 {
     if (!std::isfinite(pixelsPerUnit) || pixelsPerUnit <= 0)
@@ -78,8 +78,8 @@ std::vector<RadialDialGuide::Tick> RadialDialGuide::ticks(
     return ticks;
 }
 
-// A picture of its own, as the software renderer turns those of painted items without smoothing: nobody could read the
-// numbers.
+// Draws the ruler with an image node, because Qt's software renderer rotates a QQuickPaintedItem without smoothing,
+// which makes the numbers illegible.
 QSGNode* RadialDialGuide::updatePaintNode(QSGNode* old, UpdatePaintNodeData*)
 {
     auto* node = static_cast<QSGImageNode*>(old);
@@ -106,7 +106,7 @@ QImage RadialDialGuide::picture(double pixelRatio) const
     painter.setRenderHint(QPainter::Antialiasing);
     painter.translate(0, margin);
 
-    constexpr double line = 1; // to both sides of the edge
+    constexpr double line = 1; // half the thickness of the line along the upper edge
     QColor faint = _ink;
     faint.setAlphaF(0.3F);
     painter.fillRect(QRectF(_start, -line, width() - _start, height() + line), _body);

@@ -4,12 +4,13 @@
 
 #include <QQuickItem>
 
-// One of the protractor's rulers. Its upper edge, from the left end on, is the line that strokes follow.
+// A ruler of the protractor. Strokes snap to its upper edge, which begins at the center of the protractor.
 class RadialDialGuide : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(PageMeasure* measure READ measure WRITE setMeasure NOTIFY lookChanged REQUIRED)
-    Q_PROPERTY(double start MEMBER _start NOTIFY lookChanged) // what lies nearer to the middle is not painted
+    // Distance from the center at which the ruler's body and ticks begin.
+    Q_PROPERTY(double start MEMBER _start NOTIFY lookChanged)
     Q_PROPERTY(QColor body MEMBER _body NOTIFY lookChanged)
     Q_PROPERTY(QColor ink MEMBER _ink NOTIFY lookChanged)
 
@@ -22,9 +23,10 @@ public:
     struct Tick {
         double x;
         double height;
-        QString label; // of every tenth
+        QString label; // only every tenth tick has one
     };
-    // None for a scale that says nothing. The factor is the size of a point of the page on the screen.
+    // Returns no ticks if the scale is invalid, or if the ruler is too short for two labels. `viewspaceScaleFactor` is
+    // the size of a page point on the screen.
     static std::vector<Tick> ticks(double length, const PageCalibration& calibration, double viewspaceScaleFactor);
 
     Q_SIGNAL void lookChanged();

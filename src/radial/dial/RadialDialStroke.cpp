@@ -2,7 +2,7 @@
 
 #include <viewer/DocumentViewer.h>
 
-// On a turned page both lines turn with it: two points of each tell where it runs.
+// Converts two points of each ruler, because the page may be rotated.
 void RadialDialStroke::setPage(DocumentViewer& viewer, int pageNumber)
 {
     _rulers.clear();
@@ -20,7 +20,7 @@ void RadialDialStroke::start(const PointerInput& input)
     _followed.reset();
     for (const Line2D& ruler : _rulers) {
         if ((ruler.point2 - ruler.point1).dot(input.point - ruler.point1) < 0)
-            continue; // beyond the centre, where none lies
+            continue; // on the other side of the center, where there is no ruler
         const double distance = ruler.project(input.point).distanceTo(input.point);
         if (distance > nearest)
             continue;

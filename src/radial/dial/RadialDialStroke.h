@@ -10,13 +10,13 @@
 
 class QQuickItem;
 
-// Bends strokes that begin near one of the protractor's rulers: they run along it to their end, wherever the hand goes.
-// A stroke keeps the lines that it began with, and may outlive the protractor.
+// Snaps strokes to the protractor's rulers: a stroke that begins near a ruler follows it until the stroke ends. The
+// positions of the rulers are read once per stroke. May outlive the protractor.
 class RadialDialStroke : public IStrokeGuide {
 public:
-    // The edges of the rulers, in that item's coordinates. None once the protractor has gone.
+    // Returns the edges of the rulers in the coordinates of `item`, or nothing after the protractor was destroyed.
     std::function<std::vector<Line2D>(const QQuickItem& item)> findRulers;
-    Event<bool> isDrawing; // a stroke has begun, or ended
+    Event<bool> isDrawing; // true when a stroke begins, false when it ends
 
     void setPage(DocumentViewer& viewer, int pageNumber) override;
     void start(const PointerInput& input) override;
@@ -24,6 +24,6 @@ public:
     PointerInput transform(const PointerInput& input) override;
 
 private:
-    std::vector<Line2D> _rulers; // in the page's coordinates
+    std::vector<Line2D> _rulers; // in page coordinates
     std::optional<Line2D> _followed;
 };

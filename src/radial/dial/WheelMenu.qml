@@ -3,7 +3,8 @@ import Quillmark.Presentation
 import Quillmark.Radial
 import Quillmark.Toolkit
 
-// What the wheel can change, while it is being chosen: turning moves through it, pressing picks. So does a finger.
+// Menu that selects what the wheel device changes. Rotating the wheel highlights an entry, and clicking the wheel
+// selects it. Entries can also be tapped.
 Surface {
     id: menu
 

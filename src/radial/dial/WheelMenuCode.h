@@ -2,15 +2,16 @@
 
 #include <presentation/workspace/WorkspaceViewModel.h>
 
-// What the menu of the wheel device shows.
+// Provides the entries of the wheel device's menu.
 class WheelMenuCode : public NotifyBase {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(WorkspaceViewModel* viewModel READ viewModel WRITE setViewModel NOTIFY viewModelChanged REQUIRED)
     PROPERTY(QStringList, labels, setLabels)
     PROPERTY(QStringList, icons, setIcons)
-    PROPERTY(int, highlighted, setHighlighted, -1) // −1: the menu is closed
-    Q_PROPERTY(bool isEnabled READ isEnabled WRITE setIsEnabled NOTIFY isEnabledChanged REQUIRED) // so is the wheel
+    PROPERTY(int, highlighted, setHighlighted, -1) // -1 while the menu is closed
+    // Also passed on to the wheel device.
+    Q_PROPERTY(bool isEnabled READ isEnabled WRITE setIsEnabled NOTIFY isEnabledChanged REQUIRED)
 
 public:
     WheelMenuCode() : NotifyBase(Owner::Markup) { }

@@ -3,14 +3,14 @@ import Quillmark.Presentation
 import Quillmark.Radial
 import Quillmark.Toolkit
 
-// What the wheel has just changed, for a moment and large enough for the corner of the eye. Nothing on it can be touched.
+// Briefly shows the value that the wheel device has just changed. Does not react to input.
 Item {
     id: hud
 
     required property WorkspaceViewModel viewModel
     property DocVM document: null
 
-    enabled: false // the page below is for the pen
+    enabled: false // input goes to the page below
 
     RadialHudCode {
         id: code

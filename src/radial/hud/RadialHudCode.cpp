@@ -28,7 +28,8 @@ const char* labelOf(HudItem kind)
     return "";
 }
 
-// What the wheel changes of such a tool; the first of them at once. A tool without any leaves the wheel as it is.
+// Returns the values of a tool that the wheel can change. The first one is selected automatically. If there are none,
+// the entries of the wheel do not change.
 std::vector<HudItem> valuesOf(ToolType type)
 {
     std::vector<HudItem> values;
@@ -78,7 +79,7 @@ void RadialHudCode::follow()
         return;
     }
     if (!_entries.empty())
-        return; // another document: the wheel stays with what it was given to
+        return; // only the document has changed, so the wheel keeps its entries
     const auto& currentTool = _viewModel->presentation().context.tools().currentTool();
     _toolChanged = currentTool.attachAndNotify([this](auto*, const auto&, const auto& tool) { onToolChanged(tool); });
     enable(GridOverlay, false);
@@ -92,7 +93,7 @@ void RadialHudCode::onToolChanged(const std::shared_ptr<Tool>& tool)
         return;
     }
     if (tool->type == ToolType::TextInsert)
-        return; // the wheel stays as it is, and what it has still changes the text
+        return; // the wheel keeps its entries, which now change the text tool
     bool isFirst = true;
     for (const HudItem kind : valuesOf(tool->type))
         enable(kind, std::exchange(isFirst, false));
@@ -119,7 +120,7 @@ void RadialHudCode::disable(HudItem kind)
         _viewModel->presentation().radial->removeItem(entry.mapped().item);
 }
 
-// Nothing shows before the first turn.
+// The value is not shown until the wheel is rotated.
 void RadialHudCode::onSelectionChanged(HudItem kind, bool isSelected)
 {
     if (isSelected)
@@ -145,7 +146,7 @@ void RadialHudCode::onRotated(HudItem kind, Angle resolution, Angle rotation)
     Q_EMIT valueTurned();
 }
 
-// Half a point for each step; clockwise is more.
+// Changes the thickness by half a point per step. Clockwise rotation increases it.
 void RadialHudCode::turnThickness(Tool& tool, Angle resolution, Angle rotation)
 {
     constexpr double pointsPerDegree = 0.1;
@@ -168,7 +169,7 @@ void RadialHudCode::turnOpacity(Tool& tool, Angle resolution, Angle rotation)
     setText(QStringLiteral("%1%").arg(std::lround(opacityValue() * 100)));
 }
 
-// One pattern for each turn, however far it went. The first and the last one are ends.
+// Selects the next or the previous pattern, regardless of the angle. Does not wrap around.
 void RadialHudCode::turnGridOverlay(Angle rotation)
 {
     if (!_document)

@@ -6,7 +6,7 @@
 #include <QColor>
 #include <QPointer>
 
-// What the wheel can change here. The numbers are those of its entries.
+// Values that the wheel device can change. The numbers are the types for `IRadialService::addItem`.
 namespace HudItems {
 Q_NAMESPACE
 QML_NAMED_ELEMENT(HudItem)
@@ -15,20 +15,20 @@ Q_ENUM_NS(HudItem)
 } // namespace HudItems
 using HudItems::HudItem;
 
-// Lets the wheel change the opacity and the thickness of the tool in hand, and the pattern on the pages, while a
-// document is open. Whatever changes is shown for a moment.
+// Lets the wheel device change the opacity and the thickness of the current tool, and the pattern of the pages, while a
+// document is open. Each change is shown for a moment.
 class RadialHudCode : public NotifyBase {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(WorkspaceViewModel* viewModel READ viewModel WRITE setViewModel NOTIFY viewModelChanged REQUIRED)
     Q_PROPERTY(DocVM* document READ document WRITE setDocument NOTIFY documentChanged REQUIRED)
 
-    PROPERTY(HudItems::HudItem, selectedItem, setSelectedItem) // what a turn would change
+    PROPERTY(HudItems::HudItem, selectedItem, setSelectedItem) // the value that the wheel changes
     PROPERTY(double, thicknessValue, setThicknessValue)
     PROPERTY(double, opacityValue, setOpacityValue)
-    PROPERTY(QColor, color, setColor) // of the tool
-    PROPERTY(QString, text, setText) // the value in words
-    PROPERTY(int, selectedMode, setSelectedMode) // the pattern's place among their names
+    PROPERTY(QColor, color, setColor) // color of the current tool
+    PROPERTY(QString, text, setText) // the formatted value
+    PROPERTY(int, selectedMode, setSelectedMode) // index of the pattern in `modeNames`
     Q_PROPERTY(QStringList modeNames READ modeNames NOTIFY viewModelChanged)
 
 public:
@@ -42,7 +42,7 @@ public:
 
     Q_SIGNAL void viewModelChanged();
     Q_SIGNAL void documentChanged();
-    Q_SIGNAL void valueTurned(); // time to show it
+    Q_SIGNAL void valueTurned(); // the value should be shown
 
 private:
     struct Entry {

@@ -2,18 +2,19 @@ import QtQuick
 import Quillmark.Radial
 import Quillmark.Toolkit
 
-// One of up to eight things on the disc of the radial menu: a tool on its colour, a colour, or a plain icon.
+// One of up to eight buttons on the disc of the radial menu. Shows a tool with its color, a color, an icon, or a text
+// box for a number.
 RadialPart {
     id: control
 
     required property RadialButton button
     readonly property alias hovered: area.containsMouse
-    readonly property bool isColor: button.icon === "" && !button.isNumeric // nothing but a colour to choose
+    readonly property bool isColor: button.icon === "" && !button.isNumeric // a color to choose, without an icon
     readonly property real direction: (button.angle - 90) * Math.PI / 180
 
-    signal clickedAgain() // at once
-    signal typed() // and nothing more will come
-    signal customValueChanged(string text) // somebody has left the box
+    signal clickedAgain() // second tap of a double tap
+    signal typed() // Enter or Escape was pressed in the text box
+    signal customValueChanged(string text) // the text box has lost the focus
 
     Connections { target: control.button; function onTyping() { customValue.forceActiveFocus() } }
 
@@ -31,11 +32,11 @@ RadialPart {
         id: area
         anchors.fill: parent
         containmentMask: sector
-        onPressed: isByFinger || control.pressed() // a finger may be a hand that comes to rest: it is to be lifted
+        onPressed: isByFinger || control.pressed() // a touch may be a resting palm, so it counts only when it ends
         onTapped: finish(control.clicked)
-        onDoubleClicked: { // all that comes of a finger's second quick tap
+        onDoubleClicked: { // a finger's second quick tap causes no other event
             finish(control.clickedAgain)
-            isResting = true // its release is no third one
+            isResting = true // the release must not count as another tap
         }
 
         function finish(told: var) {
@@ -50,13 +51,13 @@ RadialPart {
         visible: control.activeFocus
         border.color: Theme.selection // the disc is white in both themes
     }
-    Column { // what is seen, so that others know its place
+    Column { // has the accessible role, so that screen readers get the position of the visible part
         id: face
         Accessible.role: Accessible.Button
         Accessible.name: control.button.tip === "" ? control.button.label : "%1 %2".arg(control.button.label).arg(control.button.tip)
         Accessible.checkable: true
         Accessible.checked: control.button.isActive
-        Accessible.description: control.button.isActive ? "on" : "" // as in `IconButton`
+        Accessible.description: control.button.isActive ? "on" : "" // see `IconButton`
         Accessible.focusable: true
         Accessible.focused: control.activeFocus
         Accessible.onPressAction: control.act()
@@ -107,7 +108,7 @@ RadialPart {
                     Keys.onEnterPressed: control.typed()
                     Keys.onEscapePressed: control.typed()
                 }
-                // The focus selects all of it.
+                // The first click only focuses the text box, which selects all of the text.
                 MouseArea { anchors.fill: parent; enabled: !customValue.activeFocus; onClicked: customValue.forceActiveFocus() }
             }
             Rectangle {

@@ -3,27 +3,29 @@ import Quillmark.Presentation
 import Quillmark.Radial
 import Quillmark.Toolkit
 
-// All tools, on a disc that floats over the page: a tap on it takes a tool, a tap on the ring beside it opens what
-// belongs to the tool. Closed, only the button in the middle is left. The hand moves it around.
+// All tools, on a disc that floats over the page. Tapping a tool selects it, and tapping the outer ring next to it
+// opens its options or related tools. A closed menu only shows the button in its center. The menu can be dragged.
 FlickAndBounce {
     id: menu
 
     required property WorkspaceViewModel viewModel
-    required property Item pages // where two taps may call the menu
+    required property Item pages // item on which a double tap may open the menu
 
-    // At a scale of 0 no place can be mapped: the ring would light up for a mouse that rests elsewhere.
+    // At a scale of 0, positions cannot be mapped, so that a part of the ring would be highlighted although the mouse
+    // is elsewhere.
     readonly property real smallest: 0.001
 
-    // What the open disc covers of the item around it.
+    // Area that the open menu covers, in the parent's coordinates.
     readonly property rect covered: code.isOpen ? Qt.rect(x + offset.x, y + offset.y, width, height) : Qt.rect(0, 0, 0, 0)
 
-    signal typingEnded() // whoever shows the menu has the focus again
+    signal typingEnded() // the parent should take the focus back
 
-    width: 324 // also while it is closed: it would go back to its first place with each change
+    width: 324 // also while closed, because resizing the panel would reset its position
     height: 324
     containmentMask: hand
 
-    // As large as the disc until that has gone, or a tap on it would reach the page.
+    // Area that receives presses. It covers the disc until the closing animation has ended, otherwise taps on the disc
+    // would reach the page.
     RadialSector { id: hand; anchors.fill: parent; visible: false; outer: disc.visible ? 162 : 30 }
 
     Item {
@@ -32,8 +34,8 @@ FlickAndBounce {
         anchors.fill: parent
         enabled: code.isOpen
 
-        // Interrupted, each of these goes on from where the other one was. Closed, it is not quite half a turn away: Qt
-        // ends or hangs when it draws something so small exactly upside down without a graphics card.
+        // An interrupted transition continues from the current values. The closed disc is rotated by 179 degrees: at
+        // 180 degrees and this scale, Qt's software renderer reads beyond the end of the image, and hangs or crashes.
         state: code.isOpen ? "open" : "closed"
         states: [
             State { name: "open"; PropertyChanges { disc { visible: true; scale: 1; rotation: 0 } } },
@@ -99,7 +101,7 @@ FlickAndBounce {
                     button: item
                     onPressed: code.press(item)
                     onClicked: code.tap(item)
-                    onClickedAgain: arrival.running || code.tap(item) // on a page that has just come, nobody means it
+                    onClickedAgain: arrival.running || code.tap(item) // the second tap was not meant for a new page
                     onTyped: code.endTyping()
                     onCustomValueChanged: text => code.type(item, text)
                 }
@@ -154,14 +156,15 @@ FlickAndBounce {
         }
     }
 
-    // The middle: Tab leads there, any arrow key on to the rest
+    // The button in the center. Tab moves the focus to it, and the arrow keys move the focus on to the other parts.
     RadialPart {
         id: centre
         objectName: "centre"
         activeFocusOnTab: true
         readonly property Repeater parts: code.isMeter ? steps : tools
         readonly property Item first: parts.count > 0 ? parts.itemAt(0) : null
-        // `KeyNavigation` would also set the ways back, and take from the first one its way to the next.
+        // `KeyNavigation` would also set the reverse directions, and overwrite how the first part leads to the next
+        // one.
         Keys.onUpPressed: first.forceActiveFocus(Qt.TabFocusReason)
         Keys.onRightPressed: first.forceActiveFocus(Qt.TabFocusReason)
         Keys.onDownPressed: first.forceActiveFocus(Qt.TabFocusReason)
@@ -190,7 +193,7 @@ FlickAndBounce {
             color: code.isOpen ? Theme.discHover : "#1affffff"
         }
         FocusRing {
-            anchors.margins: code.isOpen ? -1 : -4 // off the dark edge
+            anchors.margins: code.isOpen ? -1 : -4 // keeps a distance from the dark border
             radius: width / 2
             visible: centre.activeFocus
             border.color: Theme.selection // the disc is white in both themes
@@ -201,7 +204,7 @@ FlickAndBounce {
             size: !code.isOpen || code.canGoBack ? 28 : 36
             color: code.isOpen ? code.theme.innerLogo : code.theme.collapsedForeground
         }
-        ToolSpot { // what the hand holds
+        ToolSpot { // the current tool
             objectName: "inHand"
             anchors { right: parent.right; bottom: parent.bottom; margins: -3 }
             visible: !code.isOpen && code.toolIcon !== ""
@@ -218,12 +221,12 @@ FlickAndBounce {
             height: 60
             containmentMask: reach
             onTapped: centre.clicked()
-            onDoubleClicked: code.canGoBack && centre.clicked() // never opens and closes at once
-            RadialSector { id: reach; anchors.fill: parent; visible: false; outer: 30 } // with what the hand holds
+            onDoubleClicked: code.canGoBack && centre.clicked() // a double tap must not open and close the menu
+            RadialSector { id: reach; anchors.fill: parent; visible: false; outer: 30 } // includes the tool's icon
         }
     }
 
-    // Last, so that it also goes last: what the buttons show is its own.
+    // Must be the last child, so that it is destroyed last: it owns the objects that the buttons show.
     RadialMenuCode {
         id: code
         panel: menu

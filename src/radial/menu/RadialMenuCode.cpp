@@ -22,7 +22,7 @@ QString print(double value)
     return locale.toString(std::round(value * 10) / 10, 'g', 6);
 }
 
-// Nobody would see an icon of that colour on the white disc.
+// Whether an icon of this color would be hard to see on the white disc.
 bool isTooLight(const QColor& color)
 {
     return qGray(color.rgb()) > 150;
@@ -69,12 +69,12 @@ void RadialMenuCode::setViewModel(WorkspaceViewModel* viewModel)
         _toolChanges.push_back(tool->opacity.changed.subscribe(refresh));
         _toolChanges.push_back(tool->color.changed.subscribe(refresh));
     }
-    constexpr quint32 startsToLearn = 5; // until then nobody has to look for the tools
+    constexpr quint32 startsToLearn = 5; // during the first launches, the menu is open, so that new users find it
     auto& settings = context().settings();
     if (settings.isRadialMenuOpen.value() || settings.timesLaunched.value() < startsToLearn)
         open();
     else
-        refreshBindings(); // the closed menu tells what the hand holds
+        refreshBindings(); // the closed menu shows the current tool
 }
 
 RadialMenuTheme RadialMenuCode::theme() const
@@ -267,14 +267,14 @@ void RadialMenuCode::type(RadialButton* button, const QString& text) noexcept
 {
     runGuarded([&] {
         const auto typed = NumberEntry::read(text);
-        const auto& tool = _currentTool; // not taken in hand: the box may be left for another tool
+        const auto& tool = _currentTool; // not `getCurrentTool`, because another tool may just have been selected
         if (tool && typed && text != button->tip())
             tool->thickness.set(float(std::clamp<double>(*typed, sizesOf(*tool).least, sizesOf(*tool).most)));
         Q_EMIT button->tipChanged();
     });
 }
 
-// What they look like
+// The appearance of the buttons
 
 void RadialMenuCode::refreshBindings()
 {
@@ -336,7 +336,8 @@ std::optional<ToolType> RadialMenuCode::toolType(const RadialRow& row) const
     return does<SelectReviewTool>(row) ? std::optional(reviewTool()->type) : std::nullopt;
 }
 
-// Buttons show the colour that their tool draws with, if it can be changed.
+// Returns the color that a button selects, or the color of its tool if that can be changed. Otherwise returns
+// transparent.
 ColorComponents RadialMenuCode::colorOf(const RadialRow& row) const
 {
     if (does<PickColor>(row)) {
@@ -369,7 +370,8 @@ bool RadialMenuCode::isActive(const RadialRow& row) const
     if (does<PickColor>(row))
         return _currentTool && colorOf(row) == _currentTool->color.value();
     const bool isTool = does<SelectTool>(row) || does<SelectReviewTool>(row);
-    return isTool && findTool(*toolType(row)) == context().tools().currentTool().value(); // or a favourite is in hand
+    // Compares the tool and not only its type, because the current tool may be a favorite of the same type.
+    return isTool && findTool(*toolType(row)) == context().tools().currentTool().value();
 }
 
 bool RadialMenuCode::leadsToTool(const RadialRow& row) const

@@ -5,7 +5,7 @@
 #include <toolkit/FlickAndBounce.h>
 #include <toolkit/PointerHub.h>
 
-// One of the eight places on a page, 45 degrees apart: what stands there now.
+// One of the eight buttons of a page, which are 45 degrees apart. Its content changes with the page.
 class RadialButton : public NotifyBase {
     Q_OBJECT
     QML_ELEMENT
@@ -14,13 +14,13 @@ class RadialButton : public NotifyBase {
     PROPERTY(bool, isShown, setIsShown)
     PROPERTY(bool, isExpandable, setIsExpandable)
     PROPERTY(QString, label, setLabel)
-    PROPERTY(QString, icon, setIcon) // none: a colour to choose
-    PROPERTY(QColor, iconForegroundColor, setIconForegroundColor) // where it stands on no colour of its own
+    PROPERTY(QString, icon, setIcon) // empty for a color to choose
+    PROPERTY(QColor, iconForegroundColor, setIconForegroundColor) // used if there is no background color
     PROPERTY(QColor, iconBackgroundColor, setIconBackgroundColor, Qt::transparent)
-    PROPERTY(QString, tip, setTip) // the tool's value
-    PROPERTY(bool, isNumeric, setIsNumeric) // which can be typed here
+    PROPERTY(QString, tip, setTip) // value of the tool, such as its thickness
+    PROPERTY(bool, isNumeric, setIsNumeric) // the value can be typed here
     PROPERTY(bool, isActive, setIsActive)
-    PROPERTY(bool, leadsToTool, setLeadsToTool) // the ring beside it does: the tool in hand stands on a page behind
+    PROPERTY(bool, leadsToTool, setLeadsToTool) // the outer ring segment leads to a page with the current tool
 
 public:
     explicit RadialButton(int angle) : angle(angle) { }
@@ -30,13 +30,13 @@ public:
     Q_SIGNAL void typing(); // the user wants to type the value
 };
 
-// One of the twenty places on a ring of values.
+// One of the twenty positions on a ring of values.
 class RadialStep : public NotifyBase {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Belongs to the radial menu.")
     Q_PROPERTY(int angle MEMBER angle CONSTANT)
-    PROPERTY(int, value, setValue) // 0: nothing stands here
+    PROPERTY(int, value, setValue) // 0 if the position is empty
     PROPERTY(bool, isActive, setIsActive)
 
 public:
@@ -45,27 +45,28 @@ public:
     const int angle;
 };
 
-// What the radial menu shows, and what its buttons do. It keeps a tool of its own: the one that was last taken through
-// it. The pages with colours and sizes are about that one, and take it in hand again.
+// Content and actions of the radial menu. The menu has a current tool of its own, which is the one that was last
+// selected in the menu. Pages with colors and sizes change that tool, and make it the program's current tool again.
 //
-// Pages lie on a stack that outlives closing. All that they show follows the tools.
+// The pages form a navigation stack, which is kept when the menu closes. They are updated when a tool changes.
 class RadialMenuCode : public NotifyBase, public PointerListener {
     Q_OBJECT
     QML_ELEMENT
-    Q_PROPERTY(FlickAndBouncePanel* panel READ panel WRITE setPanel NOTIFY panelChanged REQUIRED) // what floats
-    Q_PROPERTY(QQuickItem* pages READ pages WRITE setPages NOTIFY pagesChanged REQUIRED) // where two taps call it
+    Q_PROPERTY(FlickAndBouncePanel* panel READ panel WRITE setPanel NOTIFY panelChanged REQUIRED) // contains the menu
+    // Item on which a double tap may open the menu.
+    Q_PROPERTY(QQuickItem* pages READ pages WRITE setPages NOTIFY pagesChanged REQUIRED)
     Q_PROPERTY(WorkspaceViewModel* viewModel READ viewModel WRITE setViewModel NOTIFY viewModelChanged REQUIRED)
     Q_PROPERTY(RadialMenuTheme theme READ theme NOTIFY viewModelChanged)
     PROPERTY(bool, isOpen, setIsOpen)
     PROPERTY(int, closingMs, setClosingMs, 200)
-    PROPERTY(QString, toolIcon, setToolIcon) // of the tool in hand, whoever gave it
-    PROPERTY(QColor, toolColor, setToolColor, Qt::transparent) // none: it draws with no colour
+    PROPERTY(QString, toolIcon, setToolIcon) // of the program's current tool
+    PROPERTY(QColor, toolColor, setToolColor, Qt::transparent) // transparent if the tool has no color
 
     PROPERTY(RadialPages::RadialPage, page, setPage)
     PROPERTY(bool, canGoBack, setCanGoBack)
     LIST(std::shared_ptr<RadialButton>, buttons)
     LIST(std::shared_ptr<RadialStep>, steps)
-    Q_PROPERTY(bool isMeter READ isMeter NOTIFY pageChanged) // a ring of values instead of buttons
+    Q_PROPERTY(bool isMeter READ isMeter NOTIFY pageChanged) // the page has a ring of values instead of buttons
     PROPERTY(bool, isNeedleShown, setIsNeedleShown)
     PROPERTY(double, needleAngle, setNeedleAngle)
 
@@ -83,25 +84,27 @@ public:
 
     Q_INVOKABLE void open();
     Q_INVOKABLE void close(int milliseconds = 200);
-    Q_INVOKABLE void tapCentre(); // opens the menu, leads back, and closes it from the first page
+    Q_INVOKABLE void tapCentre(); // opens the menu, goes back, or closes the menu on its first page
 
-    // Of what shrinks away, nothing reacts any more.
-    Q_INVOKABLE void press(RadialButton* button) noexcept; // a finger comes down; `tap` follows when it is lifted
+    // The next four functions do nothing while a closing menu is still visible. `press` is called when a mouse or pen
+    // is pressed, and for a finger when it is lifted, just before `tap`.
+    Q_INVOKABLE void press(RadialButton* button) noexcept;
     Q_INVOKABLE void tap(RadialButton* button) noexcept;
     Q_INVOKABLE void expand(RadialButton* button) noexcept;
     Q_INVOKABLE void pick(RadialStep* step) noexcept;
-    // What was not changed stays as exact as it is, and what is no number goes from the box.
+    // Sets the value of the tool to a typed number. Ignores an unchanged text, because the value may be more precise
+    // than its text. Text that is not a number is replaced with the current value.
     Q_INVOKABLE void type(RadialButton* button, const QString& text) noexcept;
-    // What is typed counts, whatever the hand does next.
+    // Takes the focus away from the text box, so that the typed number is applied.
     Q_INVOKABLE void endTyping();
 
-    // By two taps of a finger, if the user has chosen that.
+    // Opens the menu where the user has double-tapped with a finger, if that is the action chosen in the settings.
     bool doubleTapped(const PointerSample& tap) override;
 
     Q_SIGNAL void panelChanged();
     Q_SIGNAL void pagesChanged();
     Q_SIGNAL void viewModelChanged();
-    Q_SIGNAL void typingEnded(); // the keys belong to the document again
+    Q_SIGNAL void typingEnded(); // the document should get the focus back
 
 private:
     IAppContext& context() const;
@@ -113,7 +116,7 @@ private:
     void goBack();
     void selectTool(ToolType type);
 
-    // One for each family of buttons.
+    // One overload for each type of action.
     void run(const RadialRow&, std::monostate) { }
     void run(const RadialRow&, RadialActions::SelectTool action) { selectTool(action.type); }
     void run(const RadialRow&, RadialActions::SelectReviewTool) { selectTool(reviewTool()->type); }
@@ -135,13 +138,13 @@ private:
     bool isActive(const RadialRow& row) const;
     bool leadsToTool(const RadialRow& row) const;
     bool isCurrentToolSized() const;
-    double currentValue() const; // of the tool, as the page on show counts
+    double currentValue() const; // value of the tool, in the unit of the current page
 
     QPointer<FlickAndBouncePanel> _panel;
     QPointer<QQuickItem> _pages;
     QPointer<WorkspaceViewModel> _viewModel;
     std::vector<Subscription> _toolChanges;
     std::vector<RadialPage> _navigation{RadialPage::TopMenu};
-    std::shared_ptr<Tool> _currentTool; // null until one was taken through the menu
-    std::map<RadialPage, ColorComponents> _shades; // which the user chose last of each colour
+    std::shared_ptr<Tool> _currentTool; // null until a tool was selected in the menu
+    std::map<RadialPage, ColorComponents> _shades; // last selected shade, by the page of shades
 };

@@ -11,7 +11,8 @@ using enum ToolType;
 using Workspace = WorkspaceViewModel;
 
 constexpr RadialRow rows[] = {
-    // page, angle, a tap, the ring beside it. Long names have room at the top and the bottom.
+    // Page, angle, action of the button, action of the outer ring segment, label, icon. Only the top and the bottom
+    // have room for long labels.
     {TopMenu, 0, SelectTool{Pan}, OpenPage{PanMenu}},
     {TopMenu, 45, SelectTool{Pen1}, OpenOptions{}},
     {TopMenu, 90, SelectTool{Pen2}, OpenOptions{}},
@@ -73,7 +74,7 @@ constexpr RadialRow rows[] = {
     {UndoMenu, 270, RunCommand{&Workspace::commandUndo, true}, {}, "Undo", "Undo"},
 };
 
-// Clockwise from the top. The first one is offered until another was chosen. The names are read aloud.
+// Shades are listed clockwise from the top. The first one is the default. Screen readers read the names.
 struct Shade {
     ColorComponents color;
     const char* name;

@@ -11,7 +11,7 @@ QML_NAMED_ELEMENT(RadialPage)
 enum class RadialPage {
     TopMenu,
     PanMenu,
-    OptionsMenu, // what the tool in hand draws with
+    OptionsMenu, // color, opacity and size of a tool
     BlueMenu,
     BlackMenu,
     YellowMenu,
@@ -24,7 +24,7 @@ enum class RadialPage {
     InsertShapeMenu,
     HighlightMenu,
     UndoMenu,
-    // On these a ring of values takes the place of the buttons.
+    // Pages with a ring of values instead of buttons.
     StrokeMenu,
     OpacityMenu,
     TextSizeMenu,
@@ -33,24 +33,24 @@ Q_ENUM_NS(RadialPage)
 } // namespace RadialPages
 using RadialPages::RadialPage;
 
-// What a button, or the piece of the ring beside it, does.
+// Actions of the buttons and of the outer ring segments.
 namespace RadialActions {
 struct SelectTool {
     ToolType type;
 };
-struct SelectReviewTool { }; // the mark on text that was chosen last
+struct SelectReviewTool { }; // the text markup tool that was used last
 struct OpenPage {
     RadialPage page;
 };
-struct OpenOptions { // of the button's own tool, which is taken in hand first
+struct OpenOptions { // selects the button's tool first, and opens a page with its options
     RadialPage page = RadialPage::OptionsMenu;
 };
 struct RunCommand {
     DelegateCommand<> WorkspaceViewModel::* command;
-    bool isOnPress = false; // of a mouse or a pen, not only when they let go
+    bool isOnPress = false; // a mouse or pen runs it when pressed, not when released
 };
 struct AddFavourite {
-    std::optional<ToolType> type; // none: the tool in hand
+    std::optional<ToolType> type; // the current tool if empty
 };
 struct PickColor { };
 struct PickOpacity { };
@@ -61,13 +61,13 @@ using RadialAction = std::variant<std::monostate, RadialActions::SelectTool, Rad
     RadialActions::OpenPage, RadialActions::OpenOptions, RadialActions::RunCommand, RadialActions::AddFavourite,
     RadialActions::PickColor, RadialActions::PickOpacity, RadialActions::PickSize, RadialActions::TypeSize>;
 
-// One button. Each page has room for eight of them, 45 degrees apart.
+// A button. Each page has up to eight of them, 45 degrees apart.
 struct RadialRow {
     RadialPage page;
     int angle; // in degrees, clockwise from the top
     RadialAction tap;
-    RadialAction expand = {}; // nothing: the ring is plain there
-    // Those of a tool come from the tool.
+    RadialAction expand = {}; // if empty, there is no outer ring segment
+    // Empty for buttons that select a tool: these show the tool's own label, icon and color.
     const char* label = "";
     const char* icon = "";
     ColorComponents color = 0;
@@ -75,10 +75,10 @@ struct RadialRow {
     static std::optional<RadialRow> find(RadialPage page, int angle);
 };
 
-// The values on a ring, and where they stand: 18 degrees apart.
+// The values on a ring, and their positions, which are 18 degrees apart.
 namespace RadialMeter {
-std::span<const int> values(RadialPage page); // none: the page has buttons
-// In degrees, clockwise from the top and up to 612; the same for the needle and for the value that it points at.
-// Nothing for a value without a place. Opacities count in percent.
+std::span<const int> values(RadialPage page); // empty if the page has buttons
+// Returns the position of a value on the ring, which is also the angle of the needle, in degrees clockwise from the
+// top. May exceed 360. Returns nothing for a value that is not on the ring. Opacities are in percent.
 std::optional<double> angleOf(RadialPage page, double value);
 } // namespace RadialMeter

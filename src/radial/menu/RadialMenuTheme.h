@@ -6,21 +6,21 @@
 
 class IAppContext;
 
-// The colours of the radial menu. It is a thing that lies on the page, and looks the same whatever the desktop does.
+// Colors of the radial menu. They do not depend on the desktop's color scheme, because the menu lies on the page.
 class RadialMenuTheme {
     Q_GADGET
     QML_VALUE_TYPE(radialMenuTheme)
-    // The ring
+    // Outer ring
     Q_PROPERTY(QColor outerBackground MEMBER outerBackground)
     Q_PROPERTY(QColor outerForeground MEMBER outerForeground)
     Q_PROPERTY(QColor outerHover MEMBER outerHover)
     Q_PROPERTY(QColor outerDivider MEMBER outerDivider)
     Q_PROPERTY(QColor outerBorder MEMBER outerBorder)
-    // The disc in it
+    // Inner disc
     Q_PROPERTY(QColor innerBackground MEMBER innerBackground)
     Q_PROPERTY(QColor innerLogo MEMBER innerLogo)
     Q_PROPERTY(QColor iconForeground MEMBER iconForeground)
-    // The button that is left of a closed menu
+    // Button of the closed menu
     Q_PROPERTY(QColor collapsedBackground MEMBER collapsedBackground)
     Q_PROPERTY(QColor collapsedForeground MEMBER collapsedForeground)
     Q_PROPERTY(QColor collapsedBorder MEMBER collapsedBorder)
@@ -45,7 +45,7 @@ namespace ThemeController {
 
 const RadialMenuTheme& original();
 const RadialMenuTheme& beta();
-// Versions that are still being tried look different, so that nobody takes them for the real one.
+// Returns different colors in beta versions of the program, so that users can tell these from a release.
 const RadialMenuTheme& current(const IAppContext& context);
 
 } // namespace ThemeController

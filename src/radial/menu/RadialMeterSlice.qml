@@ -2,7 +2,7 @@ import QtQuick
 import Quillmark.Radial
 import Quillmark.Toolkit
 
-// One step of a value around the radial menu: its number on the disc, what it looks like on the ring.
+// A value on the ring of the radial menu: its number on the disc, and a preview on the outer ring.
 RadialPart {
     id: control
 

@@ -2,14 +2,14 @@ import QtQuick
 import Quillmark.Radial
 import Quillmark.Toolkit
 
-// The piece of the ring beside a tool: opens what belongs to it.
+// Segment of the outer ring next to a button. Opens the options of that button, or related tools.
 RadialPart {
     id: control
 
     required property int angle
     required property radialMenuTheme theme
-    property string text // its name, read aloud
-    property bool leadsToTool: false // the one in hand
+    property string text // accessible name
+    property bool leadsToTool: false // leads to a page with the current tool
 
     RadialSector {
         id: sector

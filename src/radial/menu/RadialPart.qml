@@ -1,9 +1,9 @@
 import QtQuick
 
-// What can be pressed on the radial menu: the arrow keys lead from one to the next.
+// Base of all buttons on the radial menu. The arrow keys move the focus between them.
 Item {
-    readonly property bool keepFocused: true // the page would soon take the keys back
-    property Item heir // gets the keys when this part has led to another page, and is not on that
+    readonly property bool keepFocused: true // otherwise the document would take the focus back
+    property Item heir // gets the focus if this part is hidden after it was pressed
 
     signal pressed()
     signal clicked()

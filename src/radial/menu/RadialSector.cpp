@@ -17,14 +17,14 @@ void RadialSector::paint(QPainter* painter)
     const auto around = [&](double radius) {
         return QRectF(center.x() - radius, center.y() - radius, 2 * radius, 2 * radius);
     };
-    const double start = 90 - _angle + _span / 2; // the painter counts from the right, and the other way
+    const double start = 90 - _angle + _span / 2; // QPainterPath measures angles counterclockwise from the right
     QPainterPath path;
     path.arcMoveTo(around(_outer), start);
     path.arcTo(around(_outer), start, -_span);
     if (_inner > 0)
         path.arcTo(around(_inner), start - _span, _span);
     else
-        path.lineTo(center); // an arc without a radius adds nothing
+        path.lineTo(center); // an arc with a radius of 0 would add nothing
     path.closeSubpath();
     painter->fillPath(path, _color);
 }
@@ -36,7 +36,7 @@ void RadialSector::itemChange(ItemChange change, const ItemChangeData& data)
         update();
 }
 
-// The picture is as large as the whole menu, which has dozens of sectors: only those that are seen hold one.
+// Releases the textures of hidden sectors, because each one is as large as the whole menu, which has dozens of sectors.
 QSGNode* RadialSector::updatePaintNode(QSGNode* node, UpdatePaintNodeData* data)
 {
     if (isVisible())

@@ -2,18 +2,18 @@
 
 #include <QQuickPaintedItem>
 
-// A piece of a ring around the middle of the item: what lights up under the hand, and what reacts to it. Turned
+// A ring segment around the center of the item. Serves as a highlight and as a containment mask, because rotated
 // rectangles would overlap.
 class RadialSector : public QQuickPaintedItem {
     Q_OBJECT
     QML_ELEMENT
-    // Degrees, clockwise from the top
+    // In degrees, clockwise from the top. `angle` is the middle of the segment.
     Q_PROPERTY(double angle MEMBER _angle NOTIFY shapeChanged)
     Q_PROPERTY(double span MEMBER _span NOTIFY shapeChanged)
     Q_PROPERTY(double inner MEMBER _inner NOTIFY shapeChanged)
     Q_PROPERTY(double outer MEMBER _outer NOTIFY shapeChanged)
     Q_PROPERTY(QColor color MEMBER _color NOTIFY shapeChanged)
-    // By how much it reaches further inwards than one sees, for the sake of fingers.
+    // Extends the pressable area inward beyond the visible segment, so that fingers hit it more easily.
     Q_PROPERTY(double reach MEMBER _reach NOTIFY shapeChanged)
 
 public:
@@ -36,13 +36,13 @@ private:
     QColor _color;
 };
 
-// The disc of the radial menu and the ring around it, with its shadow: painted once, then only moved.
+// Disc and outer ring of the radial menu, with their shadow. Only painted again when a property changes.
 class RadialBackground : public QQuickPaintedItem {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(double inner MEMBER _inner NOTIFY lookChanged)
     Q_PROPERTY(double outer MEMBER _outer NOTIFY lookChanged)
-    Q_PROPERTY(int pieces MEMBER _pieces NOTIFY lookChanged) // of the ring; 0: undivided
+    Q_PROPERTY(int pieces MEMBER _pieces NOTIFY lookChanged) // number of ring segments; 0 for no dividing lines
     Q_PROPERTY(QColor outerBackground MEMBER _outerBackground NOTIFY lookChanged)
     Q_PROPERTY(QColor outerBorder MEMBER _outerBorder NOTIFY lookChanged)
     Q_PROPERTY(QColor outerDivider MEMBER _outerDivider NOTIFY lookChanged)
