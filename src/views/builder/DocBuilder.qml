@@ -3,15 +3,16 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// A new document from pages of several files: at the left the blocks that it is made of, beside them all of its pages.
+// Document builder, which combines pages of several files into a new document. The blocks of pages from each file are
+// on the left, all pages next to them.
 ScreenFrame {
     id: screen
 
     required property DocBuilderVM viewModel
-    readonly property bool isNarrow: width < 600 // then the blocks lie above the pages
+    readonly property bool isNarrow: width < 600 // shows the blocks above the pages
 
     color: Theme.desk
-    title: isNarrow && viewModel.hasArrangement ? "" : "Document builder" // its place is the new document's title's
+    title: isNarrow && viewModel.hasArrangement ? "" : "Document builder"
     onBack: viewModel.commandExit.execute()
     actions: [
         TextBox {
@@ -92,7 +93,7 @@ ScreenFrame {
         }
         visible: screen.viewModel.hasArrangement
         focus: visible
-        zoom: screen.width < 800 ? 100 : 121 // two pages side by side
+        zoom: screen.width < 800 ? 100 : 121 // fits two pages side by side
         showsFiles: true
         pages: screen.viewModel.pages
         isToolbarVisible: screen.viewModel.hasArrangement

@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// Pages of one file in the list of blocks. A bar at its edge tells that some of them are in view.
+// Item for the pages of one file in the list of blocks. A bar at its edge shows that some of them are in view.
 FileListItem {
     id: block
 
@@ -24,7 +24,7 @@ FileListItem {
             imageHandler: block.viewModel.createThumbnailHandler
             stretch: ImageAsync.Uniform
 
-            Rectangle { // white paper on a white panel
+            Rectangle { // outline for white paper on a white panel
                 anchors.centerIn: parent
                 width: sheet.actualPixelWidth / Screen.devicePixelRatio
                 height: sheet.actualPixelHeight / Screen.devicePixelRatio

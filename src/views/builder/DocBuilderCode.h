@@ -3,7 +3,7 @@
 #include <presentation/builder/DocBuilderVM.h>
 #include <views/pages/ThumbViewCode.h>
 
-// Keeps the list of blocks and the thumbnails of the document builder in step.
+// Keeps the list of blocks and the thumbnails of the document builder in sync.
 class DocBuilderCode : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -16,9 +16,9 @@ public:
 
     // Marks the blocks that have a page in view, and the first page in view of each file.
     Q_INVOKABLE void markVisiblePages();
-    Q_INVOKABLE int firstPageOf(DocBuilderArrangementVM* block) const; // its place among all pages
+    Q_INVOKABLE int firstPageOf(DocBuilderArrangementVM* block) const; // index among all pages
 
-    // Around a drag of blocks.
+    // Call them before and after the user drags a block.
     Q_INVOKABLE void rememberOrder();
     Q_INVOKABLE void reorder();
 

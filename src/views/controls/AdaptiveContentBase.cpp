@@ -9,7 +9,7 @@
 
 namespace {
 
-// Where the markup of the view lies; empty while nobody has written it.
+// Returns the address of the view's QML file. Empty if there is no such file.
 QUrl fileOfView(const QString& name)
 {
     static const QHash<QString, QUrl> files = [] {
@@ -25,7 +25,7 @@ QUrl fileOfView(const QString& name)
     return files.value(name);
 }
 
-// What an item shows lives as long as the item.
+// Makes the content keep the view model alive.
 void hold(QQuickItem* content, QObject* viewModel)
 {
     const auto* const object = qobject_cast<NotifyBase*>(viewModel);
@@ -83,7 +83,7 @@ void AdaptiveContentBase::apply(QQmlComponent* contentTemplate, QObject* viewMod
     QObject* const made = contentTemplate->beginCreate(context ? context : qmlEngine(this)->rootContext());
     auto* const content = qobject_cast<QQuickItem*>(made);
     if (content) {
-        // What comes into a scope keeps the focus only where nobody has it.
+        // An item that is added to a focus scope keeps its focus only if no other item in the scope has it.
         if (auto* const focused = scopedFocusItem())
             focused->setFocus(false);
         content->setParent(this);
@@ -94,7 +94,7 @@ void AdaptiveContentBase::apply(QQmlComponent* contentTemplate, QObject* viewMod
                 content, {{QStringLiteral("viewModel"), QVariant::fromValue(viewModel)}});
             hold(content, viewModel);
         }
-        // Before it is complete, it goes there without moving.
+        // Set before the item is complete, so that no transition runs.
         if (viewModel && hasState(content, CommonVisualStates::STATE_Deactivated))
             content->setState(CommonVisualStates::STATE_Deactivated);
     }
@@ -121,7 +121,7 @@ void AdaptiveContentBase::setContent(QQuickItem* content)
     if (old) {
         disconnect(old, nullptr, this, nullptr);
         old->setVisible(false);
-        old->deleteLater(); // one of its own buttons may have led here
+        old->deleteLater(); // not deleted immediately, because one of its own buttons may have caused the change
     }
     if (content) {
         connect(content, &QQuickItem::implicitWidthChanged, this, &AdaptiveContentBase::takeImplicitSize);

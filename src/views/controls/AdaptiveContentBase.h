@@ -4,8 +4,7 @@
 #include <QQmlComponent>
 #include <QQuickItem>
 
-// An item that shows one piece of content, made from markup and as large as itself. Without a size of its own it is as
-// large as the content wants to be (its implicit size).
+// Shows one content item, created from QML, in its own size. Its implicit size is that of the content.
 class AdaptiveContentBase : public QQuickItem {
     Q_OBJECT
     QML_ANONYMOUS
@@ -13,10 +12,10 @@ class AdaptiveContentBase : public QQuickItem {
 
 public:
     AdaptiveContentBase();
-    // The content goes first: it is bound to what others hold.
+    // Deletes the content before the objects that its bindings refer to.
     ~AdaptiveContentBase() override;
 
-    // Begins to read the markup of a view that is soon shown, on the engine's own thread.
+    // Starts to load the QML file of a view in the background, because the view will be shown soon.
     static std::unique_ptr<QQmlComponent> load(QQmlEngine& engine, const QString& view);
 
     QQuickItem* content() const { return _content; }
@@ -24,20 +23,21 @@ public:
     Q_SIGNAL void contentChanged();
 
 protected:
-    // Part of a window, and complete.
+    // Whether the item is complete, and part of a window.
     bool isLoaded() const { return _isLoaded; }
     virtual void onActivate() { }
     virtual void onDeactivate() { }
 
-    // The name of the view that belongs to a view model's class, as VIEW_MODEL tells it.
+    // Returns the name of the view for this view model, as declared with VIEW_MODEL.
     static QString viewNameOf(const QObject* viewModel);
 
-    // Shows the view of that name; while there is none, what the fallback makes, or nothing. The content gets the view
-    // model, and keeps it alive. False when it was not meant to.
+    // Shows the view with this name. If there is none, shows the item that the fallback creates, or nothing. The
+    // content gets the view model, and keeps it alive. Returns false if the fallback is used, and is not to get the
+    // view model.
     bool showView(const QString& name, QObject* viewModel, QQmlComponent* fallback, bool isFallbackDataBound = true);
-    // Shows what the template makes, or nothing.
+    // Shows the item that the template creates, or nothing.
     void apply(QQmlComponent* contentTemplate, QObject* viewModel);
-    // The content stays and shows another view model.
+    // Keeps the content, and gives it another view model.
     void setContentViewModel(QObject* viewModel);
 
     void componentComplete() override;

@@ -1,13 +1,15 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// A word that somebody writes, as far as the hand has come: from 0 to 1.
+// Handwritten word, drawn up to `progress`, which goes from 0 to 1.
 Item {
     id: word
 
     property real progress: 1
-    property real turn: 0 // of the paper: a picture that is turned afterwards frays without a graphics card
-    readonly property point tip: Qt.point(hand.x, hand.y) // where the pen stands
+    // Rotation of the paper. The strokes are rotated themselves, because a rotated image has jagged edges with software
+    // rendering.
+    property real turn: 0
+    readonly property point tip: Qt.point(hand.x, hand.y) // position of the pen
     readonly property string strokes: "M8 52C22 16 38 4 42 14 46 26 20 60 30 64 42 68 52 32 60 34 68 36 54 62 64 64 74 66 82 "
         + "38 90 38 98 38 86 62 96 64 108 66 116 42 126 42 134 42 128 60 138 62 146 64 152 58 158 52"
 

@@ -2,16 +2,18 @@ import QtQuick
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// A list of entries. The one that is chosen shows its own page in place of the list, with the way back above it.
+// List of menu items. The selected one shows its page in place of the list, with a back button above it.
 FocusScope {
     id: menu
 
     default property list<PageNavigationMenuItem> menuItems
     property PageNavigationMenuItem selectedItem: null
 
-    property ListItem _entry: null // that was pressed
+    // Item that was opened last.
+    property ListItem _entry: null
 
-    // Who uses the keys goes on with them on the page, and comes back to where he was.
+    // Opens the page of an item. If the user does this with the keyboard, the page gets the focus, and `back` returns
+    // it.
     function show(entry: ListItem, item: PageNavigationMenuItem) {
         const isByKeys = entry.visualFocus
         _entry = entry
@@ -30,7 +32,7 @@ FocusScope {
 
     implicitWidth: Theme.sidePanel
     implicitHeight: selectedItem ? page.implicitHeight : entries.implicitHeight
-    onVisibleChanged: visible || back() // begins with the list when it is shown again
+    onVisibleChanged: visible || back() // shows the list when the menu is shown again
 
     Column {
         id: entries

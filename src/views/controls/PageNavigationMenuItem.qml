@@ -1,6 +1,6 @@
 import QtQuick
 
-// One entry of a PageNavigationMenu, and the page that it leads to.
+// Item of a PageNavigationMenu, with the page that it opens.
 QtObject {
     property string icon
     property string title

@@ -1,7 +1,7 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// A way to a page of the screen, listed at its left. Folded, for narrow windows, only its icon shows.
+// List item that opens a page of the screen. If `folded`, for narrow windows, shows only its icon.
 ListItem {
     id: way
 

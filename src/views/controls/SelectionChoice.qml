@@ -1,7 +1,7 @@
 import Quillmark.Presentation
 import Quillmark.Toolkit
 
-// One of several names, behind a list that opens.
+// Combo box to choose one of several names.
 Choice {
     id: choice
 

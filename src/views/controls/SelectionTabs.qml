@@ -2,7 +2,7 @@ import QtQuick
 import Quillmark.Presentation
 import Quillmark.Toolkit
 
-// One of two to four names, side by side.
+// Tabs to choose one of two to four names.
 Row {
     id: tabs
 

@@ -2,7 +2,7 @@ import QtQuick
 import Quillmark.Presentation
 import Quillmark.Toolkit
 
-// One of the user's settings that has several values.
+// Row for a user setting with several values.
 SettingRow {
     id: row
 

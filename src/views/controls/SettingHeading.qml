@@ -1,7 +1,7 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// Above settings that belong together.
+// Heading of a group of settings.
 Label {
     leftPadding: Theme.inset
     topPadding: Theme.wide

@@ -1,7 +1,7 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// What a setting means, in a sentence below it.
+// Explanation below a setting.
 Label {
     leftPadding: Theme.inset
     rightPadding: Theme.inset

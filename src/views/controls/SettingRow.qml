@@ -1,7 +1,7 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// What is set, and at the end of the row what sets it.
+// Row with the name of a setting, and its control at the end.
 Item {
     id: row
 

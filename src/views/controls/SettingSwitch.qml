@@ -1,7 +1,7 @@
 import Quillmark.Presentation
 import Quillmark.Toolkit
 
-// One of the user's settings that is on or off.
+// Switch for a user setting that is on or off.
 Toggle {
     id: control
 

@@ -3,21 +3,22 @@
 #include <framework/ViewModelBase.h>
 #include <views/controls/AdaptiveContentBase.h>
 
-// A place in a screen that shows the view of whatever view model is bound to it. On screen, it activates the view
-// model, and the view goes to its state "Activated" if it has one; when the region leaves the screen, both ways back. A
-// view model that is replaced stays active: that is its owner's business.
+// Shows the view of the view model that is bound to it. While the region is part of a window, it activates the view
+// model, and sets the view to its state "Activated" if there is one. When it leaves the window, it reverts both. A view
+// model that is replaced stays active, because its owner is responsible for it.
 class ViewRegion : public AdaptiveContentBase {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(ViewModelBase* viewModel READ viewModel WRITE setViewModel NOTIFY viewModelChanged)
-    // Only where a view model has several views; else its class tells.
+    // Needed only if a view model has several views. Otherwise, its class determines the view.
     Q_PROPERTY(QString view READ view WRITE setView NOTIFY viewChanged)
-    // For a view model that has no view; whether what it makes gets the view model, which is then activated.
+    // Creates the content for a view model that has no view. If `isFallbackDataBound`, the content gets the view model,
+    // which is then activated.
     Q_PROPERTY(QQmlComponent* fallbackTemplate MEMBER _fallbackTemplate)
     Q_PROPERTY(bool isFallbackDataBound MEMBER _isFallbackDataBound)
-    // Without a view model.
+    // Creates the content if there is no view model.
     Q_PROPERTY(QQmlComponent* emptyTemplate MEMBER _emptyTemplate)
-    // Another view model of the same kind is shown by the same view; it is not activated.
+    // Keeps the view for another view model of the same type. That view model is not activated.
     Q_PROPERTY(bool isRecyclingEnabled MEMBER _isRecyclingEnabled)
 
 public:
@@ -39,7 +40,7 @@ protected:
 private:
     QString wantedView() const;
     void update();
-    // Goes on until the view is that of the latest view model, however often that has changed meanwhile.
+    // Updates the view until it shows the latest view model, even if that changes meanwhile.
     Task<> follow();
     void showLatest();
 
@@ -51,7 +52,8 @@ private:
     bool _isRecyclingEnabled = false;
 
     QString _shownView;
-    QPointer<ViewModelBase> _bound; // what the content shows and this region activates
+    // View model that the content shows, and that this region activates.
+    QPointer<ViewModelBase> _bound;
     bool _isOutdated = false;
     bool _isFollowing = false;
 };

@@ -22,7 +22,7 @@ void ViewTemplateSelector::update()
     const QString old = std::exchange(_shownView, name);
     if (!_item)
         return apply(nullptr, nullptr);
-    if (content() && name == old && !name.isEmpty()) // a list uses its rows again
+    if (content() && name == old && !name.isEmpty()) // the list has reused the delegate
         return setContentViewModel(_item);
     showView(name, _item, _fallbackTemplate);
 }

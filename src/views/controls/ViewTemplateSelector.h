@@ -2,13 +2,13 @@
 
 #include <views/controls/AdaptiveContentBase.h>
 
-// Shows an item of a list in the view of its kind: the delegate of a list that holds several kinds of view models. It
-// activates nothing.
+// Delegate for lists with several types of view models. Shows each item in the view of its type. Does not activate the
+// items.
 class ViewTemplateSelector : public AdaptiveContentBase {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(QObject* item READ item WRITE setItem NOTIFY itemChanged REQUIRED)
-    // For items that have no view.
+    // Creates the content for items without a view.
     Q_PROPERTY(QQmlComponent* fallbackTemplate MEMBER _fallbackTemplate)
 
 public:

@@ -2,7 +2,7 @@ import QtQuick
 import Quillmark.Presentation
 import Quillmark.Toolkit
 
-// The pad to sign on, and whose signature it is.
+// Dialog to draw a new signature, and to enter whose it is.
 DialogFrame {
     id: form
 
@@ -28,7 +28,7 @@ DialogFrame {
             color: Theme.paper
             border { width: 1; color: Theme.outline }
 
-            Rectangle { x: Theme.wide; y: 136; width: parent.width - 2 * x; height: 1; color: "#c3caca" } // to write on
+            Rectangle { x: Theme.wide; y: 136; width: parent.width - 2 * x; height: 1; color: "#c3caca" }
             InkInput {
                 objectName: "pad"
                 anchors.fill: parent

@@ -3,7 +3,8 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// What is entered acts at once; the list stands beside the dialog or below it.
+// Dialog to filter the list of annotations. Changes apply immediately. The list stays visible next to the dialog or
+// below it.
 DialogFrame {
     id: dialog
 

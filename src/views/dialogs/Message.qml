@@ -2,7 +2,7 @@ import QtQuick
 import Quillmark.Presentation
 import Quillmark.Toolkit
 
-// What the program has to ask or to tell. Long answers go below each other.
+// Dialog for a message or a question. Buttons that are too long for one row wrap.
 DialogFrame {
     id: dialog
 
@@ -15,7 +15,8 @@ DialogFrame {
         x: Theme.inset
         width: parent.width - 2 * x
         topPadding: Theme.gap
-        layoutDirection: Qt.RightToLeft // the way on stands at the right, beside it the way back
+        // The first answer is on the right, and the last one, which cancels, next to it.
+        layoutDirection: Qt.RightToLeft
         spacing: Theme.gap
 
         // qmllint disable unqualified
@@ -27,7 +28,7 @@ DialogFrame {
                 objectName: "answer" + answer
                 text: dialog.viewModel.answers[answer]
                 primary: answer === dialog.viewModel.enterAnswer
-                dangerous: answer === 0 && !primary // Enter never destroys anything
+                dangerous: answer === 0 && !primary // Enter never chooses a destructive answer
                 focus: primary
                 command: dialog.viewModel.commandAnswer
                 commandParameter: answer

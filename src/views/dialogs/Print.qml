@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// The pages as they will come out of the printer, and beside them how that is to be.
+// Dialog with a preview of the printed pages, and the print settings next to it.
 DialogFrame {
     id: dialog
 

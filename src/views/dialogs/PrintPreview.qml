@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// The pages as they will come out of the printer, one at a time. A swipe, the wheel and the buttons lead to the next.
+// Preview of the printed pages, one at a time. Swipes, the mouse wheel and the buttons change the page.
 Item {
     id: view
 
@@ -11,7 +11,8 @@ Item {
     readonly property int pageNumber: viewModel.firstPage + pages.currentIndex
 
     function go(step: int) { viewModel.previewIndex.value = Math.max(0, Math.min(pages.currentIndex + step, pages.count - 1)) }
-    function turn(wheel: WheelHandler) { // by one page at a time: a swipe over a touchpad comes as many notches
+    // Changes only one page at a time, because a swipe on a touchpad sends many wheel steps.
+    function turn(wheel: WheelHandler) {
         if (Math.abs(wheel.rotation) < 15)
             return
         if (!turning.running)
@@ -24,7 +25,7 @@ Item {
     Timer { id: turning; interval: Theme.slow }
     WheelHandler {
         acceptedDevices: PointerDevice.Mouse | PointerDevice.TouchPad
-        onActiveChanged: if (!active) rotation = 0 // what is left of a swipe belongs to no other
+        onActiveChanged: if (!active) rotation = 0 // the rest of a swipe must not count for the next one
         onRotationChanged: view.turn(this)
     }
     Rectangle { id: ground; anchors { fill: parent; margins: Theme.gap } radius: Theme.radius; color: Theme.sunken }
@@ -32,7 +33,7 @@ Item {
         id: pages
         objectName: "pages"
         anchors { fill: ground; bottomMargin: pager.height }
-        activeFocusOnTab: false // the arrow keys turn the pages from anywhere
+        activeFocusOnTab: false // not needed, because the arrow keys change the page from anywhere in the dialog
         model: view.viewModel.printedCount
         currentIndex: view.viewModel.previewIndex.value
         onCurrentIndexChanged: view.viewModel.previewIndex.value = currentIndex
@@ -41,7 +42,8 @@ Item {
         delegate: Item {
             id: sheet
             required property int index
-            width: ListView.view.width > 0 ? ListView.view.width : 1000 // or all pages would fit into the list at first
+            // Otherwise, the list would create all pages at first, because its width is still 0.
+            width: ListView.view.width > 0 ? ListView.view.width : 1000
             height: ListView.view.height
 
             SheetShadow {
@@ -54,7 +56,7 @@ Item {
             ImageAsync {
                 id: picture
                 anchors { fill: parent; margins: Theme.margin; bottomMargin: Theme.gap }
-                // It may outlive the view.
+                // `view` is null if the delegate outlives it.
                 imageHandler: view?.viewModel.preview(view.viewModel.firstPage + sheet.index, view.viewModel.choices)
             }
             ListSign {

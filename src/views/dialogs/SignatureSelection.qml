@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// The user's signatures on paper. The form for a new one takes the place of the list.
+// List of the user's signatures. The form for a new signature replaces the list.
 FocusScope {
     id: dialog
 
@@ -64,7 +64,7 @@ FocusScope {
             x: Theme.tight
             width: parent.width - 2 * x
             height: Math.min(view.contentHeight, Math.max(itemHeight, dialog.height - 290))
-            focus: visible && items.count > 0 // again when the form has gone
+            focus: visible && items.count > 0 // gets the focus again when the form is closed
             items: dialog.viewModel.signatures
             selectedItems: dialog.viewModel.selection
             isNeverEmpty: true

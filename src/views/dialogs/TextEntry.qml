@@ -29,7 +29,7 @@ DialogFrame {
         }
     ]
 
-    // A note may be longer than what shows: it scrolls with the line that is being written.
+    // The text scrolls with the cursor, because a note may be longer than this field.
     Rectangle {
         x: Theme.inset
         width: parent.width - 2 * x
@@ -39,18 +39,20 @@ DialogFrame {
         border { width: entry.activeFocus ? 2 : 1; color: entry.activeFocus ? Theme.accent : Theme.outline }
 
         Flickable {
-            anchors { fill: parent; margins: Theme.inset } // padding of the area would shift its first line
+            // Margins, because padding of the text area would shift its first line.
+            anchors { fill: parent; margins: Theme.inset }
             clip: true
             T.ScrollBar.vertical: ScrollBar { }
 
             T.TextArea.flickable: T.TextArea {
                 id: entry
                 objectName: "text"
-                implicitHeight: contentHeight // or Qt 6.8 does not follow the caret to the last line
+                implicitHeight: contentHeight // otherwise, Qt 6.8 does not scroll to the cursor in the last line
                 focus: true
                 text: dialog.viewModel.text
                 onTextChanged: dialog.viewModel.text = text
-                Component.onCompleted: cursorPosition = length // an answer leaves what it answers
+                // At the end, so that an answer does not replace the note.
+                Component.onCompleted: cursorPosition = length
                 KeyNavigation.tab: submit
                 KeyNavigation.priority: KeyNavigation.BeforeItem
                 color: Theme.text

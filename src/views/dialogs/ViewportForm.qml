@@ -7,7 +7,7 @@ DialogFrame {
 
     required property ViewportFormViewModel viewModel
 
-    // A length and its unit.
+    // Field for a length with its unit.
     component Measure: Field {
         id: measure
 

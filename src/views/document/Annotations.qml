@@ -2,7 +2,7 @@ import QtQuick
 import Quillmark.Presentation
 import Quillmark.Toolkit
 
-// What can be done with all annotations of the document.
+// Commands for all annotations of the document.
 Column {
     id: panel
 

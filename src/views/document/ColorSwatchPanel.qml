@@ -2,13 +2,13 @@ import QtQuick
 import Quillmark.Presentation
 import Quillmark.Toolkit
 
-// The colour and the opacity of the selected annotations.
+// Color and opacity of the selected annotations.
 Column {
     id: panel
 
     required property ColorSwatchVM viewModel
 
-    // The arrow keys go through the colours, and choose where they are let go.
+    // The arrow keys move through the colors. Releasing the key chooses the color.
     // qmllint disable unqualified
     Grid {
         id: grid

@@ -4,15 +4,17 @@ import Quillmark.Toolkit
 import Quillmark.Viewer
 import Quillmark.Views
 
-// One open document: its pages, or what keeps them from being shown.
+// Shows an open document: its pages, or why they cannot be shown.
 FocusScope {
     id: view
 
     required property DocVM viewModel
     readonly property alias viewer: pages
     readonly property alias room: uncovered
-    readonly property bool hasSign: hidden.visible || saving.visible // at its upper edge
-    property rect covered // by what floats over the pages, and over the menu of their selection
+    // Whether a notice covers the upper edge.
+    readonly property bool hasSign: hidden.visible || saving.visible
+    // Area that is covered by floating controls. The menu of the selection avoids it.
+    property rect covered
 
     focus: true
     Keys.onPressed: event => event.accepted = code.pressKey(event.key, event.modifiers)
@@ -22,8 +24,8 @@ FocusScope {
     DocumentViewer {
         id: pages
         objectName: "viewer"
-        readonly property bool autoRepeat: true // a space bar that is held turns page after page
-        anchors { fill: parent; leftMargin: -pages.margin } // reaches below what lies beside this view
+        readonly property bool autoRepeat: true // lets a held space bar turn several pages
+        anchors { fill: parent; leftMargin: -pages.margin } // extends underneath the controls on the left
         focus: true
         enabled: !locked.active
         highlightForms: view.viewModel.highlightForms.value
@@ -36,12 +38,13 @@ FocusScope {
     }
     ReadOut {
         active: pages.activeFocus && !isNameHeard
-        interval: 300 // for who scrolls
-        cause: view.viewModel.name + view.viewModel.currentPage // not the count, which comes late
+        interval: 300 // so that not every page is read while the user scrolls
+        cause: view.viewModel.name + view.viewModel.currentPage // without the page count, which is known later
         text: "Page %1 of %2, %3".arg(view.viewModel.currentPage).arg(view.viewModel.pageCount).arg(view.viewModel.name)
     }
 
-    Item { id: uncovered; anchors { fill: parent; leftMargin: pages.coveredWidth - pages.margin } } // by an open panel
+    // Area that is not covered by an open panel.
+    Item { id: uncovered; anchors { fill: parent; leftMargin: pages.coveredWidth - pages.margin } }
 
     SelectionMenu {
         readonly property rect area: pages.selectionArea
@@ -71,7 +74,8 @@ FocusScope {
         active: view.viewModel.loadingState === DocLoadingState.PasswordRequired
         focus: active
         onActiveChanged: if (!active) pages.focus = true
-        onLoaded: if (view.enabled) Qt.callLater((item as PasswordForm).forceActiveFocus) // also from a panel that comes with it
+        // Also takes the focus from a panel that opens together with the document.
+        onLoaded: if (view.enabled) Qt.callLater((item as PasswordForm).forceActiveFocus)
         sourceComponent: PasswordForm { focus: true; viewModel: view.viewModel }
     }
     // qmllint enable unqualified
@@ -94,7 +98,8 @@ FocusScope {
     }
 
     ReadOut { id: saved }
-    Connections { // what becomes of this document, not what became of another one before it was shown
+    // Reports only changes, not the result of a save before the document was shown.
+    Connections {
         target: view.viewModel
         function onSavingStateChanged() { saved.text = view.viewModel.savingState === LoadingState.LoadSuccessful ? "Saved" : "" }
     }

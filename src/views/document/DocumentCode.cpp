@@ -9,7 +9,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// In the order in which another document is shown.
+// Properties that the viewer gets, in the order in which they are applied for a new document.
 struct Link {
     const char* property;
     void (*apply)(DocumentViewer& viewer, const DocVM& document);
@@ -28,7 +28,7 @@ constexpr Link links[] = {
         [](auto& viewer, const auto& document) { viewer.setOverlayMode(document.selectedOverlayMode()); }},
 };
 
-// These act on every write.
+// Properties that trigger an action when they are set, so they are not applied for a new document.
 constexpr Link triggers[] = {
     {"triggerZoomToFitMode",
         [](auto& viewer, const auto& document) { viewer.setTriggerZoomToFitMode(document.triggerZoomToFitMode()); }},
@@ -57,7 +57,8 @@ constexpr Key keys[] = {
     {Qt::Key_V, Qt::ControlModifier, &DocVM::commandPasteCopiedElements},
 };
 
-// Somebody may still be choosing there, or on the way with Tab. Other elements say so by a property `keepFocused`.
+// Whether the item must keep the focus, because the user may be choosing a value, or navigating with Tab. Other items
+// can request this with a property `keepFocused`.
 bool needsFocus(const QQuickItem& item)
 {
     constexpr std::array types{"QQuickComboBox", "QQuickCheckBox", "QQuickRadioButton", "QQuickSlider"};
@@ -163,11 +164,13 @@ bool DocumentCode::pressKey(int key, int modifiers)
     const bool isKeypad = pressed & Qt::KeypadModifier;
     const auto held = pressed & (Qt::ControlModifier | Qt::ShiftModifier | Qt::AltModifier | Qt::MetaModifier);
     if (key == Qt::Key_Delete && !held) {
-        if (_viewer && _viewer->boundingRect().intersects(_viewer->selectionArea())) // nobody would notice it elsewhere
-            _viewModel->commandDeleteSelectedElements.execute(); // also while the menu is away
+        // Elements that are out of view are kept, because the user would not notice the deletion.
+        if (_viewer && _viewer->boundingRect().intersects(_viewer->selectionArea()))
+            _viewModel->commandDeleteSelectedElements.execute(); // also while the menu of the selection is hidden
         return true;
     }
-    if (key == Qt::Key_Escape && _viewer && _viewer->selectNone()) // the menu of the selection had the keys
+    // Needed while the menu of the selection has the focus.
+    if (key == Qt::Key_Escape && _viewer && _viewer->selectNone())
         return true;
     if (key == Qt::Key_C && held == Qt::ControlModifier) {
         _viewModel->addSelectedElementsToCopyBuffer();
@@ -179,7 +182,7 @@ bool DocumentCode::pressKey(int key, int modifiers)
     }
     if (isKeypad && !held)
         return false;
-    // Which key has the plus sign or the zero, with or without Shift, differs from keyboard to keyboard.
+    // Which key has the plus sign or the zero, with or without Shift, depends on the keyboard layout.
     const bool isAnywhere = key == Qt::Key_Plus || key == Qt::Key_0;
     const auto wanted = isAnywhere ? held & ~Qt::KeyboardModifiers(Qt::ShiftModifier) : held;
     const auto isMeant = [&](const Key& known) { return known.key == key && known.modifiers == wanted; };
@@ -190,7 +193,7 @@ bool DocumentCode::pressKey(int key, int modifiers)
     return true;
 }
 
-// The keys belong to the page. Whatever else gets them gives them back when nobody has typed into it for a while.
+// Returns the focus to the page two seconds after another item has got it, unless that item needs it.
 
 void DocumentCode::watchFocus()
 {
@@ -205,9 +208,9 @@ void DocumentCode::takeFocusBack()
     if (!window || !_viewer->isEnabled() || !_viewer->isVisible())
         return;
     const auto* const focused = window->activeFocusItem();
-    if (!focused) // another window has the keys, and this one gets them back where they were
+    if (!focused) // the window is inactive, and will restore its focus itself
         return;
-    if (focused->property("pressed").toBool()) // a button that loses the keys meanwhile is not clicked
+    if (focused->property("pressed").toBool()) // a pressed button that loses the focus is not clicked
         return _focusPause.start();
     for (const auto* item = focused; item; item = item->parentItem())
         if (item == _viewer || needsFocus(*item))

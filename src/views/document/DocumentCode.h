@@ -6,9 +6,10 @@
 
 #include <QTimer>
 
-// Keeps the viewer and the view model of its document equal, both ways; what it does with keys, and with the focus.
+// Keeps the viewer and the view model of its document in sync, in both directions. Also handles keys and the focus.
 //
-// The viewer is told of another document in a fixed order, or it would show that one in the place of the last.
+// The properties of a new document are applied in a fixed order. Otherwise, the viewer would show it at the position of
+// the previous one.
 class DocumentCode : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -23,7 +24,7 @@ public:
     DocVM* viewModel() const { return _viewModel.get(); }
     void setViewModel(DocVM* viewModel);
 
-    // What the viewer does not do itself. False for a key that means nothing here.
+    // Handles keys that the viewer itself does not handle. Returns false if the key has no function.
     Q_INVOKABLE bool pressKey(int key, int modifiers);
 
     Q_SIGNAL void viewerChanged();

@@ -2,7 +2,7 @@ import QtQuick
 import Quillmark.Presentation
 import Quillmark.Toolkit
 
-// What is known of the document's file.
+// Information about the document and its file.
 Column {
     id: panel
 

@@ -2,7 +2,7 @@ import QtQuick
 import Quillmark.Presentation
 import Quillmark.Views
 
-// The properties that all selected annotations have, one below the other.
+// Panels for the properties that all selected annotations have in common.
 Column {
     id: editor
 

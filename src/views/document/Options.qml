@@ -4,7 +4,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// What can be done with the shown document as a whole, and what is known of it.
+// Menu panel with commands for the current document as a whole, and information about it.
 Item {
     id: panel
 
@@ -19,7 +19,7 @@ Item {
     component Line: Item { width: rows.width; height: Theme.margin; Separator { y: Theme.gap } }
     // qmllint enable unqualified
 
-    PanelHeader { id: header; width: parent.width - Theme.control; title: "Document" } // beside it is the pin
+    PanelHeader { id: header; width: parent.width - Theme.control; title: "Document" } // leaves room for the pin button
     Flickable {
         anchors { fill: parent; topMargin: header.height }
         contentHeight: rows.height + Theme.margin

@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// Inserts, turns and deletes pages. Only the form that is needed is there, filled for the current page.
+// Forms to insert, rotate and delete pages. Only the selected form is created, and starts with the current page.
 Column {
     id: panel
 

@@ -2,7 +2,7 @@ import QtQuick
 import Quillmark.Presentation
 import Quillmark.Toolkit
 
-// Asks for the password of a protected document, in the place of its pages.
+// Asks for the password of a protected document, in place of its pages.
 FocusScope {
     id: form
 

@@ -2,7 +2,7 @@ import QtQuick
 import Quillmark.Presentation
 import Quillmark.Toolkit
 
-// Tells that a document is being saved, once that takes a while, and for a moment how it ended.
+// Shows that a document is being saved, if that takes a while, and then briefly the result.
 Surface {
     id: sign
 
@@ -42,7 +42,7 @@ Surface {
         }
         Label {
             text: sign.isSaving ? "Saving" : sign.savingState === LoadingState.LoadFailed ? "Not saved" : "Saved"
-            Accessible.role: Accessible.Notification // is read out when it appears
+            Accessible.role: Accessible.Notification // screen readers read it when it appears
             anchors.verticalCenter: parent.verticalCenter
         }
     }

@@ -3,14 +3,14 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// What can be done with the selection, and the colours and sizes of the selected things. It covers the view of the
-// document, and leaves the selection in sight.
+// Menu with commands for the selection, and panels for colors and sizes of the selected elements. This item fills the
+// document view, and positions the menu so that the selection stays visible.
 Item {
     id: menu
 
     required property SelectionMenuVM viewModel
-    property rect selection // where it stands here
-    property rect covered // nobody could reach what lies there
+    property rect selection // area of the selection, in coordinates of this item
+    property rect covered // area that other controls cover, and that the menu avoids
     readonly property size room: Qt.size(width, height)
 
     visible: selection.width > 0 && selection.right > 0 && selection.left < width && selection.bottom > 0 && selection.top < height
@@ -18,10 +18,10 @@ Item {
 
     SelectionMenuCode { id: code }
 
-    // Lies over the page, which is not to hear of what is pressed here.
+    // Surface over the page. Keeps mouse events away from the page.
     component Sheet: Surface {
         property rect place
-        readonly property bool passesWheel: true // it moves with the page, and may come to lie under the mouse
+        readonly property bool passesWheel: true
         x: place.x
         y: place.y
         elevation: 2
@@ -44,7 +44,7 @@ Item {
             Label {
                 objectName: "count"
                 visible: menu.viewModel.selectedElementCount > 0
-                width: Math.ceil(implicitWidth) // or the thin lines behind it would lie between two pixels
+                width: Math.ceil(implicitWidth)
                 height: Theme.control
                 rightPadding: Theme.gap
                 text: menu.viewModel.selectedElementCount
@@ -113,7 +113,7 @@ Item {
                 visible: menu.viewModel.showCommentOption
                 icon.name: "Comment"
                 text: menu.viewModel.selectionHasNote ? "Open note" : "Add note"
-                Accessible.description: "" // its name tells
+                Accessible.description: "" // the name already tells the state
                 checked: menu.viewModel.selectionHasNote
                 command: menu.viewModel.commandCommentSelected
             }
@@ -145,7 +145,7 @@ Item {
         EditAnnotations { id: panels; x: Theme.inset; y: Theme.inset; viewModel: menu.viewModel.editAnnotationsVM }
     }
 
-    component MenuButton: IconButton { focusPolicy: Qt.TabFocus } // the keys keep turning the pages after a click
+    component MenuButton: IconButton { focusPolicy: Qt.TabFocus } // a click leaves the keyboard focus on the page
     component MenuGap: Item {
         width: 9
         height: Theme.control

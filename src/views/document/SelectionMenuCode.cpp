@@ -7,7 +7,8 @@ namespace {
 
 constexpr double gap = 8;
 
-// What is wider than the view begins at its edge. Between two pixels, letters would blur and thin lines vanish.
+// Moves an item into the view. An item that is larger than the view starts at its edge. Returns whole pixels, because
+// text would be blurred otherwise, and thin lines would vanish.
 double within(double place, double size, double room)
 {
     return std::round(std::max(std::min(place, room - size - gap), gap));
@@ -18,7 +19,7 @@ QRectF centeredOver(const QRectF& selection, const QSizeF& view, const QSizeF& s
     return {{within(selection.center().x() - size.width() / 2, size.width(), view.width()), std::round(y)}, size};
 }
 
-// On that side of what is covered which is nearer, and wide enough.
+// Moves the item next to the covered area: to the nearer side, or to the other one if only that has enough room.
 QRectF besideCovered(const QRectF& place, const QSizeF& view, const QRectF& covered)
 {
     if (!place.intersects(covered))
@@ -46,7 +47,7 @@ QRectF placePanelsFreely(const QRectF& selection, const QSizeF& view, const QRec
         panels};
     if (!beside.intersects(bar))
         return beside;
-    // Over the selection rather than over the bar, which has the button that closes them.
+    // Covers the selection rather than the bar, which contains the button to close the panels.
     const bool hasMoreBelow = view.height() - bar.bottom() > bar.top();
     const double y = hasMoreBelow ? bar.bottom() + gap : bar.top() - gap - panels.height();
     return centeredOver(selection, view, panels, within(y, panels.height(), view.height()));
@@ -60,7 +61,7 @@ QRectF SelectionMenuCode::placeBar(
     const double above = selection.top() - gap - bar.height();
     const double below = selection.bottom() + gap;
     const bool fitsBelow = below + bar.height() + gap <= view.height();
-    constexpr QSizeF box(220, 60); // in which the number of the page fades in, over this menu
+    constexpr QSizeF box(220, 60); // area in which the page number fades in over this menu
     const QRectF pageBox({(view.width() - box.width()) / 2, view.height() - box.height()}, box);
     const double y = above < gap && fitsBelow ? below : within(above, bar.height(), pageBox.top());
     QRectF place = besideCovered(besideCovered(centeredOver(selection, view, bar, y), view, pageBox), view, covered);

@@ -2,7 +2,7 @@ import QtQuick
 import Quillmark.Presentation
 import Quillmark.Toolkit
 
-// The thickness or the font size of the selected annotations.
+// Thickness or font size of the selected annotations.
 Column {
     id: panel
 

@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// How the document is shown, and how new ones are.
+// View settings of the document, which can also become the default.
 Column {
     id: panel
 
@@ -81,7 +81,7 @@ Column {
     }
     Row {
         id: halves
-        spacing: Theme.gap + panel.width % 2 // both begin on whole pixels
+        spacing: Theme.gap + panel.width % 2 // so that both buttons start on whole pixels
 
         // qmllint disable unqualified
         component Half: PushButton { width: (panel.width - halves.spacing) / 2; leftPadding: Theme.gap; rightPadding: Theme.gap }

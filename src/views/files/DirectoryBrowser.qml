@@ -2,7 +2,7 @@ import QtQuick
 import Quillmark.Presentation
 import Quillmark.Views
 
-// What lies in a folder, and beside it what was chosen there: a further folder, or a file.
+// Content of a folder, and next to it the selected subfolder or file.
 Row {
     id: browser
 

@@ -3,12 +3,12 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// Files that are not open: the last ones, or those in the folders that the reader has pinned.
+// Screen with recent files, the pinned folders, and commands for new documents.
 ScreenFrame {
     id: screen
 
     required property ExplorerViewModel viewModel
-    readonly property bool isNarrow: width < 700 // then the list of ways is folded
+    readonly property bool isNarrow: width < 700 // shows only the icons of the list on the left
 
     title: "Files"
     onBack: screen.viewModel.commandExit.execute()
@@ -49,7 +49,7 @@ ScreenFrame {
                 icon.name: "CreateNew"
                 title: "Blank Document"
                 checked: screen.viewModel.isNewDocumentActive
-                onCheckedChanged: checked && ViewTags.focus("newTitle") // one types at once
+                onCheckedChanged: checked && ViewTags.focus("newTitle") // the user can type immediately
                 onClicked: screen.viewModel.isNewDocumentActive = true
             }
             Item { width: 1; height: 2 * Theme.gap; Separator { x: Theme.inset; y: Theme.gap; width: ways.width - 2 * Theme.inset } }

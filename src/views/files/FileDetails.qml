@@ -5,7 +5,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// The file that was chosen: its first page, what is known about it, and what can be done with it.
+// Details of the selected file: its first page, its properties, and the commands for it.
 Flickable {
     id: details
 

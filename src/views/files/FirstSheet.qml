@@ -2,11 +2,12 @@ import QtQuick
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// What lies on the desk before anything was opened: a sheet of paper that somebody has begun to write on.
+// Decoration while no document is open: a sheet of paper with handwriting on it.
 Item {
     id: sheet
 
-    property real unit: 1 // drawn larger, not scaled: that would blur the ink
+    // Size factor. `scale` would blur the handwriting.
+    property real unit: 1
 
     implicitWidth: 240 * unit
     implicitHeight: 340 * unit

@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// The folders and files of one level.
+// List of the folders and files on one level.
 RowList {
     id: list
 
@@ -35,10 +35,12 @@ RowList {
         checked: item.isSelected && !folder
         within: item.isSelected && folder !== null
         onClicked: {
-            if (item.isSelected && folder?.parts.items.count === 0) // its stick may be connected by now
+            // Reloads an empty folder, because its USB drive may be connected now.
+            if (item.isSelected && folder?.parts.items.count === 0)
                 list.items.selectedItem.value = null
             list.items.selectedItem.value = item
-            list.forceActiveFocus(Qt.MouseFocusReason) // the arrows go on from here, not in the folders before
+            // The arrow keys continue in this list, not in the one before it.
+            list.forceActiveFocus(Qt.MouseFocusReason)
         }
         onDoubleClicked: list.chosen(item)
 

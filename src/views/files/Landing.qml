@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// No document is open: the last ones lie on the desk, the ways to others stand where the menu always is.
+// Screen while no document is open: recent files, and on the left the commands to open others.
 Rectangle {
     id: screen
 

@@ -3,14 +3,14 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// The part of the explorer with the recent files, and the details of the one that was pressed.
+// Part of the explorer with the recent files, and the details of the selected one.
 Item {
     id: part
 
     required property HistoryViewModel viewModel
-    readonly property bool isNarrow: width < 640 // then there is no room for details, and a press opens the file
+    readonly property bool isNarrow: width < 640 // hides the details; a click opens the file
 
-    // Without any file, the first thing to press beside them gets the keys.
+    // If there are no files, moves the focus from the list to the next control.
     function passKeysOn() {
         if (recent.areKeysLost)
             nextItemInFocusChain().forceActiveFocus(Qt.OtherFocusReason)
@@ -42,7 +42,7 @@ Item {
         objectName: "details"
         anchors { right: parent.right; top: parent.top; bottom: parent.bottom }
         visible: !part.isNarrow
-        width: visible ? 300 : 0 // also while it is empty: nothing moves between the two clicks that open a file
+        width: visible ? 300 : 0 // constant, so that nothing moves during a double click
         viewModel: part.viewModel.parts.selectedItem.value
     }
 }

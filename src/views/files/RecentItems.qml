@@ -4,14 +4,14 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// The files that were opened lately, as sheets of paper side by side.
+// Grid of the recently opened files, shown as sheets of paper.
 GridView {
     id: grid
 
     required property SingleSelect files
     readonly property int columns: Math.max(1, Math.round(width / 184))
 
-    // With the file that was pressed, and with the one that is to be opened: pressed twice, or chosen by Enter.
+    // `pressed` is emitted for a click on a file, `chosen` for a double click or Enter.
     signal pressed(FileViewModel file)
     signal chosen(FileViewModel file)
 
@@ -34,7 +34,7 @@ GridView {
         padding: Theme.inset
         title: name.elidedText
         Accessible.name: name.text
-        description: grid.count > 0 ? item?.folderApart() ?? "" : "" // anew when another one comes
+        description: grid.count > 0 ? item?.folderApart() ?? "" : ""
         subject: item
         isFramedByPicture: true
         imageHandler: item?.createThumbnailHandler
@@ -42,11 +42,11 @@ GridView {
         onClicked: grid.pressed(item)
         onDoubleClicked: grid.chosen(item)
 
-        FileName { id: name; text: sheet.item?.name ?? ""; lineWidth: sheet.availableWidth } // none while it is removed
+        FileName { id: name; text: sheet.item?.name ?? ""; lineWidth: sheet.availableWidth }
         Hint { parent: sheet; text: sheet.title === name.text ? "" : name.text }
         IconButton {
             objectName: "remove"
-            focusPolicy: sheet.checked ? Qt.StrongFocus : Qt.NoFocus // Tab does not care where the pointer lies
+            focusPolicy: sheet.checked ? Qt.StrongFocus : Qt.NoFocus
             Keys.onBacktabPressed: sheet.forceActiveFocus(Qt.BacktabFocusReason)
             icon.name: "Close"
             iconSize: Theme.iconSmall

@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// The part of the explorer with the pinned folders. Each level that is opened gets a column of its own; the last one stays in sight.
+// Part of the explorer with the pinned folders. Each opened level has its own column. The last one stays in view.
 Flickable {
     id: part
 
@@ -13,7 +13,7 @@ Flickable {
     boundsBehavior: Flickable.StopAtBounds
 
     ScrollAnchor { view: part; isAcross: true }
-    Timer { // nothing moves between the two clicks that open a file
+    Timer { // delayed, so that nothing moves during a double click
         id: settling
         interval: Application.styleHints.mouseDoubleClickInterval
         onTriggered: part.contentWidth = columns.width

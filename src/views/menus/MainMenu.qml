@@ -3,7 +3,8 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// The rail that is always there, and beside it the panel that it opens. Panels leave room for the pin in their header.
+// Strip of buttons that is always visible, and the panel that they open. The headers of the panels leave room for the
+// pin button.
 Item {
     id: menu
 
@@ -18,7 +19,7 @@ Item {
         width: Theme.rail + (menu.isOpen ? Theme.sidePanel : 0)
         Behavior on width { NumberAnimation { duration: Theme.normal; easing.type: menu.isOpen ? Theme.easingIn : Theme.easingOut } }
 
-        MouseArea { // the page is not to hear of what is pressed beside the buttons
+        MouseArea { // keeps mouse events between the buttons away from the page
             readonly property bool passesWheel: true
             width: Theme.rail + (menu.isOpen ? Theme.sidePanel : 0)
             height: parent.height
@@ -26,10 +27,10 @@ Item {
         }
         Sidebar { width: Theme.rail; height: parent.height; viewModel: menu.viewModel }
 
-        // An opening panel takes presses at once, also where one does not see it yet.
+        // While a panel opens, its whole area accepts clicks, even where it is not visible yet.
         Item {
             x: Theme.rail
-            width: Math.max(1, parent.width - x) // without a graphics card, nothing is clipped to no width at all
+            width: Math.max(1, parent.width - x) // the software renderer does not clip to a width of 0
             height: parent.height
             visible: menu.isOpen || parent.width > x
             clip: true
@@ -52,7 +53,7 @@ Item {
                 checked: menu.viewModel.isSubMenuPinned.value
                 icon.name: checked ? "Unpin" : "Pin"
                 text: checked ? "Unpin panel" : "Pin panel"
-                Accessible.description: "" // its name tells
+                Accessible.description: "" // the name already tells the state
                 onClicked: menu.viewModel.isSubMenuPinned.value = !checked
             }
         }

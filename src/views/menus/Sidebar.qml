@@ -3,13 +3,13 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// The strip of the main menu: what opens its panels at the top, switches at the bottom.
+// Strip of the main menu. Its upper buttons open the panels, the lower ones are switches.
 Item {
     id: sidebar
 
     required property MainMenuVM viewModel
     readonly property int shown: viewModel.visibilityState.value === MainMenuVisibility.Full ? viewModel.subMenu.value?.id ?? 0 : 0
-    readonly property int buttonHeight: Math.min(48, (height - 35) / 8) // lower in low windows: they would cover each other
+    readonly property int buttonHeight: Math.min(48, (height - 35) / 8)
 
     SidebarCode { id: code }
     Shortcut { sequence: "F11"; autoRepeat: false; onActivated: code.toggleFullscreen(fullscreen.Window.window) }
@@ -20,14 +20,14 @@ Item {
         height: sidebar.buttonHeight
         iconSize: Math.min(Theme.icon, height - Theme.hair)
         hintBeside: true
-        focusPolicy: Qt.TabFocus // the keys keep turning the pages after a click
+        focusPolicy: Qt.TabFocus // a click leaves the keyboard focus on the page
     }
-    // Pressed again, it closes its panel.
+    // Button that opens a panel, or closes it if it is open.
     component PanelButton: RailButton {
         required property int panel
         required property Command show
         checked: sidebar.shown === panel
-        hintText: checked ? "" : text // the open panel says it, just where the hint would lie
+        hintText: checked ? "" : text // the open panel shows its title in the same place
         command: checked && sidebar.viewModel.commandHide.isEnabled ? sidebar.viewModel.commandHide : show
     }
     // qmllint enable unqualified
@@ -101,7 +101,7 @@ Item {
             objectName: "fullscreen"
             icon.name: checked ? "FullscreenLeave" : "Fullscreen"
             text: checked ? "Exit full screen" : "Full screen"
-            Accessible.description: "" // its name tells
+            Accessible.description: "" // the name already tells the state
             checked: Window.visibility === Window.FullScreen
             onClicked: code.toggleFullscreen(fullscreen.Window.window)
         }

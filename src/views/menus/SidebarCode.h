@@ -3,13 +3,13 @@
 #include <QObject>
 #include <QQuickWindow>
 
-// The sidebar's switch for the whole screen.
+// Switches the window to full screen and back, for the sidebar.
 class SidebarCode : public QObject {
     Q_OBJECT
     QML_ELEMENT
 
 public:
-    // A maximised window is maximised again afterwards.
+    // A maximized window is maximized again afterwards.
     Q_INVOKABLE static void toggleFullscreen(QQuickWindow* window)
     {
         window->setWindowStates(window->windowStates() ^ Qt::WindowFullScreen);

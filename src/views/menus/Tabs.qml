@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// The open documents, and how the shown one is laid out.
+// Menu panel with the open documents, and the layout of the current one.
 Item {
     id: panel
 
@@ -11,7 +11,7 @@ Item {
 
     PanelHeader {
         id: header
-        width: parent.width - Theme.control // the pin
+        width: parent.width - Theme.control // leaves room for the pin button
         title: "Documents and layout"
 
         IconButton { objectName: "explore"; icon.name: "Open"; text: "Files and settings"; command: panel.viewModel.commandExplore }
@@ -28,13 +28,14 @@ Item {
 
         Pane {
             id: list
-            property Item shown: null // the row of the document in front is in sight
-            readonly property int fewRows: Math.max(170, 0.6 * pane.height) // they come first: what is rarely set scrolls away
+            property Item shown: null // row of the current document, which is scrolled into view
+            // Minimum height of the list, because the settings below it are rarely used.
+            readonly property int fewRows: Math.max(170, 0.6 * pane.height)
 
             function reveal() {
                 if (!shown)
                     return
-                documents.forceLayout() // a new row has no place yet
+                documents.forceLayout() // a new row has no position yet
                 contentY = Math.min(shown.y, Math.max(contentY, shown.y + shown.height - height))
                 pane.contentY = 0
             }
@@ -44,7 +45,7 @@ Item {
             contentHeight: documents.height
             onShownChanged: Qt.callLater(reveal) // qmllint disable
 
-            // Not a list view: that one keeps a row for a moment after its tab has gone.
+            // Not a ListView, because that keeps a row for a moment after its tab was closed.
             Column {
                 id: documents
                 x: Theme.gap
@@ -70,7 +71,7 @@ Item {
                                 implicitWidth: 40
                                 implicitHeight: 52
                                 color: Theme.paper
-                                border { width: 1; color: Theme.line } // white paper on a white panel
+                                border { width: 1; color: Theme.line } // outline for white paper on a white panel
                                 ImageAsync {
                                     anchors { fill: parent; margins: 1 }
                                     imageHandler: tab.item.createThumbnailHandler
@@ -80,7 +81,7 @@ Item {
                         }
                         onClicked: panel.viewModel.commandSelect.execute(item)
 
-                        // What has not been saved is marked where the way out is.
+                        // The icon of the close button marks unsaved changes.
                         IconButton {
                             objectName: "close"
                             icon.name: tab.item.hasUnsavedChanges && !tab.hovered && !tab.checked ? "Changed" : "Close"

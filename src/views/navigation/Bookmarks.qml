@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// The bookmarks of the document: a tap leads there.
+// List of the document's bookmarks. Tapping one shows its page.
 FocusScope {
     id: panel
 

@@ -2,15 +2,15 @@ import QtQuick
 import Quillmark.Presentation
 import Quillmark.Toolkit
 
-// Stands where a list has nothing to show, and tells why.
+// Replaces an empty list, and shows why it is empty.
 Item {
     id: sign
 
     property int loadingState: LoadingState.Idle
-    property bool isListEmpty: false // as its model says, too: a list counts its rows late, and what appears here is read out
+    property bool isListEmpty: false
     property string emptyText
 
-    property bool isLate: false // loading takes so long that it needs a sign
+    property bool isLate: false // loading takes so long that an animation is shown
 
     visible: isListEmpty
     onLoadingStateChanged: isLate = false
@@ -26,6 +26,6 @@ Item {
         text: sign.loadingState === LoadingState.LoadFailed ? "The list could not be loaded." : sign.emptyText
         muted: true
         wrapMode: Text.Wrap
-        Accessible.role: Accessible.Notification // is read out when it appears
+        Accessible.role: Accessible.Notification // screen readers read it when it appears
     }
 }

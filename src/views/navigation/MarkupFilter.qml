@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// In which order the markup is listed, and which of it.
+// Order and filter of the annotation list.
 Column {
     id: filter
 

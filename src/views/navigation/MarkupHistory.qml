@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// The pages with markup, each with the latest of it: a tap leads there.
+// List of the pages with annotations, each with its latest annotation. Tapping one shows the page.
 FocusScope {
     id: panel
 
@@ -36,7 +36,7 @@ FocusScope {
         // qmllint disable unqualified
         delegate: ListItem {
             id: row
-            required property MarkupHistoryItemViewModel item // for a moment none, when the rows are exchanged
+            required property MarkupHistoryItemViewModel item // null for a moment when the rows are replaced
             width: ListView.view.width
             text: "Page %1".arg(item?.pageNumber)
             detail: item?.author + ", " + item?.dateLabel
@@ -57,7 +57,7 @@ FocusScope {
                 font.pixelSize: Theme.caption
                 Accessible.name: text === "1" ? "1 annotation" : text + " annotations"
             }
-            Item { // nobody sees the note, but who listens hears it last
+            Item { // invisible, so that only screen readers read the note, after everything else
                 width: Theme.gap
                 height: 1
                 Accessible.role: Accessible.StaticText

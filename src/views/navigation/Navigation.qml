@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// Leads through the document: its bookmarks, its markup, or a text search.
+// Menu panel with the bookmarks, the annotations and the text search.
 Item {
     id: panel
 
@@ -20,7 +20,7 @@ Item {
 
     PanelHeader {
         id: header
-        width: parent.width - Theme.control // the pin
+        width: parent.width - Theme.control // leaves room for the pin button
         title: "Bookmarks and search"
     }
     Row {
@@ -35,7 +35,7 @@ Item {
             objectName: "searchTab"
             part: DocNavigationVM.Search
             text: "Search"
-            onClicked: ViewTags.focus("search") // one types at once
+            onClicked: ViewTags.focus("search") // the user can type immediately
         }
     }
     Separator { id: line; anchors.top: tabs.bottom }

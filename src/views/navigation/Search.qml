@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// Finds a text in the document: a tap on a hit leads there.
+// Text search in the document. Tapping a result shows its page.
 FocusScope {
     id: panel
 

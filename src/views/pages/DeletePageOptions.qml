@@ -2,7 +2,7 @@ import QtQuick
 import Quillmark.Presentation
 import Quillmark.Toolkit
 
-// Deletes some pages of the document, after a question.
+// Form to delete a range of pages, after a confirmation.
 Column {
     id: panel
 

@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// Inserts new pages beside one of the document.
+// Form to insert new pages before or after another one.
 Column {
     id: panel
 

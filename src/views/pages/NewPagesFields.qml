@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// What new pages are made of: the same in every form that inserts some.
+// Fields for the properties of new pages, for all forms that insert pages into a document.
 Column {
     id: fields
 

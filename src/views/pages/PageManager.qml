@@ -3,13 +3,13 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// All pages of the open document over the whole window: choose, turn, copy, move, delete.
+// Screen with all pages of the document, to select, rotate, copy, move and delete them.
 ScreenFrame {
     id: screen
 
     required property PageManagerVM viewModel
 
-    component OtherDocument: PushButton { // in a narrow window only its icon
+    component OtherDocument: PushButton { // shows only its icon in a narrow window
         id: button
         property string title
         width: text === "" ? Theme.control : implicitWidth
@@ -32,7 +32,7 @@ ScreenFrame {
             IconPresenter { anchors.verticalCenter: parent.verticalCenter; name: "Pages"; size: Theme.iconSmall; color: Theme.textMuted }
             ValueSlider {
                 objectName: "zoom"
-                width: Math.min(160, screen.width - 420) // what the title and the buttons leave
+                width: Math.min(160, screen.width - 420) // leaves room for the title and the buttons
                 typed: false
                 from: 60
                 to: 200
@@ -75,7 +75,7 @@ ScreenFrame {
         objectName: "thumbs"
         anchors { fill: parent; leftMargin: Theme.margin; rightMargin: Theme.margin }
         focus: true
-        zoom: screen.width < 480 ? 100 : 121 // two pages side by side
+        zoom: screen.width < 480 ? 100 : 121 // fits two pages side by side
         pages: screen.viewModel.pages
         focusPage: screen.viewModel.focussedPage
         commandThumbTapped: screen.viewModel.commandNavigateToPageAndExit

@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// What can be done with one page, beside its thumbnail.
+// Menu for one page, next to its thumbnail.
 Column {
     id: options
 
@@ -13,9 +13,9 @@ Column {
     property Command commandFlattenAnnotations: null
     property Command commandInsertPages: null
     property InsertPageOptionsViewModel insertOptions: null
-    property bool isInserting: false // the form for new pages has taken the place of the menu
+    property bool isInserting: false // the form for new pages replaces the menu
 
-    signal chosen() // the menu is of no more use
+    signal chosen() // the menu can be closed
 
     onPageChanged: isInserting = false
 

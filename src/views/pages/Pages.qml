@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// The pages of the document in the main menu: a tap leads there.
+// Menu panel with the pages of the document. Tapping one shows it.
 Item {
     id: panel
 
@@ -11,7 +11,7 @@ Item {
 
     PanelHeader {
         id: header
-        width: parent.width - Theme.control // the pin
+        width: parent.width - Theme.control // leaves room for the pin button
         title: "Pages"
 
         IconButton { objectName: "showAll"; icon.name: "FitAll"; text: "All pages"; command: panel.viewModel.commandShow }

@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// The colour of new pages: a spot for each that is offered, and a line to type one's own.
+// Color of new pages: a swatch for each predefined color, and a text field for any other.
 Column {
     id: field
 
@@ -17,7 +17,7 @@ Column {
 
         Grid {
             readonly property int lines: Math.ceil(spots.count * Theme.control / (parent.width + 2 * Theme.gap))
-            x: -Theme.gap // a spot is smaller than what reacts to the finger
+            x: -Theme.gap // a swatch is smaller than its touch area
             columns: Math.ceil(spots.count / Math.max(1, lines)) // rows of the same length
 
             Repeater {

@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// What new pages look like: the same in every form that makes some.
+// Fields for the appearance of new pages, for all forms that create some.
 Column {
     id: fields
 

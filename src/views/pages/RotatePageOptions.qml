@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// Turns some pages of the document by 90°.
+// Form to rotate a range of pages by 90°.
 Column {
     id: panel
 

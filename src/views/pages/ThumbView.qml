@@ -3,8 +3,8 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// Pages as thumbnails. A tap opens a page; while pages are being edited it selects, a drag moves them, and the strip
-// below has what can be done with the selected ones.
+// Pages as thumbnails. Tapping one opens the page. In edit mode, tapping selects pages, dragging moves them, and the
+// strip below has the commands for the selected ones.
 FocusScope {
     id: control
 
@@ -22,17 +22,17 @@ FocusScope {
     property Command commandInsertPages: null
     property InsertPageOptionsViewModel insertOptions: null
     property alias scrollKey: list.scrollKey
-    property real zoom: 100                // in per cent of 160 × 175
-    property bool isFollowedGently: false  // the page in view comes into sight, not to the top
+    property real zoom: 100                // thumbnail size in percent of 160 × 175
+    property bool isFollowedGently: false  // scrolls to `focusPage` only if it is out of view
     property int focusPage: 0
-    property bool showsFiles: false        // the pages come from several: where another one begins stands its name
+    property bool showsFiles: false        // shows the names of the files from which the pages come
     readonly property ThumbViewCode code: code
 
     property IThumbVM _focused: null
 
     function showFocusPage() {
         const page = code.pages?.at(focusPage - 1) ?? null
-        if (!page || page === _focused) // only its number has changed: who works elsewhere stays there
+        if (!page || page === _focused)
             return
         _focused = page
         list.beginAt(focusPage - 1)
@@ -61,7 +61,7 @@ FocusScope {
         selectedItems: code.selectedPages
         isMultiple: true
         covered: strip.visible ? strip.height + 2 * Theme.gap : 0
-        itemWidth: Math.floor(control.zoom / 100 * 160) // between two pixels, pictures are blurred, and slow to draw
+        itemWidth: Math.floor(control.zoom / 100 * 160)
         itemHeight: itemWidth + 15
         canReorder: code.isEditModeEnabled && !code.isSelectingRange && code.commandPageReorder
         carried: Item {
@@ -101,14 +101,14 @@ FocusScope {
             first: item.isHero
             choosing: code.isEditModeEnabled
             lifted: list.isLifted(index)
-            focusPolicy: code.isEditModeEnabled ? Qt.ClickFocus : Qt.NoFocus // the keys work on what is chosen
+            focusPolicy: code.isEditModeEnabled ? Qt.ClickFocus : Qt.NoFocus // the keys apply to the selected pages
             onClicked: list.isHeld || code.tap(index) || list.press(index)
             Keys.onReturnPressed: event => event.isAutoRepeat || clicked()
             Keys.onEnterPressed: event => Keys.returnPressed(event)
 
             IconButton {
                 visible: control.commandDeletePages && (thumb.hovered || thumb.checked)
-                focusPolicy: Qt.NoFocus // there are as many as chosen pages: the keys have one of their own
+                focusPolicy: Qt.NoFocus
                 icon.name: "More"
                 text: "More"
                 onClicked: options.openFor(thumb.item, this)
@@ -124,7 +124,7 @@ FocusScope {
             target: list.view
             function onContentYChanged() {
                 visiblePages.running || visiblePages.start()
-                pageOptions.isInserting || options.close() // or it would hang beside another page
+                pageOptions.isInserting || options.close() // otherwise, the menu would stay next to another page
             }
             function onCountChanged() { visiblePages.running || visiblePages.start() }
         }
@@ -172,7 +172,7 @@ FocusScope {
     }
     component PagesButton: IconButton {
         enabled: code.hasSelection
-        onEnabledChanged: enabled || focus && control.activeFocus && list.forceActiveFocus() // the chosen pages went
+        onEnabledChanged: enabled || focus && control.activeFocus && list.forceActiveFocus()
     }
     ToolStrip {
         id: strip

@@ -80,7 +80,7 @@ bool ThumbViewCode::tap(int index)
     return true;
 }
 
-// The first page decides: the others are selected or unselected as it was.
+// Selects all pages of the range if the first one is selected, and unselects them otherwise.
 void ThumbViewCode::selectRangeTo(int index)
 {
     if (const int from = _pages->indexOf(_firstRangeSelectItem); from >= 0) {
@@ -116,7 +116,7 @@ void ThumbViewCode::duplicatePages()
     selectedPages.clear();
 }
 
-// The user may yet say no: only pages that have gone are no longer selected.
+// Keeps the selection, because the user may still cancel the deletion.
 void ThumbViewCode::deletePages()
 {
     if (commandDeletePages)

@@ -19,8 +19,8 @@ Q_ENUM_NS(ToolbarState)
 } // namespace ToolbarStates
 using ToolbarStates::ToolbarState;
 
-// What the grid of thumbnails does with its pages: a tap opens a page, or selects it while pages are being edited. It
-// edits none itself: commands of the owner get the pages that they are for.
+// Handles taps, the selection and the edit mode of the page thumbnails. Does not change the pages itself, but passes
+// them to commands of the owner.
 class ThumbViewCode : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -60,24 +60,26 @@ public:
     QPointer<ICommand> commandDeletePages;
     QPointer<ICommand> commandPageReorder;
 
-    // False: the list selects or unselects the page.
+    // Handles a tap on a page. Returns false if the list is to select or unselect the page.
     Q_INVOKABLE bool tap(int index);
     Q_INVOKABLE void showSelectionMenu() { setToolbarState(ToolbarState::SelectionMenu); }
-    Q_INVOKABLE void selectRange() { setToolbarState(ToolbarState::RangeSelectFirstTip); } // the next two taps tell
-    Q_INVOKABLE void endMenu(); // also that of a range, which is then given up
+    // The next two taps choose the first and the last page.
+    Q_INVOKABLE void selectRange() { setToolbarState(ToolbarState::RangeSelectFirstTip); }
+    Q_INVOKABLE void endMenu(); // also cancels the selection of a range
 
-    // For the selected pages, or for one.
+    // Rotates the selected pages, or only `page` if there is one.
     Q_INVOKABLE void rotate(bool isClockwise, IThumbVM* page = nullptr);
     Q_INVOKABLE void duplicatePages();
     Q_INVOKABLE void deletePages();
 
-    // Around a drag.
+    // Call them before and after the user drags pages.
     Q_INVOKABLE void rememberOrder();
     Q_INVOKABLE void reorder();
 
-    // These are told to stand out, instead of those before.
+    // Highlights these pages instead of the previous ones.
     void setHeroPages(const Thumbs& newHeroes);
-    // Pages of which more than half is in view; asked again some time after the view has moved.
+    // Determines which pages are visible. A page counts if more than half of it is in view. Call it some time after the
+    // view has moved.
     Q_INVOKABLE void updateVisiblePages(double offset, double height, double itemHeight, int columns);
     const Thumbs& visiblePages() const { return _visiblePages; }
 

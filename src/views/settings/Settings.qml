@@ -4,12 +4,12 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// All settings: the pages at the left, the chosen one in a column beside them.
+// Screen with all settings: the list of pages on the left, the selected page next to it.
 ScreenFrame {
     id: screen
 
     required property SettingsViewModel viewModel
-    readonly property bool isNarrow: width < 800 // then the list of pages is folded
+    readonly property bool isNarrow: width < 800 // shows only the icons of the list
 
     title: "Settings"
     onBack: viewModel.commandExit.execute()

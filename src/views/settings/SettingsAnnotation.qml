@@ -31,7 +31,7 @@ Column {
     SettingRow {
         width: parent.width
         text: "Maximum undo steps"
-        SimpleNumericTextBox { // taken when it is complete: on its way to 100, a 1 would drop the steps that are there
+        SimpleNumericTextBox {
             objectName: "steps"
             width: 88
             from: 1

@@ -10,7 +10,7 @@ Column {
 
     SettingRow {
         width: parent.width
-        visible: page.viewModel.commandHelp.isEnabled // there may be no such page
+        visible: page.viewModel.commandHelp.isEnabled // there may be no help page
         text: "Questions and suggestions"
         PushButton { text: "Open help page"; command: page.viewModel.commandHelp }
     }

@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// Who the user is. It can be typed into while the view model's form is open, unless the place forbids it.
+// Form for the user's name and contact details. Editable if the view model allows it and `canEdit` is true.
 Column {
     id: form
 
@@ -33,7 +33,7 @@ Column {
         Half { label: "Last name"; Entry { value: form.viewModel.lastName; onTextEdited: form.viewModel.lastName = text } }
     }
     Line {
-        visible: form.viewModel.isSentToCampaign // nobody else wants to know
+        visible: form.viewModel.isSentToCampaign // only the mailing list needs the address
         Field {
             width: parent.width
             label: "Email address"

@@ -1,7 +1,7 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// One novelty: a picture that stands for it, and a sentence or two.
+// Slide about a new feature: an illustration and a short text.
 Column {
     id: slide
 

@@ -4,8 +4,8 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// The window before there is a workspace: the news of a version, who the user is, and the way into the tour. Beside it
-// lies what the program is for.
+// Start screen before the workspace is shown: the news of a version, the user's name, and an offer to take the tour.
+// Next to it is a decorative sheet.
 FocusScope {
     id: splash
 
@@ -82,7 +82,7 @@ FocusScope {
                     active: splash.viewModel.accountVM !== null
                     x: -Theme.inset
                     width: parent.width + 2 * Theme.inset
-                    onLoaded: Qt.callLater(details.forceActiveFocus) // the news had the keys before
+                    onLoaded: Qt.callLater(details.forceActiveFocus) // the news dialog has had the focus before
                     sourceComponent: UserDetails { viewModel: splash.viewModel.accountVM } // qmllint disable unqualified
                 }
                 PushButton {

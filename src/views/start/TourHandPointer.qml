@@ -1,7 +1,8 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// The hand that shows how it is done. Its finger tip is where the item stands. Enabled, it presses.
+// Hand that demonstrates the program. The tip of its finger is at the position of this item. It presses while the item
+// is enabled.
 Item {
     id: hand
 

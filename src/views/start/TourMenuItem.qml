@@ -1,7 +1,8 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// A button of the main menu with its explanation beside it, which shows while the button is enabled. Inverted, it reaches upwards.
+// Button of the main menu in the tour. While it is enabled, its explanation is visible next to it, and extends upwards
+// if `isInverted`.
 Item {
     id: entry
 

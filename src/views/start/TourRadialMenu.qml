@@ -1,14 +1,15 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// The round menu as the tour draws it: a closed disc, or enabled, the tools around it.
+// Radial menu in the tour. While it is enabled, the tools are visible around it.
 Item {
     id: menu
 
     readonly property list<string> tools: ["ToolPen", "ToolTextHighlight", "ToolTextInsert", "ToolArrow", "ToolNote", "ToolSignature",
                                            "ToolEraser", "ToolPan"]
 
-    property real unit: 1 // drawn smaller, and of whole pixels: scaled, its edge would fray
+    // Size factor. `scale` would give the menu a jagged edge.
+    property real unit: 1
 
     width: 2 * Math.round(126 * unit)
     height: width

@@ -1,7 +1,7 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// The document on which the tour plays, in the middle of its desk.
+// Background of the tour, with a document in the middle.
 Rectangle {
     id: surface
 

@@ -3,21 +3,21 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// The tour: a hand shows on a small stage what the program can do. Each screen says where everything then stands, so it
-// looks right from wherever one comes.
+// Tour of the program: a hand demonstrates the functions on a small stage. Each step sets all positions, so that it
+// looks right whichever step was shown before.
 FocusScope {
     id: tour
 
     required property WalkthroughViewModel viewModel
     readonly property int step: viewModel.screenIndex
     readonly property int last: viewModel.screenCount - 1
-    readonly property int firstItem: 3 // the screens from here to the one before the last explain the menu
+    readonly property int firstItem: 3
 
     readonly property string welcome: "Read your documents, and write on them as on paper."
     readonly property string farewell: "Open a document of your own to get started."
                                        + (viewModel.commandTutorials.isEnabled ? " For more, see the help page." : "")
     readonly property bool isPlaying: step > 0 && step < last
-    // Where the finger tip goes, on the stage.
+    // Position of the finger tip on the stage.
     readonly property point target: step < 2 ? Qt.point(ink.x, ink.y) : step === 2 ? Qt.point(menu.x + 126, menu.y + 126)
         : Qt.point(rail.x + 40, rail.y + itemTop(Math.min(step, last - 1) - firstItem) + 36)
 
@@ -34,7 +34,7 @@ FocusScope {
     Keys.onEnterPressed: event => Keys.returnPressed(event)
     Keys.onEscapePressed: viewModel.commandExit.execute()
 
-    // Begins when everything has followed the new step.
+    // Starts when all bindings have been updated for the new step.
     SequentialAnimation {
         id: timeline
 
@@ -54,14 +54,14 @@ FocusScope {
     TourSurface {
         id: stage
         objectName: "stage"
-        anchors { centerIn: parent; verticalCenterOffset: -Theme.margin } // room for the words below
+        anchors { centerIn: parent; verticalCenterOffset: -Theme.margin } // leaves room for the text below
         width: 860
         height: 600
         scale: Math.min(1, (tour.width - 2 * Theme.margin) / width, (tour.height - 192) / height)
         innerContent: Item {
             anchors.fill: parent
 
-            InkWord { id: ink; objectName: "ink"; x: 292; y: 222 } // below the texts of the menu
+            InkWord { id: ink; objectName: "ink"; x: 292; y: 222 } // below the explanations of the menu
             Surface {
                 id: rail
                 x: Theme.margin
@@ -103,7 +103,7 @@ FocusScope {
                 // qmllint enable unqualified
             }
             TourRadialMenu { id: menu; objectName: "menu"; x: 470; y: 250; enabled: false; visible: tour.isPlaying }
-            // While it writes, it follows the pen.
+            // In the handwriting step, the hand follows the tip of the pen.
             TourHandPointer {
                 id: hand
                 objectName: "hand"
@@ -116,7 +116,7 @@ FocusScope {
         }
     }
 
-    // The first and the last screen are words before the stage.
+    // Text of the first and the last step, in front of the stage.
     Surface {
         anchors.centerIn: parent
         visible: opacity > 0
@@ -149,12 +149,12 @@ FocusScope {
         }
     }
     ReadOut {
-        readonly property var item: items.model[tour.step - tour.firstItem] // as the stage shows it
+        readonly property var item: items.model[tour.step - tour.firstItem] // item that the stage explains
         text: item ? item.title + ". " + item.text : tour.step < tour.last ? hint.text : title.text + ". " + tour.farewell
     }
     Label {
         id: hint
-        readonly property string explained: stage.scale < 0.8 ? items.model[tour.step - tour.firstItem]?.text ?? "" : "" // too small there
+        readonly property string explained: stage.scale < 0.8 ? items.model[tour.step - tour.firstItem]?.text ?? "" : ""
         anchors { horizontalCenter: parent.horizontalCenter; bottom: buttons.top; bottomMargin: Theme.gap }
         width: parent.width - 2 * Theme.margin
         text: ["", "Just write with your pen. No need to pick a tool.", "Tap the round button for all your tools."][tour.step] ?? explained

@@ -3,7 +3,8 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// A slide for each novelty of the version. The last one closes the dialog; without any it closes by itself.
+// Dialog with a slide for each new feature of the version. The last one closes the dialog. Without slides, the dialog
+// closes immediately.
 DialogFrame {
     id: dialog
 

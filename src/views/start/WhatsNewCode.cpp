@@ -6,7 +6,7 @@
 QList<QUrl> WhatsNewCode::slidesIn(const QString& folder)
 {
     QStringList names = QDir(folder).entryList({QStringLiteral("*.qml")}, QDir::Files | QDir::CaseSensitive);
-    QCollator order(QLocale::English); // the plain locale knows no numbers
+    QCollator order(QLocale::English); // the C locale does not support numeric mode
     order.setNumericMode(true);
     std::ranges::sort(names, order);
     QList<QUrl> slides;

@@ -4,7 +4,7 @@
 #include <QtQml/qqmlregistration.h>
 #include <QUrl>
 
-// Finds the slides about the version: the markup files of a folder, in the order of their names, 9 before 10.
+// Finds the slides for the news dialog: the QML files of a folder, sorted by name, with 9 before 10.
 class WhatsNewCode : public QObject {
     Q_OBJECT
     QML_ELEMENT

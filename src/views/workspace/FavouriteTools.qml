@@ -4,13 +4,14 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// The tools that one reaches for most, each on its colour. They are dragged into order, or to the bin.
+// Strip with the favorite tools, each in its color. Dragging a tool moves it, or removes it if it is dropped on the
+// bin.
 Item {
     id: strip
 
     required property FavouriteToolsViewModel viewModel
     readonly property int padding: viewModel.isPadded ? Theme.rail + Theme.gap : 0
-    readonly property real room: height - buttons.height - 2 * Theme.tight // for the tools
+    readonly property real room: height - buttons.height - 2 * Theme.tight // height that is available for the tools
 
     implicitWidth: padding + Theme.rail
     implicitHeight: list.contentHeight + buttons.height + 2 * Theme.tight
@@ -24,7 +25,7 @@ Item {
         width: Theme.rail
         height: list.height + buttons.height + 2 * Theme.tight
 
-        MouseArea { anchors.fill: parent; hoverEnabled: true } // the page is not to hear of it
+        MouseArea { anchors.fill: parent; hoverEnabled: true } // keeps mouse events away from the page
         ListView {
             id: list
             objectName: "tools"
@@ -46,7 +47,7 @@ Item {
             }
             boundsBehavior: Flickable.StopAtBounds
             model: strip.viewModel.tools
-            z: 1 // what is dragged passes over the buttons
+            z: 1 // shows a dragged tool above the buttons
 
             // qmllint disable unqualified
             delegate: IconButton {
@@ -54,15 +55,16 @@ Item {
                 required property int index
                 required property Tool item
                 readonly property bool isSized: strip.viewModel.hasThickness(item)
-                readonly property real centre: y + height / 2 + drag.activeTranslation.y // where it is dragged to
+                readonly property real centre: y + height / 2 + drag.activeTranslation.y
                 readonly property real below: centre - list.contentY - list.height - bin.y
                 readonly property bool isOverBin: below > 0 && below < bin.height
-                // Fingers and pens scroll, and carry a tool only after they have rested on it.
+                // Fingers and pens scroll the list. They drag a tool only after a long press on it.
                 property bool isByPen: false
                 property bool isRested: false
-                property real pressedAt: 0 // who slides from there does not rest
-                property bool wasDragged: false // nobody tells the button that its press has ended
-                readonly property bool isLost: PointerWatch.isTouchLost // it was the hand that holds the pen
+                property real pressedAt: 0 // vertical position of the press; moving away from it is not a long press
+                property bool wasDragged: false // the button is not notified when a drag ends its press
+                // The touch came from the hand that holds the pen.
+                readonly property bool isLost: PointerWatch.isTouchLost
                 width: 48
                 height: isSized ? 60 : 48
                 z: drag.active ? 1 : 0
@@ -83,7 +85,7 @@ Item {
                     if (!isOver)
                         return
                     isRested = false
-                    bin.isHit = false // what binds them goes with a tool that is dropped there
+                    bin.isHit = false
                     list.isCarrying = false
                     if (!isLost)
                         code.drop(index, list.indexAt(24, centre), drag.activeTranslation.y, isOverBin)
@@ -107,11 +109,11 @@ Item {
                     Label {
                         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: 2 - spot.bottomPadding }
                         visible: spot.isSized
-                        text: "%L1".arg(spot.item.thickness.value) // single precision: 3.3 would be 3.299999952316284
+                        text: "%L1".arg(spot.item.thickness.value)
                         font.pixelSize: Theme.caption
                     }
                 }
-                Timer { // a button that tells of `pressAndHold` itself is not clicked by a slow mouse or pen
+                Timer {
                     interval: Application.styleHints.mousePressAndHoldInterval
                     running: spot.down
                     onTriggered: spot.isRested = Math.abs(spot.pressY - spot.pressedAt) < Application.styleHints.startDragDistance
@@ -138,7 +140,7 @@ Item {
             StripButton { objectName: "add"; icon.name: "Add"; text: "Add current tool"; command: strip.viewModel.commandAdd }
             StripButton {
                 id: bin
-                property bool isHit: false // by a tool that is being dragged
+                property bool isHit: false // a dragged tool is over this button
                 objectName: "delete"
                 icon.name: "Delete"
                 ink: isHit ? Theme.danger : Theme.text

@@ -4,7 +4,7 @@
 
 #include <QQuickItem>
 
-// What dragging does in the strip of favourites: a tool goes to the place where it is let go, or away.
+// Handles tools that are dropped in the strip of favorites: moves or removes them.
 class FavouriteToolsCode : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -14,6 +14,6 @@ public:
     FavouriteToolsViewModel* viewModel = nullptr;
 
     Q_INVOKABLE static bool isPenNear(const QQuickItem* item);
-    // `place` is the tool that lies there, −1 for none: above the first one or below the last.
+    // `place` is the index of the tool at the drop position. It is −1 above the first tool and below the last one.
     Q_INVOKABLE void drop(int index, int place, double distance, bool isOverBin) noexcept;
 };

@@ -1,7 +1,7 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// Names what goes on. What is done at once needs no sign.
+// Shows the name of a running operation. It appears after a delay, so quick operations are never shown.
 Surface {
     id: loading
 
@@ -23,12 +23,14 @@ Surface {
         id: row
         anchors.centerIn: parent
         spacing: Theme.gap
-        LoadingAnimation { running: visible; size: Theme.iconSmall; anchors.verticalCenter: parent.verticalCenter } // also behind a form
+        // Also runs behind a dialog.
+        LoadingAnimation { running: visible; size: Theme.iconSmall; anchors.verticalCenter: parent.verticalCenter }
         Label {
-            width: Math.min(implicitWidth, Theme.sidePanel, loading.Window.width - 4 * Theme.rail) // between what lies at the sides
+            // Leaves room for the controls at the sides.
+            width: Math.min(implicitWidth, Theme.sidePanel, loading.Window.width - 4 * Theme.rail)
             text: loading.text
             elide: Text.ElideMiddle
-            Accessible.role: Accessible.Notification // is read out when it appears
+            Accessible.role: Accessible.Notification // screen readers read it when it appears
             anchors.verticalCenter: parent.verticalCenter
         }
     }

@@ -2,7 +2,7 @@ import QtQuick
 import Quillmark.Presentation
 import Quillmark.Views
 
-// The dialog that waits for an answer, above everything else.
+// Shows the current dialog above everything else.
 ViewRegion {
     id: dialog
 
@@ -12,7 +12,7 @@ ViewRegion {
     viewModel: workspace.dialogVM
     Keys.onEscapePressed: dialog.workspace.commandCancelDialog.execute()
 
-    // Nobody can answer what cannot be seen, and the window would wait for ever.
+    // Cancels a dialog that has no view. The user could not answer it, and the window would stay blocked.
     // qmllint disable unqualified
     fallbackTemplate: Component { Item { Component.onCompleted: dialog.workspace.commandCancelDialog.execute() } }
     // qmllint enable unqualified

@@ -2,7 +2,8 @@ import QtQuick
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// The number of the page, and after a tap a place to type another one. It only tells which page is wanted.
+// Shows the page number. After a tap, the user can enter another one. Only emits the requested page, and does not
+// change `pageNumber`.
 FocusScope {
     id: indicator
 
@@ -53,11 +54,12 @@ FocusScope {
                 Component.onCompleted: selectAll()
                 Keys.onReturnPressed: code.submit(text)
                 Keys.onEnterPressed: code.submit(text)
-                onEditingFinished: indicator.isEditMode = false // somebody has left it
+                onEditingFinished: indicator.isEditMode = false // the field has lost the focus
                 Keys.onEscapePressed: indicator.isEditMode = false
             }
             // qmllint enable unqualified
-            onLoaded: Qt.callLater((item as TextBox).forceActiveFocus) // it may have to appear first
+            // Delayed, because the field may not be visible yet.
+            onLoaded: Qt.callLater((item as TextBox).forceActiveFocus)
         }
         Label {
             anchors.verticalCenter: parent.verticalCenter

@@ -3,18 +3,18 @@
 #include <QObject>
 #include <QtQml/qqmlregistration.h>
 
-// Reads what somebody has typed as the number of a page.
+// Reads a page number that the user has entered.
 class PageIndicatorCode : public QObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(int pageCount MEMBER _pageCount NOTIFY pageCountChanged)
 
 public:
-    // A number that is too small or too large means the first or the last page; what is no number, nothing.
+    // Emits `pageChanged` with the number, limited to the existing pages. Does nothing if the text is not a number.
     Q_INVOKABLE void submit(const QString& text);
 
     Q_SIGNAL void pageChanged(int pageNumber);
-    Q_SIGNAL void submitted(); // after that, also when it was no number
+    Q_SIGNAL void submitted(); // emitted after each call of `submit`, even if the text is not a number
     Q_SIGNAL void pageCountChanged();
 
 private:

@@ -5,28 +5,31 @@ import Quillmark.Toolkit
 import Quillmark.Viewer
 import Quillmark.Views
 
-// The window's main screen: the open document, and around it what one needs to work on it. What nobody needs for a while fades.
+// Main screen of the window: the open document, and the controls around it. Some of them fade out if they are not used
+// for a while.
 FocusScope {
     id: screen
 
     required property WorkspaceViewModel viewModel
-    readonly property DocumentViewer viewer: (documentRegion.content as Document)?.viewer ?? null // of the shown document
-    readonly property bool isDrawnOn: viewer?.isDrawnOn ?? false // nothing moves the pages under a pen: their place waits
+    readonly property DocumentViewer viewer: (documentRegion.content as Document)?.viewer ?? null
+    readonly property bool isDrawnOn: viewer?.isDrawnOn ?? false // the layout does not change during a stroke
     readonly property bool isDocumentFree: !viewModel.overlayVM && !viewModel.dialogVM
     readonly property bool arePagesFree: !viewModel.dialogVM && viewModel.overlayVM as PageManagerVM !== null
 
-    // What the document leaves free at its sides. An open panel lies over it, but for a pinned one in a wide window.
+    // Room that the document leaves free at its sides. An open panel covers the document, unless it is pinned and the
+    // window is wide.
     readonly property int strip: Theme.rail + Theme.gap
     readonly property bool isPanelPinned: viewModel.menuVM.pinningState.value === MainMenuVisibility.Full
     readonly property bool isMenuBeside: isPanelPinned && width >= 900
-    readonly property int panelOver: isPanelPinned && !isMenuBeside && width >= 800 ? Theme.sidePanel : 0 // the pages
+    readonly property int panelOver: isPanelPinned && !isMenuBeside && width >= 800 ? Theme.sidePanel : 0
     readonly property int menuRoom: strip + Theme.gap + (isMenuBeside ? Theme.sidePanel : 0)
     readonly property bool isPanelOpen: viewModel.menuVM.visibilityState.value === MainMenuVisibility.Full
-    // A wide page also shows below the strip, unless this one is always there.
+    // Width of the area on the left that only wide pages use, below the controls. It is 0 if the main menu is pinned or
+    // always open.
     readonly property real margin: viewModel.menuVM.pinningState.value === MainMenuVisibility.Minimized ? freeRegion.x : 0
     readonly property int favourites: viewModel.favouritesVisibility.value
     readonly property bool isLocked: viewModel.documentVM?.loadingState === DocLoadingState.PasswordRequired
-    readonly property bool isRestyling: viewModel.documentVM?.selectionMenuVM.isEditing ?? false // its panels need the room
+    readonly property bool isRestyling: viewModel.documentVM?.selectionMenuVM.isEditing ?? false
 
     focus: true
     Keys.onEscapePressed: code.leave()
@@ -35,16 +38,16 @@ FocusScope {
     WorkspaceCode { id: code; viewModel: screen.viewModel; menu: menuRegion; pages: documentRegion }
 
     // qmllint disable unqualified
-    // Fades with the others, but for what somebody is using.
+    // Control that fades out together with the others, unless it is in use.
     component Fading: FocusScope {
         property bool isWanted: true
         property bool isUsed: false
-        readonly property bool passesWheel: true // it may have faded in under the mouse
+        readonly property bool passesWheel: true
         readonly property bool isShown: isWanted && (code.isAwake || isUsed || focus)
 
         width: childrenRect.width
         height: childrenRect.height
-        enabled: isShown // what fades would take a stroke
+        enabled: isShown // otherwise, it would intercept strokes while it fades out
         opacity: isShown ? 1 : 0
         visible: isShown || opacity > 0
         Behavior on opacity { NumberAnimation { duration: isShown ? Theme.quick : Theme.slow } }
@@ -52,24 +55,24 @@ FocusScope {
     component Key: Shortcut {
         required property Command command
         enabled: !screen.viewModel.dialogVM
-        autoRepeat: false // Ctrl+W would close one document after the other
+        autoRepeat: false // otherwise, holding Ctrl+W would close all documents
         onActivated: command.execute()
     }
-    component DocumentKey: Key { enabled: screen.isDocumentFree } // never act on a document that nobody sees
+    component DocumentKey: Key { enabled: screen.isDocumentFree } // never changes a document that is hidden
     component EditKey: Key { enabled: screen.isDocumentFree || screen.arePagesFree }
     // qmllint enable unqualified
 
-    // The document and all that belongs to it. After a dialog, the keys are where they were before.
+    // The document and its controls. After a dialog, the same item has the focus again.
     FocusScope {
         id: desk
         anchors.fill: parent
         focus: true
         enabled: screen.isDocumentFree
-        visible: !overlayRegion.content // behind another screen there is nothing to hover, to read or to draw
+        visible: !overlayRegion.content
         onEnabledChanged: enabled && forceActiveFocus()
         onVisibleChanged: visible && documentRegion.forceActiveFocus()
 
-        Item { // what floats keeps to it
+        Item { // area for the floating controls
             id: freeRegion
             readonly property bool isLeft: screen.favourites === FavouriteToolsVisibility.LeftVisible
             anchors {
@@ -86,7 +89,8 @@ FocusScope {
             viewModel: screen.viewModel.documentVM
             isRecyclingEnabled: true
 
-            // Without a graphics card, pictures have no transparency: the frost would be black around the pages.
+            // With software rendering, a captured image has no transparency, so the backdrop would be black around the
+            // pages.
             Rectangle { z: -1; anchors.fill: parent; visible: frost.visible; color: Theme.desk }
         }
 
@@ -130,7 +134,7 @@ FocusScope {
                 height: 48
                 radius: height / 2
 
-                MouseArea { anchors.fill: parent; hoverEnabled: true } // the page is not to hear of it
+                MouseArea { anchors.fill: parent; hoverEnabled: true } // keeps mouse events away from the page
                 Row {
                     id: pager
                     x: Theme.tight
@@ -179,8 +183,8 @@ FocusScope {
             readonly property bool isLeft: screen.favourites === FavouriteToolsVisibility.LeftVisible
             visible: isLeft || screen.favourites === FavouriteToolsVisibility.RightVisible
             x: !isLeft ? parent.width - width - Theme.gap : screen.viewModel.favouriteToolsVM.isPadded ? Theme.gap
-                : screen.strip + Theme.gap + (screen.isPanelPinned ? Theme.sidePanel : 0) // or it would hide them for good
-            readonly property real room: isLeft ? parent.height : parent.height - zoom.height - 2 * Theme.margin // the zoom lies below
+                : screen.strip + Theme.gap + (screen.isPanelPinned ? Theme.sidePanel : 0) // The zoom controls are below.
+            readonly property real room: isLeft ? parent.height : parent.height - zoom.height - 2 * Theme.margin
             y: Math.max(Theme.gap, Math.min(Math.round((parent.height - height) / 2) - Theme.control, room - height))
             height: Math.min(implicitHeight, room - Theme.gap)
             viewModel: screen.viewModel.favouriteToolsVM
@@ -188,10 +192,11 @@ FocusScope {
         RadialMenu {
             id: radialMenu
             objectName: "radialMenu"
-            readonly property bool passesWheel: true // whoever has taken a tool there scrolls on
+            readonly property bool passesWheel: true
             container: freeRegion
             pages: documentRegion
-            // Beside the zoom buttons, also where there are no favourites above these. In a narrow window over them.
+            // Next to the zoom controls, even if there are no favorite tools above them. Covers them in a narrow
+            // window.
             anchors {
                 right: parent.right
                 bottom: parent.bottom
@@ -227,7 +232,7 @@ FocusScope {
         anchors.fill: parent
         enabled: !screen.viewModel.dialogVM
         onEnabledChanged: enabled && content && forceActiveFocus()
-        onContentChanged: content && enabled && forceActiveFocus() // a message keeps the keys
+        onContentChanged: content && enabled && forceActiveFocus() // an open dialog keeps the focus
         view: screen.viewModel.overlayVM as PageManagerVM ? "PageManager" : ""
         viewModel: screen.viewModel.overlayVM
     }
@@ -238,7 +243,7 @@ FocusScope {
         enabled: !screen.viewModel.dialogVM
         keys: ["text/uri-list"]
         onEntered: drag => code.canDrop(drag.urls) ? drag.accept(Qt.CopyAction) : drag.accepted = false
-        onPositionChanged: drag => drag.accept(Qt.CopyAction) // told "moved", the other program might delete its file
+        onPositionChanged: drag => drag.accept(Qt.CopyAction) // after a move, the other program might delete its file
         onDropped: drop => code.drop(drop.urls)
     }
     Rectangle { anchors.fill: parent; visible: dropArea.containsDrag && !frost.visible; color: Theme.scrim }
@@ -250,7 +255,8 @@ FocusScope {
 
     ModalDialog { anchors.fill: parent; workspace: screen.viewModel }
 
-    // What goes on: at the upper edge of what is shown, or in the middle of an empty window. Menus and questions lie above it.
+    // Running operations, at the upper edge of what is shown, or in the middle of an empty window. Menus and dialogs
+    // cover them.
     Column {
         readonly property Document document: documentRegion.content as Document
         readonly property ScreenFrame frame: overlayRegion.content as ScreenFrame
@@ -258,7 +264,7 @@ FocusScope {
 
         parent: overlayRegion.content ? overlayRegion : document?.room ?? documentRegion
         z: 1
-        x: Math.min((parent.width - width) / 2, parent.width - width) // its end shows in any case
+        x: Math.min((parent.width - width) / 2, parent.width - width) // keeps the right end visible
         y: parent === documentRegion ? (parent.height - height) / 2 : isEdgeTaken ? Theme.control + 2 * Theme.gap : Theme.gap
         spacing: Theme.gap
         // qmllint disable unqualified

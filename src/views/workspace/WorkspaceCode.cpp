@@ -53,7 +53,8 @@ void WorkspaceCode::setMenu(QQuickItem* menu)
     watchWindow();
 }
 
-// The latest filter hears first: after the hub has its own, this one also hears of what a tool or a button takes.
+// The event filter that was installed last is called first. Installing this one after that of PointerHub lets it also
+// see events that a tool or a button handles.
 void WorkspaceCode::watchWindow()
 {
     _window = _menu->window();
@@ -69,24 +70,25 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
         return false;
     if (event->type() == QEvent::TabletMove || event->type() == QEvent::TabletPress) {
         _viewModel->presentation().context.tools().noticePen();
-        _isFingerForMenu = false; // it was the hand that holds the pen
+        _isFingerForMenu = false; // the touch came from the hand that holds the pen
     }
     switch (event->type()) {
     case QEvent::FocusOut:
         _onlyDragsWrite = QDeadlineTimer(QDeadlineTimer::Forever);
         break;
-    case QEvent::FocusIn: // some systems tell it before the click that asks for it, others after
+    // Some systems send this before the click that activates the window, others after it.
+    case QEvent::FocusIn:
         if (!_onlyDragsWrite.hasExpired())
             _onlyDragsWrite.setRemainingTime(QGuiApplication::styleHints()->mouseDoubleClickInterval());
         break;
     case QEvent::MouseMove: {
         const auto& move = static_cast<const QMouseEvent&>(*event);
-        if (move.source() == Qt::MouseEventNotSynthesized) // or it is a pen's
+        if (move.source() == Qt::MouseEventNotSynthesized) // otherwise, a pen or a finger has caused it
             stayAwake();
         passOnDrag(move);
         break;
     }
-    case QEvent::MouseButtonDblClick: // comes right after its press
+    case QEvent::MouseButtonDblClick: // sent right after the press, and withheld with it
         return _heldPress != nullptr;
     case QEvent::MouseButtonRelease:
         _heldPress.reset();
@@ -96,7 +98,7 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
         if (!isWorking(*event))
             stayAwake();
         return _isTouchTaken && event->type() == QEvent::TouchUpdate;
-    case QEvent::KeyPress: // leads to a control that has faded
+    case QEvent::KeyPress: // may move the focus to a control that has faded out
         if (const int key = static_cast<const QKeyEvent&>(*event).key(); key == Qt::Key_Tab || key == Qt::Key_Backtab)
             stayAwake();
         break;
@@ -126,11 +128,12 @@ bool WorkspaceCode::noticePress(const QPointerEvent& event)
     if (isForPages)
         rest();
     else if (isAwake())
-        stayAwake(); // it may be one of several taps on what would fade
+        stayAwake(); // the user may be tapping repeatedly on a control that would fade out
     return isForPages;
 }
 
-// A finger closes the menu only when it is lifted: until then, it may be the hand that holds the pen, on its way there.
+// A finger closes the menu only when it is lifted. Until then, it may belong to the hand that holds the pen, which is
+// about to touch the page.
 bool WorkspaceCode::beginTouch(const QTouchEvent& event)
 {
     const bool isForPages = noticePress(event);
@@ -147,14 +150,15 @@ bool WorkspaceCode::endTouch(bool isLifted)
     return std::exchange(_isTouchTaken, false);
 }
 
-// A click that puts the menu away or calls up the window leaves no dot, and neither does the second one of a double
-// click that has closed a dialog. Pens go on writing: nobody taps with them to close something.
+// Delays a press that closes the menu or activates the window, so that a click does not draw a dot. The same applies to
+// the second click of a double click that has closed a dialog. Presses of a pen are not delayed, because users do not
+// tap with it to close something.
 bool WorkspaceCode::holdBack(const QMouseEvent& press)
 {
     _heldPress.reset();
     const bool isMouse = press.deviceType() == QInputDevice::DeviceType::Mouse;
     if (isMouse)
-        stayAwake(); // what has faded under a mouse at rest still takes its next click: the page would get a dot
+        stayAwake(); // otherwise, the next click on a control that has faded out would draw a dot on the page
     const bool isForMenu = isBesideMenu(press.scenePosition());
     const bool isForPages = isMouse && isWorking(press) && isOnPages(press.scenePosition());
     if (isForMenu) {
@@ -175,7 +179,8 @@ bool WorkspaceCode::isBesideMenu(const QPointF& press) const
         || _menu->contains(_menu->mapFromScene(press)))
         return false;
     const auto* const popups = tryFindChild(_window->contentItem(), "QQuickOverlay");
-    return !popups || !popups->childAt(press.x(), press.y()); // one of the menu's own may reach beyond it
+    // A popup of the menu may extend beyond it.
+    return !popups || !popups->childAt(press.x(), press.y());
 }
 
 void WorkspaceCode::closeMenu()
@@ -183,8 +188,9 @@ void WorkspaceCode::closeMenu()
     runGuarded([this] { _viewModel->menuVM()->commandHide.execute(); });
 }
 
-// Whoever writes, or works with another tool, would have what he calls up in the way of his next stroke. With the hand
-// in hand, people who have only a pen get these controls, too.
+// Whether the current tool uses the event. Such events do not show the controls that have faded out, because they would
+// be in the way of the next stroke. With the hand tool, all events show them, so that users who have only a pen can
+// reach them.
 bool WorkspaceCode::isWorking(const QEvent& event) const
 {
     IAppContext& context = _viewModel->presentation().context;
@@ -194,7 +200,8 @@ bool WorkspaceCode::isWorking(const QEvent& event) const
         && (!isTouch || context.settings().useTouchToAnnotate.value() || PointerHub::of(*_window).isHandResting());
 }
 
-// With these, each click changes the page. With others it may select a word, also while it calls up the window.
+// With these tools, each click changes the page. With others, a click may select a word even if it also activates the
+// window.
 bool WorkspaceCode::leavesDots() const
 {
     const auto type = _viewModel->presentation().context.tools().currentTool().value()->type;
@@ -204,9 +211,10 @@ bool WorkspaceCode::leavesDots() const
 void WorkspaceCode::passOnDrag(const QMouseEvent& move)
 {
     if (move.buttons() == Qt::NoButton)
-        _heldPress.reset(); // the release went elsewhere
-    constexpr double tremble = 4; // of a hand that clicks: small letters are larger
-    // Of an event that is kept, Qt takes `scenePosition` along with the next one.
+        _heldPress.reset(); // another window has received the release
+    // Distance that a hand may move during a click. Even small handwriting is larger.
+    constexpr double tremble = 4;
+    // Does not use `scenePosition`, because Qt updates that of a stored event together with the next one.
     if (!_heldPress || (move.position() - _heldPress->position()).manhattanLength() < tremble)
         return;
     _onlyDragsWrite = {};
@@ -214,7 +222,7 @@ void WorkspaceCode::passOnDrag(const QMouseEvent& move)
     QCoreApplication::sendEvent(_window, press.get());
 }
 
-// Where a press writes: what lies on a page, such as a form's field, takes its own.
+// Whether a press at this position draws on a page. Items on a page, such as form fields, handle their own presses.
 bool WorkspaceCode::isOnPages(const QPointF& press) const
 {
     const auto route = PointerRoute::find(*_window, toPortable(press));

@@ -9,16 +9,16 @@
 #include <QTimer>
 #include <QUrl>
 
-// What the workspace does beside showing its regions: it hears of every pointer in the window, whoever takes it.
+// Handles pointer events of the whole window, whichever item receives them.
 //
-// Controls that fade show while it is awake: until nothing has moved and no page was turned for three seconds. What
-// works on the page does not wake it.
+// Controls that fade out are visible while `isAwake`. This ends after three seconds in which neither the pointer has
+// moved nor the page has changed. Working on the page with a tool does not count.
 class WorkspaceCode : public QObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(WorkspaceViewModel* viewModel READ viewModel WRITE setViewModel NOTIFY viewModelChanged REQUIRED)
-    Q_PROPERTY(QQuickItem* menu READ menu WRITE setMenu NOTIFY menuChanged REQUIRED) // a press elsewhere closes it
-    Q_PROPERTY(QQuickItem* pages MEMBER _pages) // what one writes on
+    Q_PROPERTY(QQuickItem* menu READ menu WRITE setMenu NOTIFY menuChanged REQUIRED) // closed by a press outside of it
+    Q_PROPERTY(QQuickItem* pages MEMBER _pages) // the document view
     Q_PROPERTY(bool isAwake READ isAwake NOTIFY isAwakeChanged)
 
 public:
@@ -32,12 +32,13 @@ public:
     bool isAwake() const { return _idle.isActive(); }
     Q_INVOKABLE void stayAwake();
 
-    // The menu's panel has closed: the keys are the document's again, unless somebody is on the way with Tab.
+    // Call it when the panel of the menu was closed. Returns the focus to the document, unless the user is navigating
+    // with Tab.
     Q_INVOKABLE void returnKeys();
-    // Closes what lies in front: an open panel of the menu, or else the screen above the documents.
+    // Closes an open panel of the menu, or otherwise the screen above the documents.
     Q_INVOKABLE void leave();
 
-    // Of what is dragged over the window, the documents count.
+    // Whether there is a document among the dragged files. `drop` opens only documents.
     Q_INVOKABLE bool canDrop(const QList<QUrl>& urls) const { return !documents(urls).isEmpty(); }
     Q_INVOKABLE void drop(const QList<QUrl>& urls);
 
@@ -46,19 +47,19 @@ public:
     Q_SIGNAL void menuChanged();
 
 private:
-    static QStringList documents(const QList<QUrl>& urls); // their paths
+    static QStringList documents(const QList<QUrl>& urls); // paths of the PDF files
     void watchWindow();
     bool eventFilter(QObject* window, QEvent* event) override;
     void rest();
-    bool isWorking(const QEvent& event) const; // a pen's or a finger's
-    bool noticePress(const QPointerEvent& event); // true: it works on a page
-    // Each answers whether the touch is kept from the pages.
+    bool isWorking(const QEvent& event) const; // whether the current tool uses the event
+    bool noticePress(const QPointerEvent& event); // returns whether the current tool uses the event on a page
+    // Return whether the touch is withheld from the pages.
     bool beginTouch(const QTouchEvent& event);
     bool endTouch(bool isLifted);
-    bool holdBack(const QMouseEvent& press); // true: until one knows whether it is a click or a drag
-    bool isBesideMenu(const QPointF& press) const; // and the menu is open
+    bool holdBack(const QMouseEvent& press); // whether the press is delayed until it is known to be a click or a drag
+    bool isBesideMenu(const QPointF& press) const; // whether the press is outside of the open menu
     void closeMenu();
-    bool leavesDots() const; // the tool in hand
+    bool leavesDots() const; // whether each click with the current tool changes the page
     void passOnDrag(const QMouseEvent& move);
     bool isOnPages(const QPointF& press) const;
 
@@ -67,9 +68,11 @@ private:
     QPointer<QQuickItem> _menu;
     QPointer<QQuickItem> _pages;
     QPointer<QQuickWindow> _window;
-    // While another window has the keys, and for the time of a double click after that and after the menu has closed.
+    // While this has not expired, only drags draw on the page, and clicks do not. Lasts while another window has the
+    // focus, and for the time of a double click after that, and after the menu was closed by a click.
     QDeadlineTimer _onlyDragsWrite{0};
-    std::unique_ptr<QMouseEvent> _heldPress; // until it is a click or a drag
-    bool _isFingerForMenu = false; // closes it when it is lifted
-    bool _isTouchTaken = false; // from the pages, with all fingers that follow: the second one would write
+    std::unique_ptr<QMouseEvent> _heldPress; // delayed until it is known to be a click or a drag
+    bool _isFingerForMenu = false; // lifting the finger closes the menu
+    // The touch is withheld from the pages, with all fingers that follow. Otherwise, the second one would draw.
+    bool _isTouchTaken = false;
 };

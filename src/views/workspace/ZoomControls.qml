@@ -2,7 +2,7 @@ import QtQuick
 import Quillmark.Presentation
 import Quillmark.Toolkit
 
-// Nearer, further away, and between them how near: a press on that offers the usual choices.
+// Buttons to zoom in and out. Pressing the zoom level between them shows the usual choices.
 Surface {
     id: controls
 
@@ -17,7 +17,7 @@ Surface {
     component Preset: ListItem { width: 176; onClicked: presets.close() }
     // qmllint enable unqualified
 
-    MouseArea { anchors.fill: parent; hoverEnabled: true } // the page is not to hear of it
+    MouseArea { anchors.fill: parent; hoverEnabled: true } // keeps mouse events away from the page
     Column {
         id: column
         x: Theme.tight
