@@ -23,7 +23,7 @@ std::optional<PaperSize> extractPaperSize(const QString& name)
 
 } // namespace
 
-// The engine opens documents on the pool while the window's markup is read and made here.
+// Opens the first documents on the thread pool while the window is created on the UI thread.
 Task<bool> App::ensureAppIsLaunched(StartSwitches switches, QStringList files)
 {
     auto hold = co_await _launchLocker.lock();
@@ -50,7 +50,7 @@ Task<bool> App::ensureAppIsLaunched(StartSwitches switches, QStringList files)
     co_return true;
 }
 
-// A start that takes its time shows that it is on its way.
+// Shows the splash screen if the start takes more than half a second.
 Task<> App::waitWithUser(Task<> booting)
 {
     std::stop_source booted;
@@ -65,8 +65,8 @@ Task<> App::showSplash(std::stop_token booted)
     _window.show(*_splash);
 }
 
-// What the user sees once: the news of a version, and at the very first start the way into the program. A failure there
-// does not keep them from their documents.
+// Shows the news of a new version, and an introduction at the very first start. Failures are only logged, so that they
+// do not keep users from their documents.
 Task<> App::playSplash()
 {
     const ISettings& settings = _bootstrapper.context().settings();
@@ -157,7 +157,7 @@ Task<> App::processVoiceCommands(QString name, QStringList texts)
 Task<> App::createDocument(PaperSize size, quint32 pageCount)
 {
     constexpr quint32 white = 0xFFFFFFFF;
-    co_await delay(1s); // somebody may still be speaking
+    co_await delay(1s); // the user may still be speaking
     co_await _bootstrapper.context().documents().createAndSelectContextDoc(
         QStringLiteral("New Document"), pageCount, size, white);
 }
@@ -167,8 +167,9 @@ Task<bool> App::onSuspending()
     if (!isRunning())
         co_return true;
     try {
-        // A save asks only in a pause of the pen. Here its question still ends with the open ones: after that, it would
-        // keep the program until somebody answers.
+        // A running save may need to ask the user something, and delays its dialog until the user pauses writing.
+        // `deactivate` closes that dialog if it is open by then. Later, it would keep the program running until it is
+        // answered.
         const auto& tabs = _bootstrapper.context().documents().tabbedDocs();
         const auto isSaving = [](const auto& tab) { return tab->savingState.value() == LoadingState::Loading; };
         std::vector<std::shared_ptr<ContextDoc>> saving;
@@ -178,21 +179,22 @@ Task<bool> App::onSuspending()
             co_await delay(10ms);
         co_await workspace().deactivate();
         auto& context = _bootstrapper.context();
-        for (const auto& document : saving) // by a notice: a message would end with the program, or keep it
+        for (const auto& document : saving) // uses notifications: dialogs would close, or keep the program running
             if (document->savingState.value() == LoadingState::LoadFailed)
                 context.notifications().notify(QStringLiteral("Unable to save"),
                     QStringLiteral("“%1” was not saved. It will be open again the next time you start Quillmark.")
                         .arg(document->sourceName.value()),
                     {}, false);
-        // Nothing stays of what was closed and cleared. Not before the lists are stored: the old ones still name it. On
-        // a slow home it takes long, and the next start may already wait.
-        if (context.notifications().currentWork.isEmpty()) // no list may name yet what is still being opened
+        // Removes the data of closed documents that are in no list any more. `deactivate` must have stored the lists
+        // before, because the previous ones still refer to that data. The time is limited, because this can be slow on
+        // a network home folder, and the next start may already be waiting.
+        if (context.notifications().currentWork.isEmpty()) // files that are still being opened may not be in a list yet
             co_await withLoggedFailure(context.trimData(QDeadlineTimer(1s)));
         co_return true;
     } catch (const CanceledError&) {
         co_return false;
     } catch (...) {
-        Logger::write(std::current_exception(), true); // the working copies are there all the same
+        Logger::write(std::current_exception(), true); // working copies still exist
     }
     co_await _bootstrapper.context().analytics().flush();
     co_return true;
@@ -206,17 +208,17 @@ Task<> App::onResuming()
     _bootstrapper.context().analytics().trackEvent(AnalyticsCategory::App, QStringLiteral("Resuming"));
 }
 
-// Whoever is typing, or is being asked something, goes on after it. So only a stroke ends, and the last words are
-// stored now.
+// Stores all documents before the computer sleeps. Text editors and dialogs stay open, so that the user can continue
+// afterwards. Only strokes are ended.
 Task<> App::onFallingAsleep()
 {
     if (!isRunning())
         co_return;
     const auto keep = [](std::shared_ptr<ContextDoc> document) -> Task<> {
         if (auto* const view = document->view())
-            co_await withLoggedFailure(view->finishOpenEditors()); // the fields of a form stay open
-        co_await withLoggedFailure(document->openEditors.store()); // the other edits are kept all the same
-        const auto edits = co_await document->lockEdits(); // after those that still run
+            co_await withLoggedFailure(view->finishOpenEditors()); // form fields stay open
+        co_await withLoggedFailure(document->openEditors.store()); // after a failure, the other edits are still saved
+        const auto edits = co_await document->lockEdits(); // waits for running edits
         co_await document->saveScratch();
     };
     const auto documents = _bootstrapper.context().documents().tabbedDocs().items();
@@ -224,7 +226,7 @@ Task<> App::onFallingAsleep()
     for (const auto& document : documents)
         savings.push_back(withLoggedFailure(keep(document)));
     co_await all(std::move(savings));
-    for (const auto& document : documents) // the disk of the user's file may be gone after the sleep
+    for (const auto& document : documents) // wait for saves, because the drive may be disconnected after the sleep
         co_await whileIs(document->savingState, LoadingState::Loading);
 }
 

@@ -4,41 +4,43 @@
 
 #include <presentation/start/SplashViewModel.h>
 
-// The program's window, as the program itself sees it.
+// The main window, as `App` uses it.
 class IAppWindow {
 public:
     virtual ~IAppWindow() = default;
 
-    virtual void load() = 0; // what takes its time and needs no workspace
-    virtual void show(SplashViewModel& splash) = 0; // until there is a workspace to show
+    virtual void load() = 0; // starts slow work that does not need the workspace
+    virtual void show(SplashViewModel& splash) = 0; // shown until there is a workspace
     virtual void show(WorkspaceViewModel& workspace) = 0;
 };
 
-// What the desktop asks of the program, from its first start to its end. Whatever comes first starts it, and all the
-// others wait for that. A start that fails reaches every caller.
+// Handles requests of the desktop, from the first start to the end of the program. The first request starts the
+// program, all others wait for that. If the start fails, all of them fail.
 class App {
 public:
     App(Bootstrapper& bootstrapper, IAppWindow& window) : _bootstrapper(bootstrapper), _window(window) { }
 
-    // Without files; or with the token of the document that a launcher leads to.
+    // Called when the program is started without files. `tile` is the token of a document if its desktop shortcut was
+    // used.
     Task<> onLaunched(QString tile = {});
     Task<> onFileActivated(QStringList paths);
     Task<> onShareTargetActivated(QStringList paths);
-    Task<> onActivated(QString argument); // "quillmark:…"; it counts only for the first start
-    // Commands that do something without a hand on the program: "CreateMultiPage" with the texts "A4" and "3".
+    Task<> onActivated(QString argument); // "quillmark:…"; only has an effect at the first start
+    // Runs a command by its name, for example "CreateMultiPage" with the texts "A4" and "3".
     Task<> processVoiceCommands(QString name, QStringList texts);
 
-    // Done when the workspace is there; a `CanceledError` when the user closes the window before.
+    // Finishes when the workspace is ready. Fails with a `CanceledError` if the user closes the window before.
     Task<> launched() const { return _launched.task(); }
 
-    // The program may end after this, or go on. False: the user would rather go on than lose what cannot be stored.
+    // Stores everything, so that the program can end. Returns false if the user cancels that.
     Task<bool> onSuspending();
     Task<> onResuming();
-    Task<> onFallingAsleep(); // the computer, which may not wake up again
-    void onOrientationChanged(Qt::ScreenOrientation orientation); // somebody turns their tablet
+    Task<> onFallingAsleep(); // before the computer sleeps, because it may not wake up again
+    void onOrientationChanged(Qt::ScreenOrientation orientation); // the user has rotated the tablet
 
 private:
-    // The first files open while the window is being made. False: the program was there already.
+    // Starts the program, and opens `files` while the window is created. If the program is already running, returns
+    // false and ignores `files`.
     Task<bool> ensureAppIsLaunched(StartSwitches switches = {}, QStringList files = {});
     Task<> waitWithUser(Task<> booting);
     Task<> showSplash(std::stop_token booted);

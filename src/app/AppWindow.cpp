@@ -22,7 +22,7 @@ AppWindow::AppWindow(const Bootstrapper& bootstrapper, std::function<void()> clo
     _engine.addImportPath(QStringLiteral("qrc:/qt/qml"));
 }
 
-// The engine's own thread reads the markup of the first screen, while the state of the program is made here.
+// Loads the QML files of the first screen on the engine's thread, while the view models are created on the UI thread.
 void AppWindow::load()
 {
     _read.push_back(std::make_unique<QQmlComponent>(&_engine, windowFile, QQmlComponent::Asynchronous));
@@ -37,7 +37,7 @@ void AppWindow::show(SplashViewModel& splash)
     show("splash", &splash);
     QObject::connect(_window.get(), &QWindow::visibleChanged, &splash, [&splash](bool isVisible) {
         if (!isVisible)
-            splash.cancel(); // nobody is there any more to answer
+            splash.cancel(); // the user has closed the window
     });
 }
 
@@ -48,25 +48,28 @@ void AppWindow::show(const char* property, ViewModelBase* viewModel)
         make(property, viewModel);
     else
         _window->setProperty(property, QVariant::fromValue(viewModel));
-    // The latest filter hears first: made anew after the workspace has come, it also hears of what the pages take.
+    // The focus keeper is created again after the workspace was added, because the most recently installed event filter
+    // is called first. Otherwise it would miss the events that the pages consume.
     _focusKeeper = std::make_unique<FocusKeeper>(*_window);
     if (!_isPlaced)
         restorePlace();
     if (isNew)
-        _window->setVisible(true); // `show` would forget that it is maximized
+        _window->setVisible(true); // `show` would reset the maximized state
 }
 
 void AppWindow::make(const char* property, ViewModelBase* viewModel)
 {
-    QQmlComponent window(&_engine, windowFile); // waits for what is still to be read
-    tellScreenReaders(); // only now: until then the engine's thread loads Qt Quick, which does the same there
+    QQmlComponent window(&_engine, windowFile); // waits until the files are loaded
+    // Only after Qt Quick is loaded, because that installs an accessibility factory, too, and the one that is installed
+    // last has priority.
+    tellScreenReaders();
     tellOfDialogs();
     std::unique_ptr<QObject> made(
         window.createWithInitialProperties({{QString::fromLatin1(property), QVariant::fromValue(viewModel)}}));
     _window.reset(qobject_cast<QQuickWindow*>(made.get()));
     if (!_window)
         throw InvalidOperationError(QStringLiteral("The window could not be made: ") + window.errorString());
-    made.release(); // it is the window
+    made.release(); // `_window` owns it now
     PenTip::showWhereNeeded(*_window);
     QObject::connect(_window.get(), &QWindow::visibleChanged, _window.get(), [this](bool isVisible) {
         if (isVisible)
@@ -74,12 +77,14 @@ void AppWindow::make(const char* property, ViewModelBase* viewModel)
         keepPlace();
         _closed();
     });
-    // Of what comes at once, Qt tells the last size as it would be on the screen that the window has just left.
+    // If the window is moved to a screen with another pixel ratio and resized at the same time, Qt reports the new size
+    // in units of the old screen.
     const auto measure = [window = _window.get()] { window->contentItem()->setSize(window->size()); };
     QObject::connect(_window.get(), &QWindow::screenChanged, _window.get(), measure, Qt::QueuedConnection);
 }
 
-// As the user left it, as far as the screen has room. While a slow start is on its way, nobody knows that yet.
+// Restores the size that the user has chosen, as far as the screen has room. If a slow start shows the splash screen,
+// the settings are not loaded yet, so the window first has a default size.
 void AppWindow::restorePlace()
 {
     _isPlaced = _bootstrapper.workspace() != nullptr;
@@ -87,7 +92,7 @@ void AppWindow::restorePlace()
     const QSize size =
         settings ? QSize(int(settings->windowWidth.value()), int(settings->windowHeight.value())) : QSize(1200, 900);
     constexpr int titleBar = 40;
-    if (!(_window->windowStates() & (Qt::WindowMaximized | Qt::WindowFullScreen))) // by the desktop, in a slow start
+    if (!(_window->windowStates() & (Qt::WindowMaximized | Qt::WindowFullScreen))) // the desktop may have maximized it
         _window->resize(size.boundedTo(QGuiApplication::primaryScreen()->availableSize() - QSize(0, titleBar)));
     if (settings && settings->isWindowMaximized.value())
         _window->setWindowStates(Qt::WindowMaximized);
@@ -109,11 +114,11 @@ void AppWindow::keepPlace() const
 void AppWindow::raise(const QString& activationToken)
 {
     if (!activationToken.isEmpty())
-        qputenv("XDG_ACTIVATION_TOKEN", activationToken.toUtf8()); // Qt shows it to the desktop
-    if (QX11Info::isPlatformX11()) // some desktops only obey what is newer than the last click anywhere
+        qputenv("XDG_ACTIVATION_TOKEN", activationToken.toUtf8()); // Qt passes it to the desktop
+    if (QX11Info::isPlatformX11()) // some window managers ignore requests that are older than the last click
         QX11Info::setAppTime(QX11Info::getTimestamp());
     _window->setWindowStates(_window->windowStates() & ~Qt::WindowMinimized);
     _window->raise();
-    auto* const dialog = QGuiApplication::modalWindow(); // our window takes no letters before it is closed
+    auto* const dialog = QGuiApplication::modalWindow(); // blocks keyboard input of our window while it is open
     (dialog && dialog->isExposed() ? dialog : _window.get())->requestActivate();
 }

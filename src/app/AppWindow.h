@@ -16,7 +16,7 @@ public:
     void load() override;
     void show(SplashViewModel& splash) override;
     void show(WorkspaceViewModel& workspace) override { show("workspace", &workspace); }
-    // Brings it to the front. The token tells the desktop that the user wants that.
+    // Brings the window to the front. The token proves to the desktop that the user has requested it.
     void raise(const QString& activationToken);
     QQuickWindow& window() const { return *_window; }
 
@@ -30,9 +30,9 @@ private:
     const std::function<void()> _closed;
     bool _isPlaced = false;
     QQmlEngine _engine;
-    std::vector<std::unique_ptr<QQmlComponent>> _read; // or still being read: the markup of the first screen
+    std::vector<std::unique_ptr<QQmlComponent>> _read; // QML files of the first screen; may still be loading
     std::shared_ptr<SplashViewModel> _splash;
-    std::unique_ptr<QQuickWindow> _window; // goes before the state that it shows
+    std::unique_ptr<QQuickWindow> _window; // destroyed before the view models that it shows
     std::unique_ptr<FocusKeeper> _focusKeeper;
     ListWheel _listWheel;
 };

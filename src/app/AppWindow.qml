@@ -9,8 +9,8 @@ Window {
     property SplashViewModel splash: null
     property WorkspaceViewModel workspace: null
 
-    // What a small tablet leaves of its screen at twice the size, upright and lying. The desktop knows better how large a
-    // maximized window is, and Wayland ends a program that insists.
+    // Fits on a small tablet at a scale of 200 %, in both orientations. Maximized windows have no minimum, because the
+    // desktop determines their size, and Wayland compositors disconnect programs that use another one.
     minimumWidth: visibility === Window.Windowed ? 400 : 0
     minimumHeight: minimumWidth
     title: workspace?.docTitle || "Quillmark"

@@ -34,7 +34,8 @@ std::optional<bool> parseSwitch(const QString& argument, const QString& name)
     return std::nullopt;
 }
 
-// What whoever installs the program has written for all of its users; empty without a file that can be read.
+// Reads the settings that an administrator or distributor has made for all users. Returns an empty object if there is
+// no readable file.
 QJsonObject readDeployment()
 {
     const QString path = QCoreApplication::applicationDirPath() + QStringLiteral("/../share/quillmark/deployment.json");
@@ -46,7 +47,7 @@ QJsonObject readDeployment()
     }
 }
 
-// Only safe pages are opened from there.
+// Returns a URL from the deployment settings. Accepts https only.
 QUrl link(const QJsonObject& deployment, QStringView name)
 {
     const QUrl address(deployment[name].toString(), QUrl::StrictMode);
@@ -96,7 +97,7 @@ Task<AppContextSettings> Bootstrapper::createServices()
     services.cryptoService = std::make_shared<CryptoService>();
     services.tileServiceFactory = [] { return std::make_shared<TileService>(); };
     const auto workspace = [this] { return _workspace; };
-    // One service for the whole program: a message that waits for its turn needs it for as long.
+    // A single service for the whole program, because it must exist as long as messages are waiting to be shown.
     std::shared_ptr<IDialogService> dialogs = std::make_shared<TerminalDialogService>();
     if (hasUser())
         dialogs = std::make_shared<SheetDialogService>(workspace, _start.task());

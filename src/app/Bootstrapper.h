@@ -5,7 +5,8 @@
 #include <presentation/workspace/WorkspaceViewModel.h>
 #include <reporting/Reporting.h>
 
-// What a start argument "quillmark:…" changes. It is no address that others could open.
+// Settings that the start argument "quillmark:…" changes. This is not a registered URL scheme, so links cannot change
+// them.
 struct StartSwitches {
     std::optional<bool> isFileLoggingEnabled = {};
     std::optional<bool> isForceSaveAs = {};
@@ -14,11 +15,11 @@ struct StartSwitches {
     static StartSwitches parse(const QString& argument);
 };
 
-// Who answers the program's questions. Where nobody does, each of them is a failure, and so is each notice.
+// Whether a user can answer dialogs. With `None`, every dialog and every message is a failure.
 enum class Answers { ByUser, None };
 
-// Builds the program: the services of this desktop, the state on top of them, and the workspace. The only place where
-// concrete services are made.
+// Creates the services for this desktop, the application context and the workspace. No other class creates concrete
+// services.
 class Bootstrapper {
 public:
     explicit Bootstrapper(
@@ -27,11 +28,11 @@ public:
 
     bool hasUser() const { return _answers == Answers::ByUser; }
 
-    // Does nothing when it has been done. A failure leaves nothing behind that could be used.
+    // Does nothing after it has succeeded. After a failure, there is no workspace.
     Task<> executeStrappingOfBoot(StartSwitches switches = {});
 
     AppContext& context() const { return *_context; }
-    const std::shared_ptr<WorkspaceViewModel>& workspace() const { return _workspace; } // null before
+    const std::shared_ptr<WorkspaceViewModel>& workspace() const { return _workspace; } // null before the start
     const Reporting& reporting() const { return _reporting; }
 
 protected:
@@ -44,7 +45,7 @@ private:
     const Answers _answers;
     const std::shared_ptr<IHands> _hands;
     const QJsonObject _deployment;
-    const Reporting _reporting; // listens to the log from the first line to the last
+    const Reporting _reporting; // receives the whole log, from the first message to the last
     AsyncLock _locker;
     const TaskSource<> _start; // done when the workspace is active
     std::shared_ptr<AppContext> _context;

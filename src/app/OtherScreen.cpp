@@ -24,8 +24,8 @@ QByteArrayList environmentOf(const QString& process)
     return file.open(QIODevice::ReadOnly) ? file.readAll().split('\0') : QByteArrayList();
 }
 
-// The process that has the data folder, when it is on another screen. What a crash has left there may name a process of
-// another program by now.
+// Returns the process that has locked the data folder, if its window is on another screen. After a crash, the lock may
+// name a process id that now belongs to another program.
 std::optional<pid_t> findOnOtherScreen()
 {
     const auto data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
@@ -44,8 +44,9 @@ std::optional<pid_t> findOnOtherScreen()
 
 } // namespace
 
-// The X server tells: programs for Wayland know one, too. Some launchers leave out its name, or give an old one. Each
-// connection of ssh has its own, and two may well come from the same screen.
+// Compares the X displays, because Wayland sessions usually have one, too. Programs with the same WAYLAND_DISPLAY are
+// on the same screen, even if a launcher has passed an outdated DISPLAY. Each ssh connection has its own display, so
+// two of them may belong to the same screen.
 bool areOnTwoScreens(const QByteArrayList& environment, const QByteArrayList& otherEnvironment)
 {
     const auto wayland = valueOf("WAYLAND_DISPLAY", environment);
@@ -66,8 +67,8 @@ Task<bool> mayRunHere()
             QStringLiteral("It can close there and continue here with all open documents."),
             QStringLiteral("Continue here"), QStringLiteral("Cancel"), Enter::Accepts))
         co_return false;
-    if (const auto process = findOnOtherScreen()) // the answer may have taken a day
-        ::kill(*process, SIGTERM); // it stores its work, and may still print after that
+    if (const auto process = findOnOtherScreen()) // the user may have answered much later
+        ::kill(*process, SIGTERM); // it stores its work, and may continue to print after that
     for (int attempt = 0; attempt < 200 && findOnOtherScreen(); ++attempt)
         co_await delay(std::chrono::milliseconds(50));
     co_return true;

@@ -4,9 +4,10 @@
 
 #include <QByteArrayList>
 
-// Whether programs with these environments show themselves on two screens. Where that is not plain, they do not.
+// Whether programs with these environments show their windows on different screens. Returns false in case of doubt.
 bool areOnTwoScreens(const QByteArrayList& environment, const QByteArrayList& otherEnvironment);
 
-// Whoever left Quillmark open at work, and starts it over a remote connection, would not see its window. They are asked
-// whether it is to go on here, and it ends there. False: it stays there.
+// If Quillmark is already open on another screen, asks whether to continue here, and ends the other instance. Otherwise
+// a user who has left it open at work, and starts it over a remote connection, would not see any window. Returns false
+// if the user declines.
 Task<bool> mayRunHere();

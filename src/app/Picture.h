@@ -4,5 +4,5 @@
 
 #include <QQuickWindow>
 
-// Writes a picture of the window once it has stopped changing, at the latest after some seconds.
+// Saves a screenshot of the window as soon as it stops changing, at the latest after some seconds.
 Task<> takePicture(QQuickWindow& window, QString path);

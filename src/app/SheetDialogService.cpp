@@ -11,12 +11,12 @@ Task<> SheetDialogService::send(QString title, QString message, QString dismissL
 Task<int> SheetDialogService::show(QString title, QString message, std::vector<QString> labels, int enterAnswer)
 {
     const auto workspace = _workspace();
-    if (workspace && labels.size() == 1) // a message, which nobody has asked for
+    if (workspace && labels.size() == 1) // a message that the user has not asked for
         co_await workspace->presentation().context.hands().rest();
     if (!workspace || !workspace->isActive())
         co_return co_await DialogService::show(std::move(title), std::move(message), std::move(labels), enterAnswer);
     QStringList answers(labels.begin(), labels.end());
-    answers.replaceInStrings(QStringLiteral("&&"), QStringLiteral("&")); // written for stock buttons
+    answers.replaceInStrings(QStringLiteral("&&"), QStringLiteral("&")); // was escaped for Qt's own buttons
     const auto sheet =
         makeShared<MessageViewModel>(std::move(title), std::move(message), std::move(answers), enterAnswer);
     co_await workspace->modal().push(sheet);

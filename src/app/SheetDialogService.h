@@ -3,9 +3,8 @@
 #include <platform/DialogService.h>
 #include <presentation/workspace/WorkspaceViewModel.h>
 
-// Asks on a sheet in the program's window. While that does not show the workspace, the desktop's boxes ask. But what
-// there is to tell before the end of the start waits for it: on some desktops, a box would lie behind the window, which
-// does not react as long as it is there.
+// Shows dialogs as sheets in the main window or, while there is no active workspace, as message boxes. Messages are
+// delayed until the end of the start, because some desktops show a message box behind the window, which it blocks.
 class SheetDialogService : public DialogService {
 public:
     using Workspace = std::function<std::shared_ptr<WorkspaceViewModel>()>;
@@ -22,6 +21,6 @@ protected:
     Task<int> show(QString title, QString message, std::vector<QString> labels, int enterAnswer) override;
 
 private:
-    const Workspace _workspace; // null until there is one
+    const Workspace _workspace; // returns null before there is a workspace
     const Task<> _start;
 };

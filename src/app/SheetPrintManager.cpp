@@ -2,7 +2,7 @@
 
 Task<> SheetPrintManager::ask(std::shared_ptr<IPrintTask> task)
 {
-    co_await _workspace()->presentation().context.hands().rest(); // or the next Enter would print
+    co_await _workspace()->presentation().context.hands().rest(); // otherwise the next Enter key would start printing
     if (const auto earlier = _asked.lock())
         earlier->commandCancel.execute();
     const auto sheet = makeShared<PrintViewModel>(std::move(task));

@@ -5,7 +5,7 @@
 #include <presentation/dialogs/PrintViewModel.h>
 #include <presentation/workspace/WorkspaceViewModel.h>
 
-// Asks on a sheet in the program's window how a document is to be printed.
+// Shows the print dialog as a sheet in the main window.
 class SheetPrintManager : public PrintManager {
 public:
     using Workspace = std::function<std::shared_ptr<WorkspaceViewModel>()>;

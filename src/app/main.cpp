@@ -38,7 +38,7 @@
 
 namespace {
 
-// What only the first start may change, and no address that others could open.
+// Prefix of the argument with the `StartSwitches`. It is not a registered URL scheme, so links cannot use it.
 const QString switchesScheme = QStringLiteral("quillmark:");
 
 Task<> serve(App& app, StartRequest request)
@@ -53,7 +53,7 @@ Task<> serve(App& app, StartRequest request)
         co_await app.onFileActivated(request.files);
 }
 
-// A later start: the window comes to the front at once, whatever is to be opened.
+// Handles the request of a later start. Brings the window to the front before anything is opened.
 Task<> serveLater(App& app, AppWindow& window, StartRequest request)
 {
     co_await app.onLaunched();
@@ -62,7 +62,7 @@ Task<> serveLater(App& app, AppWindow& window, StartRequest request)
         co_await serve(app, std::move(request));
 }
 
-// Some programs hand over addresses.
+// Returns the absolute path of a command line argument. Some programs pass file URLs.
 QString absolutePath(const QString& file)
 {
     const QUrl address(file);
@@ -73,7 +73,7 @@ QString absolutePath(const QString& file)
     return found.absoluteFilePath();
 }
 
-// False: the user has closed the window before there was a workspace.
+// Waits for the start. Returns false if the user closes the window before there is a workspace.
 Task<bool> hasLaunched(const App& app)
 {
     try {
@@ -84,7 +84,7 @@ Task<bool> hasLaunched(const App& app)
     }
 }
 
-// For a moment: what goes on after that finds the program's state destroyed.
+// Waits up to two seconds, because the objects that these tasks use are destroyed afterwards.
 Task<> waitForEndOf(const std::vector<Task<>>& openings)
 {
     QElapsedTimer time;
@@ -93,7 +93,8 @@ Task<> waitForEndOf(const std::vector<Task<>>& openings)
         co_await delay(std::chrono::milliseconds(10));
 }
 
-// As that of a guest, which is emptied when they log off. What programs keep may lie on a disk all the same.
+// Whether the home folder is in memory, like that of a guest session, which is deleted on logout. The data folder may
+// still be on a disk, so both are checked.
 Task<bool> isHomeInMemory()
 {
     const auto isInMemory = [](const QString& folder) { return QStorageInfo(folder).fileSystemType() == "tmpfs"; };
@@ -102,7 +103,8 @@ Task<bool> isHomeInMemory()
         && isInMemory(QDir::homePath());
 }
 
-// Elsewhere, the next start brings back what was not saved.
+// Whether the program may end with unsaved documents. Usually the next start restores them. If the home folder is in
+// memory, they would be lost, so the user is asked to save them.
 Task<bool> mayLeaveDocuments(const Bootstrapper& bootstrapper)
 {
     auto& documents = bootstrapper.context().documents();
@@ -122,8 +124,9 @@ void waitForPool(int longestMs)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
 }
 
-// What still runs on the pool may use the program's state, which goes after this. All documents are stored by then.
-// What is being printed comes to its end, but there are pages that never do.
+// Waits for the thread pool, because its tasks may use objects that are destroyed afterwards. Waits for print jobs as
+// long as necessary. Other tasks may never finish, for example drawing a malformed page. In that case, the process
+// exits at once, because all documents are stored by then.
 void endPool(int exitCode)
 {
     do
@@ -139,15 +142,16 @@ bool hasGraphicsCard()
     return !QDir(QStringLiteral("/dev/dri")).entryList({QStringLiteral("renderD*")}, QDir::System).isEmpty();
 }
 
-// Drawing by a graphics driver that only pretends to have a card costs more than not to use one. Where a card cannot be
-// used, as after an update of its driver or on a distant screen, Qt would end the program.
+// Selects Qt's software renderer if there is no graphics card, because it is faster than software OpenGL. Also if
+// OpenGL does not work, for example after a driver update or over a remote connection, because Qt would end the
+// program.
 void chooseRenderer()
 {
     if (!hasGraphicsCard() || !QOpenGLContext().create())
         QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
 }
 
-// The program from its start until its window is closed, or the session wants it to end.
+// Runs the program until its window is closed or the session ends.
 Task<> run(StartRequest request, QString switches, QString picturePath)
 {
     std::ranges::transform(request.files, request.files.begin(), absolutePath);
@@ -164,12 +168,12 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
     App app(bootstrapper, window);
     const auto first = switches.isEmpty() ? completedTask() : app.onActivated(switches);
     std::vector<Task<>> openings{serve(app, std::move(request))};
-    bool isSignalled = false; // to end: nobody may be there to answer
+    bool isSignalled = false; // a signal has ended the program, so there may be no user to answer dialogs
     std::optional<SessionEvents> session;
     const auto endWork = [&] {
         if (!PrintManager::isPrinting())
-            waitForPool(2000); // pictures of recent files are drawn beside their working copies
-        session.reset(); // from now on a signal ends at once what may still be printing
+            waitForPool(2000);
+        session.reset(); // from now on, signals end the process at once, even while it is printing
         bootstrapper.context().leaveData();
         endPool(EXIT_SUCCESS);
     };
@@ -196,11 +200,11 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
         co_await takePicture(window.window(), picturePath);
         endProgram();
     }
-    QDeadlineTimer reportsEnd; // of all, also of those that suspending sends
+    QDeadlineTimer reportsEnd; // for all reports, including those that `onSuspending` sends
     while (true) {
         co_await end.task();
-        instance.reset(); // who starts the program now gets a window of its own
-        window.window().close(); // as the user does, who may be in the middle of a word when a signal comes
+        instance.reset(); // the next start of the program opens its own window
+        window.window().close(); // after a signal, this stores the word that is being composed
         co_await waitForEndOf(openings);
         reportsEnd = ReportQueue::longestFlush;
         if (co_await app.onSuspending() && (isSignalled || co_await mayLeaveDocuments(bootstrapper)))
@@ -228,14 +232,14 @@ Task<> runAndQuit(StartRequest request, QString switches, QString picturePath)
         qCritical("%s", qUtf8Printable(message));
         exitCode = 1;
     }
-    if (exitCode != 0 && picturePath.isEmpty()) // whoever clicked on an icon sees no terminal
+    if (exitCode != 0 && picturePath.isEmpty()) // there may be no terminal that shows the message
         co_await DialogService().send(QStringLiteral("Quillmark cannot start"), message, QStringLiteral("Close"));
-    UIThread::close(); // `run` has taken the program's state with it, and a file may still be on its way
+    UIThread::close();
     const auto quit = [exitCode] { QCoreApplication::exit(exitCode); };
-    QMetaObject::invokeMethod(qApp, quit, Qt::QueuedConnection); // before the event loop runs, it could not end
+    QMetaObject::invokeMethod(qApp, quit, Qt::QueuedConnection); // exit() needs the event loop
 }
 
-// The file dialogs of KDE come by the portal, which Qt asks there only when it is told to.
+// Makes Qt use the desktop portal on KDE, because that shows KDE's own file dialogs.
 void choosePlatformTheme()
 {
     constexpr auto theme = "QT_QPA_PLATFORMTHEME";
@@ -243,7 +247,8 @@ void choosePlatformTheme()
         qputenv(theme, "xdgdesktopportal");
 }
 
-// GNOME 43 lets a program come to the front by the older name alone, and GTK takes that away.
+// GNOME 43 passes the activation token in DESKTOP_STARTUP_ID only, which GTK removes from the environment. So it is
+// copied to the newer variable before.
 void chooseActivationToken()
 {
     constexpr auto token = "XDG_ACTIVATION_TOKEN";
@@ -251,8 +256,9 @@ void chooseActivationToken()
         qputenv(token, qgetenv("DESKTOP_STARTUP_ID"));
 }
 
-// GNOME's "Large Text" reaches Qt on X11 alone. Asking the desktop for it takes long, but GNOME's own library finds it
-// in a file. Without a graphics card, Qt would leave black lines on dense screens.
+// Applies GNOME's "Large Text" on Wayland, where Qt ignores it. Reads the setting with libdconf, because a request to
+// the desktop portal takes much longer. Not without a graphics card, because Qt's software renderer would leave black
+// lines on high-DPI screens.
 void chooseTextSize()
 {
     constexpr auto dotsPerInch = "QT_WAYLAND_FORCE_DPI";
@@ -267,15 +273,15 @@ void chooseTextSize()
     if (!open || !read || !toNumber || !release)
         return;
     void* const value = read(open(), "/org/gnome/desktop/interface/text-scaling-factor");
-    if (!value) // nobody has ever changed it
+    if (!value) // the setting was never changed
         return;
     const double factor = toNumber(value);
     release(value);
-    if (factor >= 0.5 && factor <= 3) // GNOME takes no others
+    if (factor >= 0.5 && factor <= 3) // the range that GNOME accepts
         qputenv(dotsPerInch, QByteArray::number(qRound(96 * factor)));
 }
 
-// QIcon reads such a file only where the desktop has brought a plugin for it.
+// Renders the SVG icon, because QIcon can only read SVG files if Qt's plugin for them is installed.
 QIcon drawIcon()
 {
     QPixmap icon(128, 128);
@@ -285,7 +291,7 @@ QIcon drawIcon()
     return icon;
 }
 
-// What can be said to the program when it is started.
+// The command line options.
 class Arguments : public QCommandLineParser {
 public:
     const QCommandLineOption picture{QStringLiteral("picture"),
@@ -310,7 +316,7 @@ public:
     }
 };
 
-// Such questions are answered on the terminal, also without a display.
+// Whether the user asks for the help or the version. These are printed even without a display.
 bool isAskedWhatItIs(int argc, char** argv)
 {
     static const std::set<std::string_view> questions{"-h", "--help", "--help-all", "-v", "--version"};
@@ -322,11 +328,11 @@ bool isAskedWhatItIs(int argc, char** argv)
 int main(int argc, char** argv)
 {
     shareHeaps();
-    std::signal(SIGXFSZ, SIG_IGN); // a file that may not grow any more is a failed write, and no reason to end
+    std::signal(SIGXFSZ, SIG_IGN); // makes writing fail at the file size limit, instead of ending the program
     choosePlatformTheme();
     chooseActivationToken();
     chooseTextSize();
-    qputenv("QSG_DISTANCEFIELD_ANTIALIASING", "gray"); // letters without coloured rims, also those typed into a form
+    qputenv("QSG_DISTANCEFIELD_ANTIALIASING", "gray"); // no colored edges, also for text that is typed into a form
     QApplication::setApplicationName(QStringLiteral("quillmark"));
     QApplication::setApplicationVersion(QStringLiteral(QUILLMARK_VERSION));
     Arguments arguments;
@@ -336,7 +342,7 @@ int main(int argc, char** argv)
     QApplication::setApplicationDisplayName(QStringLiteral("Quillmark"));
     QApplication::setDesktopFileName(QStringLiteral("quillmark"));
     QApplication::setWindowIcon(drawIcon());
-    QApplication::setQuitOnLastWindowClosed(false); // work in progress is stored first
+    QApplication::setQuitOnLastWindowClosed(false); // documents are stored first
     UIThread::initialize();
     FrameworkSettings::setCanvas(std::make_shared<CanvasService>());
     arguments.process(application);
@@ -360,6 +366,6 @@ int main(int argc, char** argv)
     }
     runAndQuit(std::move(request), switches, arguments.value(arguments.picture)).forget();
     const int exitCode = QApplication::exec();
-    endPool(exitCode); // of a start that failed
+    endPool(exitCode); // in case the start has failed
     return exitCode;
 }
