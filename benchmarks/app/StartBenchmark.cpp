@@ -6,8 +6,8 @@
 #include <QThread>
 #include <sys/prctl.h>
 
-// The program from outside: a process of its own, in a window whose pixels tell when the page is there.
-// QUILLMARK_DOCUMENT names a file to start with instead of pages made on the spot.
+// Measures the program from outside. It runs as a separate process, and the pixels of its window show when the page is
+// displayed. QUILLMARK_DOCUMENT names a file that is opened instead of generated pages.
 
 using namespace std::chrono_literals;
 
@@ -16,9 +16,9 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 constexpr QSize screenSize(1200, 900);
-constexpr QRect middleOfPage(400, 150, 400, 500); // nothing floats over it
+constexpr QRect middleOfPage(400, 150, 400, 500); // not covered by controls
 
-// An X server without a screen: what would be on it lies in a file.
+// X server without a physical screen (Xvfb). Its frame buffer is a file.
 class Screen {
 public:
     Screen()
@@ -31,10 +31,10 @@ public:
         environment.insert("DISPLAY", ':' + _server.readLine().trimmed());
         environment.insert("QT_QPA_PLATFORM", "xcb");
         _keyboard.setProcessEnvironment(environment);
-        _keyboard.start("xdotool", {"-"}); // the server ends with it
+        _keyboard.start("xdotool", {"-"}); // ends together with the X server
         _file.setFileName(_folder.filePath("Xvfb_screen0"));
         _file.open(QIODevice::ReadOnly);
-        const qint64 length = qint64(4) * screenSize.width() * screenSize.height(); // the pixels are at the end
+        const qint64 length = qint64(4) * screenSize.width() * screenSize.height(); // the header precedes the pixels
         _picture = QImage(
             _file.map(_file.size() - length, length), screenSize.width(), screenSize.height(), QImage::Format_RGB32);
     }
@@ -45,7 +45,7 @@ public:
         _server.waitForFinished();
     }
 
-    // How long it takes after this until the page is what it stays.
+    // Returns the time from the change until the displayed page no longer changes.
     template <class F> double secondsUntilStable(F change)
     {
         QImage shown = _picture.copy(middleOfPage);
@@ -64,14 +64,14 @@ public:
         }
         return std::chrono::duration<double>(lastChange - begin).count();
     }
-    // A command of xdotool.
+    // Executes a command of xdotool.
     void command(const QByteArray& text)
     {
         _keyboard.write(text + '\n');
         _keyboard.waitForBytesWritten();
     }
 
-    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment(); // for whatever is to be seen there
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment(); // for processes that use this screen
 
 private:
     const QTemporaryDir _folder;
@@ -87,7 +87,7 @@ Screen& screen()
     return screen;
 }
 
-// A program with the folders of somebody who has used it before.
+// Program with the settings of a user who has used it before.
 class Program {
 public:
     explicit Program(QString path = QUILLMARK_PROGRAM) : _path(std::move(path))
@@ -98,28 +98,30 @@ public:
                 "QuillmarkPDFTimesLaunched": ["uint", 9], "QuillmarkPDFHasSeenWhatsNew": ["bool", true],
                 "QuillmarkPDFShowTooManyDocumentsWarning": ["bool", false]})");
         auto environment = screen().environment;
-        environment.remove("DBUS_SESSION_BUS_ADDRESS"); // or a program that runs there would open the files
+        // Otherwise, an instance that is already running would open the files.
+        environment.remove("DBUS_SESSION_BUS_ADDRESS");
         environment.insert("XDG_RUNTIME_DIR", _home.path());
         environment.insert("XDG_DATA_HOME", _home.filePath("data"));
         environment.insert("XDG_CONFIG_HOME", _home.filePath("config"));
         environment.insert("XDG_CACHE_HOME", _home.filePath("cache"));
         environment.insert("XDG_STATE_HOME", _home.filePath("state"));
         _process.setProcessEnvironment(environment);
-        _process.setChildProcessModifier([] { ::prctl(PR_SET_PDEATHSIG, SIGTERM); }); // it never stays behind
+        // Ends the program together with the benchmark.
+        _process.setChildProcessModifier([] { ::prctl(PR_SET_PDEATHSIG, SIGTERM); });
     }
     ~Program() { end(); }
 
-    // In seconds, until the page is there.
+    // Returns the seconds until the page is displayed.
     double start(const QStringList& files = {})
     {
         return screen().secondsUntilStable([&] { _process.start(_path, files); });
     }
-    void end() // the next start brings the tabs back
+    void end() // the next start restores the tabs
     {
         _process.terminate();
         _process.waitForFinished();
     }
-    // With its share of what it has in common with other processes.
+    // Includes a proportional part of the memory that is shared with other processes (PSS).
     double memoryInMb() const
     {
         std::ifstream file("/proc/" + std::to_string(_process.processId()) + "/smaps_rollup");
@@ -135,7 +137,7 @@ private:
     QProcess _process;
 };
 
-// Full of words, and with other ones for each number.
+// Returns a page full of words, which differ for each number.
 QByteArray textPage(quint32 number)
 {
     QByteArray content = "BT /F 10 Tf 12 TL 50 740 Td\n";
@@ -178,7 +180,7 @@ void bareWindow(benchmark::State& state)
     }
 }
 
-// Somebody opens a document from the desktop.
+// Start of the program with a document, as from a file manager.
 void openingADocument(benchmark::State& state)
 {
     const Files files(1, 14);
@@ -189,7 +191,7 @@ void openingADocument(benchmark::State& state)
     }
 }
 
-// The program comes back with its tabs.
+// Start of the program with the tabs of the last session.
 void comingBack(benchmark::State& state)
 {
     const Files files(int(state.range()), 14);
@@ -202,7 +204,7 @@ void comingBack(benchmark::State& state)
     }
 }
 
-// Between long documents that have all been shown.
+// Switch between long documents that were displayed before.
 void nextTab(benchmark::State& state)
 {
     const Files files(20, 350);

@@ -1,7 +1,7 @@
 #include <QGuiApplication>
 #include <QQmlApplicationEngine>
 
-// The least that a program with a window of Qt Quick can do.
+// Minimal program with a Qt Quick window, as a reference.
 int main(int argc, char** argv)
 {
     QGuiApplication application(argc, argv);

@@ -15,7 +15,7 @@
 #include <QTemporaryDir>
 #include <thread>
 
-// What a document of 100 MB costs: until a stroke is safe, and while the file is saved.
+// Times for a document of 100 MB: until a stroke is stored, and while the file is saved.
 
 namespace {
 
@@ -50,7 +50,7 @@ QByteArray largeDocument()
     return document->saveToBuffer();
 }
 
-// Runs the event loop until the task is done. Answers its longest step.
+// Runs the event loop until the task is done. Returns the duration of the longest iteration.
 template <class T> Milliseconds longestPause(const Task<T>& task)
 {
     Milliseconds longest{};
@@ -63,7 +63,7 @@ template <class T> Milliseconds longestPause(const Task<T>& task)
     return longest;
 }
 
-// In a folder of its own here, as the temporary one often lies in memory.
+// Uses a folder in the current directory, because the temporary folder is often in memory (tmpfs).
 class OpenDocument : Owner {
 public:
     OpenDocument()
@@ -90,7 +90,7 @@ private:
     std::shared_ptr<ContextDoc> _document;
 };
 
-// Others that write as much as the disk takes.
+// Simulates other programs that write as much as the disk can handle.
 class BusyDisk {
 public:
     explicit BusyDisk(const QString& folder)
@@ -130,7 +130,7 @@ std::shared_ptr<DataPath> handwriting(ContextDoc& doc, int number)
     return stroke;
 }
 
-// From the lifting of the pen until the disk has the stroke.
+// Time from lifting the pen until the stroke is on the disk.
 void strokeIsSafe(benchmark::State& state)
 {
     const OpenDocument doc;
@@ -138,7 +138,8 @@ void strokeIsSafe(benchmark::State& state)
         longestPause(doc->addAnnotation(handwriting(*doc, ++number)));
         longestPause(doc->saveScratch());
     };
-    write(); // the first one after opening also tells that there are edits
+    // Excluded from the measurement, because the first edit after opening also marks the document as changed.
+    write();
     {
         const qint64 before = bytesWritten();
         constexpr int strokes = 10;

@@ -6,7 +6,7 @@
 
 namespace {
 
-// Handwriting at 240 samples a second: small loops that wander over the page.
+// Creates handwriting with 240 samples per second: small loops that move across the page.
 std::vector<PointerInput> createStroke(int count)
 {
     std::vector<PointerInput> stroke;
@@ -35,7 +35,7 @@ void inkOutline(benchmark::State& state)
     state.SetComplexityN(state.range(0));
 }
 
-// The work of one frame while the pen is down: outline the four new samples, and paint them where they belong.
+// Work for one frame during a stroke: outlining the four new samples, and painting their region.
 void inkBatch(benchmark::State& state)
 {
     const auto known = static_cast<std::size_t>(state.range(0));

@@ -12,14 +12,14 @@
 #include <QFile>
 #include <thread>
 
-// Each job once through the engine and once with the bare library, on the same bytes. A document of your own can take
-// the place of a made one: BENCH_HEAVY=file, BENCH_LONG=file, BENCH_BOOK=file, BENCH_SCAN=file.
+// Compares the engine with direct calls of MuPDF on the same data. BENCH_HEAVY, BENCH_LONG, BENCH_BOOK and BENCH_SCAN
+// name files that are used instead of generated documents.
 
 using namespace rudu;
 
 namespace {
 
-// Numbers that look like chance and are the same in every run.
+// Pseudorandom numbers that are the same in each run.
 class Numbers {
 public:
     int upTo(int limit)
@@ -51,7 +51,7 @@ QByteArray textPage(Numbers& numbers)
 
 constexpr Rectangle2D mapSheet(0, 0, 1191, 842);
 
-// A city map: winding streets, and houses whose colours shine through.
+// Returns a city map with winding streets, and with transparent houses.
 QByteArray mapPage(Numbers& numbers)
 {
     QByteArray content = "0.4 0.4 0.6 RG /G gs\n";
@@ -136,9 +136,9 @@ double memoryInMb()
     return resident * 4096 / 1e6;
 }
 
-// The bare library, used the way its own documentation shows.
+// MuPDF, used as in its own documentation.
 struct Bare {
-    const bool isOnOneCore = qputenv("OPJ_NUM_THREADS", "1"); // its decoder of JPEG 2000 too
+    const bool isOnOneCore = qputenv("OPJ_NUM_THREADS", "1"); // also limits the JPEG 2000 decoder to one thread
     fz_context* context = fz_new_context(nullptr, nullptr, FZ_STORE_DEFAULT);
     fz_stream* stream;
     pdf_document* pdf;
@@ -176,7 +176,7 @@ void drawWhole(const Page& page, double scale)
         Matrix2D::createTranslation(-box.bottomLeft()) * Matrix2D::createScale(scale), box);
 }
 
-// The page in cells of 512 pixels, as the viewer asks for them.
+// Draws the page in tiles of 512 pixels, as the viewer does.
 void drawInCells(const Page& page, double scale, int threadCount)
 {
     constexpr int side = 512;
@@ -204,7 +204,7 @@ void drawInCells(const Page& page, double scale, int threadCount)
 
 void openAndDrawFirstPage(benchmark::State& state)
 {
-    longFile(); // made outside of the measured time
+    longFile(); // generated before the measurement starts
     for (auto _ : state)
         drawWhole(PDFDoc::open(longFile())->page(1), 1.5);
 }
@@ -221,7 +221,7 @@ void openAndDrawFirstPageBare(benchmark::State& state)
 }
 BENCHMARK(openAndDrawFirstPageBare)->Unit(benchmark::kMillisecond);
 
-// From the moment when the document is open: the page is read and drawn.
+// Starts with an open document, and includes reading and drawing the page.
 void heavyPageAtFourTimesItsSize(benchmark::State& state)
 {
     heavyFile();
@@ -240,7 +240,7 @@ BENCHMARK(heavyPageAtFourTimesItsSize)
     ->MeasureProcessCPUTime()
     ->UseRealTime();
 
-// The page is known: what zooming and scrolling cost.
+// The page was read before, so this is the cost of zooming and scrolling.
 void heavyPageAgain(benchmark::State& state)
 {
     const auto document = PDFDoc::open(heavyFile());
@@ -269,8 +269,8 @@ void heavyPageAtFourTimesItsSizeBare(benchmark::State& state)
 }
 BENCHMARK(heavyPageAtFourTimesItsSizeBare)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// Scanned books that are opened one after the other, and stay open. Of each the first pages are drawn as the viewer
-// shows them, and what is then kept of it is counted.
+// Opens several scanned books one after the other, and keeps them open. Draws the first pages of each book like the
+// viewer, and measures the memory that remains in use.
 template <class Open, class Draw> void openScannedBooks(benchmark::State& state, Open open, Draw draw)
 {
     constexpr int shownPages = 12;
@@ -354,7 +354,7 @@ BENCHMARK(saveALongDocumentBare)->Unit(benchmark::kMillisecond);
 
 int main(int argc, char** argv)
 {
-    shareHeaps(); // as the program does
+    shareHeaps(); // as in the program
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

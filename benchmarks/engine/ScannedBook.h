@@ -5,7 +5,7 @@
 #include <openjpeg-2.5/openjpeg.h>
 #include <QBuffer>
 
-// A page of paper with lines of writing on it, in JPEG 2000.
+// Returns a page with lines of handwriting on paper, as a JPEG 2000 image.
 inline QByteArray scannedPage(int width, int height)
 {
     std::array<opj_image_cmptparm_t, 3> components = {};
@@ -31,7 +31,7 @@ inline QByteArray scannedPage(int width, int height)
     opj_cparameters_t parameters;
     opj_set_default_encoder_parameters(&parameters);
     parameters.tcp_numlayers = 1;
-    parameters.tcp_rates[0] = 60; // how much smaller it gets
+    parameters.tcp_rates[0] = 60; // compression ratio
     parameters.cp_disto_alloc = 1;
     parameters.tcp_mct = 1;
     QBuffer file;
@@ -57,7 +57,7 @@ inline QByteArray scannedPage(int width, int height)
     return file.data();
 }
 
-// As large libraries publish their books.
+// Uses the format in which large libraries publish scanned books.
 inline QByteArray scannedBook(int pageCount)
 {
     constexpr int width = 2000;

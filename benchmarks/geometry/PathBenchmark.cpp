@@ -3,7 +3,7 @@
 
 namespace {
 
-// A long stroke of the pen, as curves or as the lines of its outline.
+// Creates a long pen stroke, either from curves or from the lines of its outline.
 PathFigure2D createStroke(bool isCurved)
 {
     PathFigure2D figure;

@@ -5,7 +5,7 @@
 #include <pdf/PdfRuduDocument.h>
 #include <pdf/PdfRuduPage.h>
 
-// From a long document on the disk to its first page on the screen.
+// Time from opening a long document on the disk until its first page is drawn.
 
 namespace {
 
@@ -28,7 +28,7 @@ void draw(const rudu::Page& page)
     benchmark::DoNotOptimize(rudu::PDFDraw().toPng(page, 600, 800));
 }
 
-// Closing the document does not count: nobody waits for it.
+// Excludes closing the document, because users do not wait for it.
 template <class F> void measure(benchmark::State& state, F openAndDraw)
 {
     const QByteArray content = longDocument();

@@ -8,7 +8,7 @@
 #include <QRandomGenerator>
 #include <QUrl>
 
-// What the UI thread does for a document that is shown with everything around it.
+// Work of the UI thread for a document that is shown in the complete window.
 
 using namespace std::chrono_literals;
 
@@ -16,8 +16,8 @@ namespace {
 
 const QByteArray square = "0 0 1 rg 100 100 200 200 re f";
 
-// Starts something, and runs the event loop until it is done and a moment longer, for what follows from it: the longest
-// time without an answer to the user.
+// Starts an operation, and runs the event loop until it is done and for a short time afterwards. Returns the longest
+// time in which the window did not respond.
 template <class F, class G> double longestPauseMs(F start, G isDone)
 {
     using Clock = std::chrono::steady_clock;
@@ -36,7 +36,7 @@ template <class F, class G> double longestPauseMs(F start, G isDone)
     return longest;
 }
 
-// With what is shown of the pasted ones, which are selected then.
+// Includes showing the pasted annotations, which are selected.
 void paste(benchmark::State& state, DocVM& document, int count)
 {
     double longest = 0;
@@ -66,7 +66,7 @@ void pasteAnnotations(benchmark::State& state)
 }
 BENCHMARK(pasteAnnotations)->Iterations(3)->Unit(benchmark::kMillisecond);
 
-// Of 24 megapixels: as a file, and as a picture that another program has copied.
+// Pastes a photo of 24 megapixels, either as a file or as an image that another program has copied.
 void pastePhoto(benchmark::State& state, const char* format, bool isFile)
 {
     const PagesFile file(1, square);

@@ -2,8 +2,8 @@
 
 #include <QElapsedTimer>
 
-// 5,000 pages: how smoothly their thumbnails are flung through, how soon the first picture is there, and how long
-// people wait when a page is moved or a document is built of them.
+// Measures a document of 5,000 pages: how smoothly its thumbnails scroll, how soon the first one appears, and how long
+// the user waits after moving a page or when building a document from them.
 
 namespace {
 
@@ -40,7 +40,7 @@ void flingThroughThumbnails(benchmark::State& state)
 }
 BENCHMARK(flingThroughThumbnails)->Iterations(1)->Unit(benchmark::kMillisecond);
 
-// Somebody has flung through a thousand pages.
+// Requests the thumbnails of a thousand pages, as after fast scrolling.
 std::vector<Task<QByteArray>> askForPictures(ThumbCache& cache)
 {
     std::vector<Task<QByteArray>> pictures;
@@ -66,7 +66,7 @@ void firstOfManyPictures(benchmark::State& state)
 }
 BENCHMARK(firstOfManyPictures)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
 
-// Until the thumbnails know of it.
+// Time until the thumbnails are updated.
 void pageMovedAmongPictures(benchmark::State& state)
 {
     const ShownProgram program(longFile().path());
@@ -76,7 +76,7 @@ void pageMovedAmongPictures(benchmark::State& state)
     for (auto _ : state) {
         for (const auto& picture : askForPictures(*document.thumbCache()))
             await(picture);
-        await(delay(std::chrono::seconds(1))); // the disk has them
+        await(delay(std::chrono::seconds(1))); // waits until the thumbnails are on the disk
         isKnown = false;
         QElapsedTimer time;
         time.start();
@@ -88,7 +88,7 @@ void pageMovedAmongPictures(benchmark::State& state)
 }
 BENCHMARK(pageMovedAmongPictures)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
 
-// Until the first progress, and from "Cancel" to the end, which may be asked for at any time.
+// Time until the first progress is reported, and from canceling to the end. The user can cancel at any time.
 void buildDocument(benchmark::State& state)
 {
     const ShownProgram program(longFile().path());

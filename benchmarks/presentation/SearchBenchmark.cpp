@@ -5,7 +5,8 @@
 #include <QCoreApplication>
 #include <QElapsedTimer>
 
-// 130,000 hits in 5,000 pages: how long the document alone takes to find them, and how long until the panel lists them.
+// Measures a search with 130,000 hits in 5,000 pages: the time of the document alone, and the time until the panel
+// lists the hits.
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <document/DataShapes.h>
 #include <QPointingDevice>
 
-// How the whole program feels under a pen, with the hand that holds it on the screen.
+// Measures the latency of the whole program while the user writes with a pen, and the hand rests on the screen.
 
 using namespace std::chrono_literals;
 
@@ -30,7 +30,7 @@ void waitUntil(Clock::time_point end)
 
 enum class Step { Begin, GoOn, End };
 
-// A pen, and the palm that comes before it and goes with it.
+// Pen, and the palm that touches the screen before the pen and leaves with it.
 class WritingHand {
 public:
     explicit WritingHand(QQuickWindow& window) : _window(window) { }
@@ -71,13 +71,13 @@ private:
         QPointingDevice::PointerType::Finger, Capability::Position, 10, 0};
 };
 
-// Five seconds of words, each a stroke of small loops, in lines over the page. Tells how long a reading waits for the
-// frame that shows it, and how long the UI thread works in the time of a frame.
+// Writes words for five seconds, each as a stroke of small loops, in lines across the page. Reports the time from a pen
+// event to the frame that shows it, and the work of the UI thread for each frame.
 void write(benchmark::State& state, ShownProgram& program)
 {
     constexpr int readingCount = 1200;
     constexpr int readingsOfWord = 100;
-    constexpr int lastReading = 80; // of a word: then the hand goes on to the next
+    constexpr int lastReading = 80; // last sample of a word; after it, the hand moves to the next word
     constexpr int readingsOfFrame = 4;
     constexpr auto readingTime = 4167us;
 
@@ -131,7 +131,7 @@ void writing(benchmark::State& state)
 }
 BENCHMARK(writing)->Iterations(1)->Unit(benchmark::kMillisecond);
 
-// With 5,000 annotations on the page, and the list of them open beside it.
+// The page contains 5,000 annotations, which are also listed in an open panel.
 void writingAmongMany(benchmark::State& state)
 {
     const PagesFile file(1, square);
@@ -151,7 +151,7 @@ void writingAmongMany(benchmark::State& state)
 }
 BENCHMARK(writingAmongMany)->Iterations(1)->Unit(benchmark::kMillisecond);
 
-// While a heavy page is still being drawn in four times its size.
+// A complex page is still being drawn at four times its size.
 void writingOnHeavyPage(benchmark::State& state)
 {
     const PagesFile file(1, mapPage());

@@ -1,6 +1,6 @@
 #include "../support/ShownProgram.h"
 
-// The menu of tools opens over a page that is still being drawn, frame by frame: how long the UI thread works for each.
+// Opens the tool menu over a page that is still being drawn, and measures the work of the UI thread for each frame.
 
 namespace {
 
@@ -16,7 +16,7 @@ void click(QQuickWindow& window, const QPointF& point)
 void openingOverAPageThatIsDrawn(benchmark::State& state)
 {
     constexpr int openings = 30;
-    constexpr int framesOfOne = 14; // a little more than it moves
+    constexpr int framesOfOne = 14; // slightly longer than the animation
     const PagesFile file(1, mapPage());
     ShownProgram program(file.path());
     QQuickWindow& window = program.window;
@@ -32,7 +32,7 @@ void openingOverAPageThatIsDrawn(benchmark::State& state)
     for (auto _ : state) {
         std::vector<double> times;
         for (int i = 0; i < openings; ++i) {
-            viewer.setHighlightForms(i % 2 == 0); // all of the page is drawn anew
+            viewer.setHighlightForms(i % 2 == 0); // makes the viewer draw the whole page again
             times.push_back(workOfFrameMs(window, toggle));
             for (int frame = 1; frame < framesOfOne; ++frame)
                 times.push_back(workOfFrameMs(window, [] { }));

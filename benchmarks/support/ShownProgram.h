@@ -12,7 +12,7 @@
 #include <QQmlComponent>
 #include <QQmlEngine>
 
-// The whole program, with a file open in its window.
+// Runs the whole program, with a file open in its window.
 class ShownProgram {
 public:
     explicit ShownProgram(const QString& path, QSize size = {1200, 900})
@@ -50,7 +50,7 @@ private:
     std::unique_ptr<QQuickItem> _view;
 };
 
-// For `main`: the benchmarks of this program, in data folders of their own.
+// Runs the benchmarks with separate data folders. Call it in `main`.
 inline void runBenchmarks(int argc, char** argv)
 {
     const QTemporaryDir folder;

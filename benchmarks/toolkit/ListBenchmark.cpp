@@ -12,8 +12,8 @@
 #include <services/CreateImageHandler.h>
 #include <time.h>
 
-// How long the UI thread works for each frame of a fling through a list of 5,000 pictures, to select them all, and to
-// open a panel.
+// Measures the work of the UI thread for each frame while a list of 5,000 images scrolls, and the time to select all of
+// them and to open a panel.
 
 using namespace std::chrono_literals;
 
@@ -23,7 +23,7 @@ constexpr int itemCount = 5000;
 constexpr int frameCount = 300; // five seconds
 constexpr QSize windowSize(1400, 900);
 
-// Of this thread, so that whoever else uses the machine does not count.
+// Returns the CPU time of this thread, which does not depend on other programs.
 double workedMs()
 {
     timespec time{};
@@ -107,7 +107,7 @@ public:
         QTimer::singleShot(16ms, Qt::PreciseTimer, &_window, [&] { isOver = true; });
         change();
         showFrame(_window);
-        while (!isOver) // pictures arrive meanwhile
+        while (!isOver) // images arrive meanwhile
             QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
         return workedMs() - before;
     }
@@ -152,7 +152,7 @@ void selectAll(benchmark::State& state)
 }
 BENCHMARK(selectAll)->UseManualTime()->Iterations(20)->Unit(benchmark::kMillisecond);
 
-// What opens when a menu or the settings are asked for: until it stands in its first frame.
+// Time from requesting a menu or the settings until they are in the first frame.
 void panelOfRows(benchmark::State& state)
 {
     QQmlEngine engine;

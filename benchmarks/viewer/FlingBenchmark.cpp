@@ -5,7 +5,7 @@
 #include <QQmlComponent>
 #include <QQmlEngine>
 
-// A fling through all pages of a long document, frame by frame: how long the UI thread works for each.
+// Scrolls through all pages of a long document, and measures the work of the UI thread for each frame.
 
 using namespace std::chrono_literals;
 
@@ -14,7 +14,7 @@ namespace {
 constexpr int pageCount = 5000;
 constexpr QSize windowSize(1000, 1400);
 
-// And what is left in memory when the pages rest.
+// Also measures the memory that is in use after scrolling.
 void viewer(benchmark::State& state)
 {
     const PagesFile file(pageCount, "0 0 1 rg 100 100 200 200 re f");
@@ -28,7 +28,7 @@ void viewer(benchmark::State& state)
 }
 BENCHMARK(viewer)->Iterations(1)->Unit(benchmark::kMillisecond);
 
-// As many coloured sheets in a list of the toolkit.
+// Scrolls the same number of colored rectangles in a ListView, as a reference.
 void bareToolkit(benchmark::State& state)
 {
     QQmlEngine engine;

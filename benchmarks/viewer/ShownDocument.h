@@ -24,14 +24,14 @@ template <class T> T await(Task<T> task)
     return task.result();
 }
 
-// Makes a frame, as the screen asks for it.
+// Renders a frame, as when the screen requests one.
 inline void frame(QQuickWindow& window)
 {
     QEvent request(QEvent::UpdateRequest);
     QCoreApplication::sendEvent(&window, &request);
 }
 
-// Of this thread, so that whoever else uses the machine does not count.
+// Returns the CPU time of this thread, which does not depend on other programs.
 inline double workedMs()
 {
     timespec time{};
@@ -39,7 +39,7 @@ inline double workedMs()
     return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
 }
 
-// How long the UI thread works until the next frame is due, with the change that this one shows.
+// Returns the work of the UI thread from the change until the next frame is due.
 template <class F> double workOfFrameMs(QQuickWindow& window, F change)
 {
     const double before = workedMs();
@@ -47,12 +47,13 @@ template <class F> double workOfFrameMs(QQuickWindow& window, F change)
     QTimer::singleShot(std::chrono::milliseconds(16), Qt::PreciseTimer, &window, [&] { isOver = true; });
     change();
     frame(window);
-    while (!isOver) // pictures arrive meanwhile
+    while (!isOver) // images arrive meanwhile
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     return workedMs() - before;
 }
 
-// A name such as "work, " tells them from other times of the same benchmark.
+// Reports the median, the 99th percentile and the maximum. A prefix such as "work, " distinguishes several series of
+// one benchmark.
 inline void report(benchmark::State& state, std::vector<double> times, const std::string& name = {})
 {
     std::ranges::sort(times);
@@ -61,8 +62,8 @@ inline void report(benchmark::State& state, std::vector<double> times, const std
     state.counters[name + "worst ms"] = times.back();
 }
 
-// A fling of five seconds, frame by frame: how long the UI thread works for each. `moveTo` gets the part of the way
-// that is done.
+// Scrolls for five seconds, and reports the work of the UI thread for each frame. `moveTo` receives the completed part
+// of the distance.
 template <class F> void fling(benchmark::State& state, QQuickWindow& window, F moveTo)
 {
     constexpr int frameCount = 300;
@@ -85,7 +86,7 @@ inline double memoryInMb()
     return double(resident) * double(sysconf(_SC_PAGESIZE)) / (1 << 20);
 }
 
-// A file that a viewer shows, as the program does it: from the call to open it to the first frame with its page.
+// Shows a file in a viewer as the program does, from opening it to the first frame with its page.
 class ShownDocument : IContextDocDelegate {
 public:
     ShownDocument(const QString& path, QSize size, double scale = 0)
@@ -131,7 +132,7 @@ private:
     std::shared_ptr<ContextDoc> _document;
 };
 
-// A file of pages with that content.
+// File with several pages that have the same content.
 class PagesFile {
 public:
     PagesFile(int count, const QByteArray& content)
@@ -158,7 +159,7 @@ private:
     QTemporaryDir _folder;
 };
 
-// A city map: winding streets and houses.
+// Returns a city map with winding streets and houses.
 inline QByteArray mapPage()
 {
     QByteArray content = "0.4 0.4 0.6 RG 0.8 0.7 0.5 rg\n";

@@ -4,8 +4,7 @@
 #include <QTemporaryFile>
 #include <viewer/tools/ToolHandlerConverter.h>
 
-// What the hand feels that selects among thousands of drawings, or much text: how long the UI thread works, and in
-// `wait` how long it takes by the clock.
+// Measures selecting thousands of drawings or much text: the work of the UI thread, and in `wait` the elapsed time.
 
 namespace {
 
@@ -19,16 +18,16 @@ double waitedMs(const std::function<void()>& work)
     return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
 }
 
-// A page in the program, with a mouse over it. Places are the page's.
+// Shows a page in the program, and uses a mouse on it. Positions are in page coordinates.
 class Hand {
 public:
-    // In a window so large that no panel lies over the page.
+    // Uses a large window, so that no panel covers the page.
     explicit Hand(const QByteArray& page) : _file(1, page), _program(_file.path(), {2000, 1400}) { settle(); }
 
     DocVM& document() const { return _program.document(); }
     QQuickWindow& window() { return _program.window; }
 
-    // Many small drawings, or a single one over the same area.
+    // Adds many small drawings, or a single one that covers the same area.
     void draw(int drawings)
     {
         const Dimensions size = drawings == 1 ? Dimensions(498, 598) : Dimensions(8, 4);
@@ -53,10 +52,11 @@ public:
         _isDown = type == QEvent::MouseButtonPress || (_isDown && type == QEvent::MouseMove);
         QMouseEvent event(type, point, point, window().mapToGlobal(point), button,
             _isDown ? Qt::LeftButton : Qt::NoButton, Qt::NoModifier);
-        event.setTimestamp(_time += type == QEvent::MouseButtonPress ? 1000 : 10); // two quick taps are a double one
+        // Otherwise, two quick taps would be a double tap.
+        event.setTimestamp(_time += type == QEvent::MouseButtonPress ? 1000 : 10);
         QCoreApplication::sendEvent(&window(), &event);
     }
-    // Until all has been read that lies on the page.
+    // Waits until everything on the page was read.
     void settle()
     {
         do
@@ -73,7 +73,7 @@ private:
     quint64 _time = 0;
 };
 
-// Whoever taps or points must not wait for the engine, which a save keeps busy.
+// Tapping and hovering must not wait for the engine, which is busy while a document is saved.
 void amongDrawingsWhileSaving(benchmark::State& state)
 {
     Hand hand(mapPage());
@@ -84,7 +84,7 @@ void amongDrawingsWhileSaving(benchmark::State& state)
         hand.mouse(QEvent::MouseButtonPress, {305, 362});
         hand.mouse(QEvent::MouseButtonRelease, {305, 362});
     };
-    tap(); // the first one makes the frame and the menu
+    tap(); // excluded from the measurement, because the first tap creates the frame and the menu
     for (auto _ : state) {
         QTemporaryFile copy;
         if (!copy.open())
@@ -106,14 +106,14 @@ void amongDrawingsWhileSaving(benchmark::State& state)
 }
 BENCHMARK(amongDrawingsWhileSaving)->Iterations(3)->Unit(benchmark::kMillisecond);
 
-// Round all drawings, which are then dragged.
+// Draws a selection rectangle around all drawings, and then drags them.
 void selectedDrawings(benchmark::State& state)
 {
     Hand hand("0 0 1 rg 0 0 10 10 re f");
     hand.draw(int(state.range(0)));
     std::vector<double> bands;
     std::vector<double> steps;
-    std::vector<double> unpainted; // until the new frame is painted, which without a graphics card takes long
+    std::vector<double> unpainted; // excludes painting the new frame, which takes long without a graphics card
     std::optional<double> before;
     const auto stopWatch = [&] {
         if (before)
@@ -145,7 +145,7 @@ void selectedDrawings(benchmark::State& state)
 }
 BENCHMARK(selectedDrawings)->Arg(1)->Arg(count)->Iterations(3)->Unit(benchmark::kMillisecond);
 
-// Down a page of 6,300 letters, line by line.
+// Selects down a page of 6,300 characters, line by line.
 void selectedText(benchmark::State& state)
 {
     QByteArray text = "BT /F 10 Tf 10 TL 60 740 Td\n";

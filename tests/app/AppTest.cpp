@@ -14,7 +14,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// With somebody before it who has no time for news and tours, or closes it at once.
+// Start window whose user skips the news and the introduction, or closes the window at once.
 class FakeWindow : public IAppWindow {
 public:
     int shown = 0;
@@ -41,7 +41,7 @@ public:
     void show(WorkspaceViewModel&) override { ++shown; }
 };
 
-// Has the pen on the page, and a text open.
+// View whose user has the pen on the page and a text editor open.
 class BusyReader : public IDocumentView, public IOpenEditor {
 public:
     QStringList done;
@@ -61,7 +61,7 @@ private:
     }
 };
 
-// The program as the desktop starts it, with dialogs that the test answers.
+// Starts the program as the desktop does, with dialogs that the test answers.
 class AppTest : public ProgramTest, public Bootstrapper {
 protected:
     ~AppTest() override
@@ -71,7 +71,7 @@ protected:
     }
 
     const IDocuments::Documents& tabs() const { return Bootstrapper::context().documents().tabbedDocs(); }
-    // A file that holds a document with that many pages.
+    // Creates a PDF file with the given number of pages.
     QString createFile(const QString& name, quint32 pageCount)
     {
         PdfService service;
@@ -86,7 +86,7 @@ protected:
 
     FakeWindow window;
     App app{*this, window};
-    bool isSlow = false; // the start goes on when the user has been told
+    bool isSlow = false; // delays the start until the splash screen is shown
 
 private:
     Task<AppContextSettings> createServices() override
@@ -109,7 +109,7 @@ TEST_F(AppTest, whateverComesFirstStartsTheProgramOnce)
     auto& settings = Bootstrapper::context().settings();
     EXPECT_TRUE(settings.isForceSaveAs.value());
     await(app.onActivated("quillmark:ForceSaveAs=False"));
-    EXPECT_TRUE(settings.isForceSaveAs.value()); // it was running already
+    EXPECT_TRUE(settings.isForceSaveAs.value()); // the argument only has an effect when the program starts
     app.onOrientationChanged(Qt::PortraitOrientation);
     EXPECT_EQ(analytics->calls.back(), "App|OrientationChanged|Portrait");
 }
@@ -135,14 +135,14 @@ TEST_F(AppTest, aWindowClosedDuringTheNewsEndsTheStart)
     EXPECT_THROW(await(app.launched()), CanceledError);
     EXPECT_EQ(window.shown, 0);
     EXPECT_FALSE(Bootstrapper::context().settings().hasSeenWhatsNew.value());
-    await(Bootstrapper::context().suspend()); // as the program does before it ends
+    await(Bootstrapper::context().suspend()); // as the program does before it exits
 }
 
 TEST_F(AppTest, filesOpenInTheirOrderAndOnceOnly)
 {
     await(app.onLaunched());
     const QString one = createFile("one.pdf", 1);
-    const QString invoice = createFile("invoice", 2); // a document for all that
+    const QString invoice = createFile("invoice", 2); // a PDF file without the extension
     await(app.onFileActivated({one, invoice, one}));
     ASSERT_EQ(tabs().count(), 2);
     EXPECT_EQ(tabs().at(0)->sourceName.value(), "one.pdf");
@@ -168,7 +168,8 @@ TEST_F(AppTest, nothingStaysOfWhatWasClosedAndCleared)
     {
         const auto opening = Bootstrapper::context().notifications().showWork("Opening another one");
         await(app.onSuspending());
-        EXPECT_FALSE(QDir(path("data/v2/Scratch")).isEmpty()); // the other one may be there by now
+        // Kept, because the working copy of the other document may exist already.
+        EXPECT_FALSE(QDir(path("data/v2/Scratch")).isEmpty());
     }
     await(app.onSuspending());
     EXPECT_TRUE(QDir(path("data/v2/Scratch")).isEmpty());
@@ -180,7 +181,7 @@ TEST_F(AppTest, spokenCommandsMakeDocuments)
     struct Case {
         const char* name;
         QStringList texts;
-        quint32 pages; // 0: nothing happens
+        quint32 pages; // number of pages of the new document, 0 if none is created
     };
     await(app.onLaunched());
     for (const auto& [name, texts, pages] :
@@ -213,12 +214,12 @@ TEST_F(AppTest, questionsAreAskedInTheWindow)
     sheet()->commandAnswer.execute(1);
     EXPECT_EQ(await(first), false);
 
-    // When the window is closed, nobody answers any more, and what waits for that must go on.
+    // After the window was closed, nobody can answer. Code that waits for an answer must continue.
     ASSERT_TRUE(waitUntil([&] { return sheet() != nullptr; }));
     await(app.onSuspending());
     EXPECT_EQ(await(second), std::nullopt);
 
-    // A save may be about to ask.
+    // A save may be about to ask a question.
     await(app.onResuming());
     const auto document = await(Bootstrapper::context().documents().createAndSelectContextDoc(
                                     "New", 1, PaperSize(PageType::USLetter), 0xFFFFFFFF))
@@ -232,9 +233,9 @@ TEST_F(AppTest, questionsAreAskedInTheWindow)
     const auto saving = save();
     await(app.onSuspending());
     EXPECT_EQ(await(saving), std::nullopt);
-    EXPECT_EQ(toasts->shown.size(), 1); // that it has failed: the program ends without an answer
+    EXPECT_EQ(toasts->shown.size(), 1); // the message that saving failed, because the program exits without an answer
 
-    // What is asked after that has a window of its own.
+    // Later questions are shown in a window of their own.
     const auto third = ask();
     ASSERT_TRUE(waitUntil([] { return QApplication::activeModalWidget() != nullptr; }));
     qobject_cast<QDialog*>(QApplication::activeModalWidget())->reject();
@@ -313,7 +314,7 @@ TEST_F(AppTest, noticesAreReadOneAfterTheOtherWhereTheDesktopShowsNone)
     const QStringList notices{"Unable to save", "Unable to undo"};
     for (const QString& notice : notices)
         services.toastService->create(notice, false, false, {});
-    await(app.onLaunched()); // they wait for the window
+    await(app.onLaunched()); // the notices are shown only after the window has appeared
     for (const QString& notice : notices) {
         const auto sheet = [&] { return dynamic_cast<MessageViewModel*>(workspace()->dialogVM()); };
         ASSERT_TRUE(waitUntil([&] { return sheet() && sheet()->message == notice; }));

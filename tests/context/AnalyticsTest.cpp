@@ -52,7 +52,8 @@ TEST_F(AnalyticsTest, aSessionBeginsWithWhatTheProgramRunsOn)
     start(std::move(services)).analytics().trackDocumentOpen(FileOpenMethod::RecentFile);
     stop();
     auto& calls = analytics->calls;
-    std::erase_if(calls, [](const QString& call) { return call.startsWith("5="); }); // this system's version
+    // Entry 5 is the version of this system.
+    std::erase_if(calls, [](const QString& call) { return call.startsWith("5="); });
     const std::vector<QString> expected{"1=Maker Tablet", "13=True", "7=PreInstalled", "11=5.2.14", "14=005.002.014.",
         "start", "Workspace|Tool.SelectionChanged|Pen.2.1.#000000", "Document|Open|RecentFile", "App|Suspending|",
         "flush"};
@@ -100,9 +101,9 @@ TEST_F(AnalyticsTest, theMailingListLearnsOfNewUsersAndChangedMinds)
     update(2);
     EXPECT_EQ(campaigns->calls, (std::vector<QString>{"identify Ann@Example.org Ann new", "subscribe"}));
     const QString userId = context().settings().campaignSubscriptionId.value();
-    EXPECT_EQ(userId, "b65e220b8b2226108a4e322e2f1d7654d2b75c5986d43ae1f89a4588639a98e2"); // of "ann-example-org"
+    EXPECT_EQ(userId, "b65e220b8b2226108a4e322e2f1d7654d2b75c5986d43ae1f89a4588639a98e2"); // hash of "ann-example-org"
 
-    // A second change within seconds waits, but not beyond the end of the program.
+    // A second change within seconds is delayed, but is still sent before the program ends.
     context().settings().setUserFirstName("Anna");
     context().campaign().triggerUpdateCampaign();
     EXPECT_EQ(campaigns->count, 2);
@@ -125,7 +126,7 @@ TEST_F(AnalyticsTest, theMailingListLearnsOfNewUsersAndChangedMinds)
     EXPECT_FALSE(context().settings().userIsSubscribedChanged.value());
 
     startWithCampaign();
-    context().settings().userEmail.set("ann"); // mistyped by somebody who wants no more mails
+    context().settings().userEmail.set("ann"); // mistyped address of a user who wants no more mails
     context().settings().userIsSubscribedChanged.set(true);
     update(1);
     EXPECT_EQ(campaigns->calls, std::vector<QString>{"unsubscribe"});
@@ -134,7 +135,7 @@ TEST_F(AnalyticsTest, theMailingListLearnsOfNewUsersAndChangedMinds)
 
 TEST_F(AnalyticsTest, nobodyCountsAsToldBeforeTheMessageIsSafe)
 {
-    start(); // without a mailing list
+    start(); // without a mailing list service
     context().settings().userEmail.set("ann@example.org");
     context().campaign().triggerUpdateCampaign();
     EXPECT_EQ(context().settings().campaignSubscriptionId.value(), "");

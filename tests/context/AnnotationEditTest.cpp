@@ -21,7 +21,7 @@ protected:
         return doc.getPage(page)->searchAnnotations(AnnotationSearchQuery());
     }
 
-    // Everything that a reader of the document notices: what stands where on its pages, and how these look.
+    // Everything that a user sees in the document: the annotations of each page, and how the pages look.
     struct State {
         std::vector<std::string> annotations;
         std::vector<QImage> pictures;
@@ -43,7 +43,7 @@ protected:
             state.pictures.push_back(QImage::fromData(rudu::PDFDraw().toPng(file->page(page), 200, 200)));
         return state;
     }
-    // But for the edges of lines, which a transformation and its inverse shift by less than anybody can see.
+    // Ignores the edges of lines, because a transformation and its inverse may shift them invisibly.
     static bool looksLike(const State& one, const State& other)
     {
         const auto isAlike = [](const QImage& a, const QImage& b) {
@@ -67,7 +67,7 @@ protected:
         EXPECT_TRUE(looksLike(state, expected));
     }
 
-    // One of each kind, none on top of another.
+    // Creates one annotation of each type, without overlaps.
     static std::vector<Record> markups(const std::shared_ptr<IPdfPage>& page)
     {
         const auto red = ColorComponents(0xFFFF0000);
@@ -98,7 +98,7 @@ protected:
     }
 };
 
-// Each row changes one annotation; kinds that know no such change are left out.
+// Each row changes one annotation. Types that do not support the change are skipped.
 TEST_F(AnnotationEditTest, everyEditIsUndoneAndRedoneExactly)
 {
     struct Edit {
@@ -174,7 +174,7 @@ TEST_F(AnnotationEditTest, aMeasureFromADetailGetsItsScaleBackWhenAMoveIsUndone)
 {
     const auto doc = openNew(2);
     for (int i = 0; i < 2; ++i)
-        await(turn(*doc, 2)); // where the number is upright, it would stand on its head on the first page
+        await(turn(*doc, 2)); // a label that is upright on this page is upside down on the first one
     const auto scale = [](double feet) {
         return DataMeasure::createNew(1, LengthUnit::Inches, feet, LengthUnit::Feet, 2);
     };

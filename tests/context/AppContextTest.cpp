@@ -28,7 +28,7 @@ protected:
     }
 };
 
-// A controller that fails to start, and counts what it is asked for.
+// Controller that fails to initialize, and counts the requests.
 class Failing : public ControllerBase {
 public:
     using ControllerBase::ControllerBase;
@@ -59,7 +59,7 @@ TEST_F(AppContextTest, onlyOneProcessUsesTheDataAtATime)
     const auto next = AppContext::create(services());
     EXPECT_FALSE(waitUntil([&] { return next.isDone(); }, 1000));
     await(context().suspend());
-    context().leaveData(); // it may still be printing
+    context().leaveData(); // releases the lock, although the program may still be printing
     EXPECT_NO_THROW(await(await(next)->suspend()));
 }
 
@@ -69,8 +69,8 @@ TEST_F(AppContextTest, aCrashDoesNotLockTheDataForEver)
     EXPECT_NO_THROW(start());
 }
 
-// On some shares a lock holds on one computer alone: the same home is opened in a classroom, while the program is still
-// open in the office.
+// Some network file systems keep locks on one computer only. The same home folder is opened in a classroom while the
+// program is still running in the office.
 TEST_F(AppContextTest, whoeverHasLostTheDataLeavesThemAlone)
 {
     const auto turn = [](ContextDoc& doc) {
@@ -82,7 +82,7 @@ TEST_F(AppContextTest, whoeverHasLostTheDataLeavesThemAlone)
     await(doc->saveScratch());
 
     ASSERT_TRUE(QFile::remove(path("data/Lock")));
-    write("data/Lock", "1\nquillmark\noffice\n"); // as one that nobody holds, seen from there
+    write("data/Lock", "1\nquillmark\noffice\n"); // the lock looks stale from the other computer
     const auto classroom = await(AppContext::create(services()));
     const auto lock = read("data/Lock");
     const auto sameDoc = classroom->documents().selectedContextDoc().value();
@@ -134,7 +134,7 @@ TEST_F(AppContextTest, aControllerStartsOnceAndMayFail)
     EXPECT_EQ(controller.suspensions, 1);
 }
 
-// The user has tools, files and settings of their own, and one of the files cannot be read for the time of one run.
+// The user has own tools, files and settings. One of the files cannot be read during one run.
 TEST_F(AppContextTest, whatCannotBeReadIsNotWrittenOver)
 {
     const auto use = [&](const QString& name, ColorComponents color) {
@@ -146,7 +146,7 @@ TEST_F(AppContextTest, whatCannotBeReadIsNotWrittenOver)
         signature->path.stroke = color;
         try {
             await(context().tools().addSignature(signature));
-        } catch (const StorageError&) { // signatures are on the disk, or there are none
+        } catch (const StorageError&) { // expected if the file with the signatures is the unreadable one
         }
     };
     start();
@@ -164,7 +164,7 @@ TEST_F(AppContextTest, whatCannotBeReadIsNotWrittenOver)
     for (const char* name : {"data/v2/AvailableTools.json", "config/v2/FavouriteTools.json", "data/v2/Signatures.json",
              "data/v2/RecentFiles.json", "data/v2/Directories.json", "data/Settings.json", "config/Settings.json",
              "data/FutureAccess.json"}) {
-        // A link that leads to itself, and a file whose every read is an error.
+        // A symlink to itself, and a file that returns an error for each read.
         for (const QString& obstacle : {path(name), QString("/proc/self/mem")}) {
             SCOPED_TRACE(name + (" behind " + obstacle).toStdString());
             dialogs->shown.clear();
@@ -178,7 +178,7 @@ TEST_F(AppContextTest, whatCannotBeReadIsNotWrittenOver)
             const auto key = await(program.createFileService()->addFutureAccess(picked));
             try {
                 await(context().files().addRecent(key));
-            } catch (const StorageError&) { // the list that it would go into is the one
+            } catch (const StorageError&) { // expected if the file with the recent files is the unreadable one
             }
             stop();
             EXPECT_EQ(read(name), content);
@@ -189,7 +189,7 @@ TEST_F(AppContextTest, whatCannotBeReadIsNotWrittenOver)
     }
 }
 
-// A disk that refuses one folder takes nothing along that is on it.
+// Folders that cannot be used must not affect other data on the same disk.
 TEST_F(AppContextTest, unusableFoldersDoNotHarmTheOthers)
 {
     const QByteArray tabs = R"([{"SourceKey":"key"}])";
@@ -200,13 +200,13 @@ TEST_F(AppContextTest, unusableFoldersDoNotHarmTheOthers)
     EXPECT_EQ(context().documents().tabbedDocs().count(), 0);
     context().settings().setUserFirstName("Ann");
     dialogs->answers = {false};
-    EXPECT_ANY_THROW(await(context().suspend())); // the favourites are not on the disk
+    EXPECT_ANY_THROW(await(context().suspend())); // the favorites could not be written
     EXPECT_TRUE(read("data/Settings.json").contains("Ann") || read("config/Settings.json").contains("Ann"));
     EXPECT_EQ(read("data/v2/ActiveDocuments.json"), tabs);
     ASSERT_TRUE(QDir().rmdir(path("config/v2/FavouriteTools.json")));
 }
 
-// Only temporary files lie there.
+// The cache folder contains only temporary files.
 TEST_F(AppContextTest, theProgramStartsWithoutACache)
 {
     const QTemporaryDir session;
@@ -237,7 +237,7 @@ TEST_F(AppContextTest, theStartRemovesOnlyWhatNothingNeeds)
     EXPECT_FALSE(QFile::exists(path("cache/Temporary/NewFiles")));
     EXPECT_EQ(read("cache/qmlcache/a.qmlc"), "compiled");
 
-    // Somebody may repair a damaged list.
+    // Files that a damaged list may refer to are kept, because the user may repair the list.
     stop();
     write("data/v2/Scratch/forgotten/1.jpg", "picture");
     write("data/v2/Scratch/named/1.jpg", "picture");
@@ -276,18 +276,18 @@ TEST_F(AppContextTest, theProgramDoesNotEndBeforeTheLastEditIsKept)
 {
     const auto doc = startWithPage();
     const auto copy = doc->scratch()->scratchFile()->path();
-    ASSERT_TRUE(QFile::remove(copy) && QDir().mkdir(copy)); // nothing can be written there
+    ASSERT_TRUE(QFile::remove(copy) && QDir().mkdir(copy)); // makes every write to the working copy fail
     await(doc->rotatePages(PagesRotateArgs({1}, PageRotation::Clockwise90, RotationDirection::Clockwise)));
 
     dialogs->answers = {std::nullopt};
-    EXPECT_THROW(await(context().suspend()), CanceledError); // the user would rather save elsewhere
+    EXPECT_THROW(await(context().suspend()), CanceledError); // the user cancels, to save the document elsewhere
 
     dialogs->answers = {true, true};
     dialogs->beforeAnswer = [&] {
         EXPECT_TRUE(dialogs->shown.back().startsWith(
             "Unable to keep changes|The latest changes to “a.pdf” could not be written to the disk: "));
         if (dialogs->answers.size() == 1)
-            QDir().rmdir(copy); // the user has made room
+            QDir().rmdir(copy); // simulates that the user has freed space
     };
     start();
     EXPECT_TRUE(dialogs->answers.empty());
@@ -306,7 +306,7 @@ TEST_F(AppContextTest, editsSurviveAKilledProgram)
         await(doc->noteDrawn());
         const auto isKept = [&, copy = "data/v2/Scratch/" + doc->sourceKey() + "/Document.pdf"] {
             const QByteArray content = read(copy);
-            return content != read("data/a.pdf") && content.endsWith("%%EOF\n"); // whole: it grows in two steps
+            return content != read("data/a.pdf") && content.endsWith("%%EOF\n");
         };
         ASSERT_FALSE(isKept());
         await(doc->rotatePages(PagesRotateArgs({1}, PageRotation::Clockwise90, RotationDirection::Clockwise)));
@@ -328,7 +328,7 @@ TEST_F(AppContextTest, editsSurviveAKilledProgram)
     EXPECT_EQ(read("data/a.pdf"), source);
 }
 
-// QUILLMARK_SECONDS and QUILLMARK_MEGABYTES make it last longer, on a larger document.
+// QUILLMARK_SECONDS and QUILLMARK_MEGABYTES set a longer duration and a larger document.
 TEST_F(AppContextTest, everyStrokeOlderThanTwoSecondsSurvivesAKill)
 {
     using Clock = std::chrono::steady_clock;

@@ -7,20 +7,21 @@ class ContextDocTest : public ContextTest {
 protected:
     const QString scratch = "Scratch/key a.pdf/Document.pdf";
 
-    // The documents that are open now go on, but what is opened from now on finds only what has reached the disk.
+    // Simulates a crash. Documents that are open continue, but documents that are opened from now on find only what was
+    // written to the disk.
     void crash()
     {
         scratchFolder = QStringLiteral("After crash %1").arg(++_crashes);
         copyFolder(path("Scratch"), path(scratchFolder));
     }
 
-    // Whoever kept the list of tabs did not get to note the edits.
+    // Opens the document with a list of tabs that does not contain the latest edits.
     Doc reopen(const QString& name = "a.pdf")
     {
         return open(fileRecord(name), {.isTemporary = false, .isModified = false, .sourceKey = "key " + name});
     }
 
-    // Of the working copy. Whoever looks while it is being replaced may find none on some disks.
+    // Number of edits in the working copy. On some disks, a file is briefly missing while it is replaced.
     int turnsOnDisk(const QString& name) const
     {
         try {
@@ -40,7 +41,6 @@ private:
     int _crashes = 0;
 };
 
-// A file on a slow disk.
 class SlowFile : public FileWrapper {
 public:
     using FileWrapper::FileWrapper;
@@ -81,7 +81,8 @@ TEST_F(ContextDocTest, anEditCountsAsUnsavedOnceItIsWritten)
 {
     const auto doc = openNew(1);
     const auto pdf = doc->getPage(1)->document();
-    const auto slowRest = pdf->docModified.subscribe([] { QThread::msleep(200); }); // the copy is written meanwhile
+    // Gives the working copy time to be written meanwhile.
+    const auto slowRest = pdf->docModified.subscribe([] { QThread::msleep(200); });
     const auto edit = annotate(*doc, 1);
     ASSERT_TRUE(waitUntil([&] { return contentOf(scratch) != contentOf("a.pdf"); }));
     await(edit);
@@ -95,7 +96,7 @@ TEST_F(ContextDocTest, editsBecomeTheirOwnDocumentWhenTheFileChangedMeanwhile)
     const auto date = QFileInfo(path("a.pdf")).lastModified();
     await(turn(*doc));
     await(doc->saveScratch());
-    // Before the last edit, or from a device without a clock.
+    // The date of the new file is older than the last edit, or unchanged, as on a device without a clock.
     for (const auto& newDate : {QDateTime::currentDateTime().addSecs(-60), date}) {
         SCOPED_TRACE(newDate == date);
         crash();
@@ -114,7 +115,7 @@ TEST_F(ContextDocTest, editsBecomeTheirOwnDocumentWhenTheFileChangedMeanwhile)
     }
 }
 
-// As a backup or another program that copies files leaves it.
+// Backups and other programs that copy files change only the date.
 TEST_F(ContextDocTest, aNewDateAloneMakesNoNewVersion)
 {
     const auto doc = openNew(2);
@@ -128,12 +129,12 @@ TEST_F(ContextDocTest, aNewDateAloneMakesNoNewVersion)
         const auto restored = reopen();
         EXPECT_FALSE(restored->isTemporary());
         EXPECT_EQ(turns(*restored), edits);
-        await(doc->saveToSourceAndRefresh()); // the next round knows it by what was saved
+        await(doc->saveToSourceAndRefresh()); // in the next round, the document is compared with the saved file
     }
     EXPECT_TRUE(alerts.empty());
 }
 
-// The working copy was written anew when it was opened.
+// The working copy was rewritten when the damaged file was opened.
 TEST_F(ContextDocTest, aNewDateAloneMakesNoNewVersionOfADamagedFile)
 {
     createPdf("a.pdf", 2);
@@ -149,7 +150,7 @@ TEST_F(ContextDocTest, aNewDateAloneMakesNoNewVersionOfADamagedFile)
     setDate("a.pdf", QDateTime::currentDateTime().addSecs(60));
     EXPECT_FALSE(await(doc->isSourceChangedElsewhere()));
 
-    crash(); // as before the edit
+    crash(); // restores the state before the edit
     EXPECT_FALSE(reopen()->isTemporary());
     EXPECT_TRUE(alerts.empty());
 }
@@ -160,13 +161,13 @@ TEST_F(ContextDocTest, editsComeBackWhenTheirFileCannotBeReadAnyMore)
     await(turn(*doc));
     await(doc->saveScratch());
     crash();
-    ASSERT_TRUE(QFile::remove(path("a.pdf")) && QDir().mkdir(path("a.pdf"))); // refuses also the superuser
+    ASSERT_TRUE(QFile::remove(path("a.pdf")) && QDir().mkdir(path("a.pdf"))); // makes reading fail, even for root
     const auto restored = reopen();
     EXPECT_TRUE(restored->isTemporary());
     EXPECT_EQ(turns(*restored), 1);
 }
 
-// Whoever has emptied the file, or only begins to write it, takes nothing away from its reader.
+// A file that was emptied, or is just being written by another program, must not remove the user's last copy.
 TEST_F(ContextDocTest, theLastCopyOutlivesItsFile)
 {
     openNew(2);
@@ -183,11 +184,12 @@ TEST_F(ContextDocTest, theLastCopyOutlivesItsFile)
     }
     crash();
     createPdf("a.pdf", 3);
-    replaceFile(path("a.pdf"), contentOf("a.pdf") + QByteArray(5000, ' ')); // some devices leave such files
+    // Some devices append padding to their files.
+    replaceFile(path("a.pdf"), contentOf("a.pdf") + QByteArray(5000, ' '));
     EXPECT_EQ(reopen()->pageCount.value(), 3u);
 }
 
-// Nobody waits for the disk while a document is being opened.
+// Opening a document does not wait until the working copy is on the disk.
 TEST_F(ContextDocTest, aPowerCutRightAfterOpeningDoesNoHarm)
 {
     const auto doc = openNew(2);
@@ -240,7 +242,7 @@ TEST_F(ContextDocTest, editsMadeDuringASaveStayUnsaved)
     ASSERT_TRUE(waitUntil([&] { return slow->isBeingWritten; }));
     await(turn(*doc));
     await(doc->saveScratch());
-    crash(); // that the file was replaced is noted too late
+    crash(); // the program did not get to note that the file was replaced
     slow->arrival.complete();
     await(saving);
     EXPECT_EQ(doc->changeCount.value(), 1u);
@@ -258,7 +260,7 @@ TEST_F(ContextDocTest, editsMadeDuringASaveStayUnsaved)
     EXPECT_TRUE(alerts.empty());
 }
 
-// The disk of the home folder has room for a note, but not for edits. That of the file has.
+// The disk of the home folder has space for a note, but not for the edits. The disk of the user's file has enough.
 TEST_F(ContextDocTest, aWorkingCopyThatLacksASavedEditDoesNotPassForTheFile)
 {
     const auto doc = openNew(1);
@@ -322,7 +324,7 @@ TEST_F(ContextDocTest, pagesAreDroppedOnlyOnceTheFileWithoutThemIsWritten)
     EXPECT_EQ(widths(*read("b.pdf")), (std::vector{102}));
     EXPECT_EQ(widths(*doc), (std::vector{102}));
 
-    // As when the document cannot take the new file for its own: the old one must keep its pages.
+    // If the document cannot switch to the new file, the old one must keep its pages.
     EXPECT_THROW(await(doc->saveToSourceAndRefresh()), InvalidOperationError);
     EXPECT_TRUE(doc->isTemporary());
     EXPECT_TRUE(doc->hasUnsavedChanges.value());
@@ -381,7 +383,7 @@ TEST_F(ContextDocTest, tellsOnceThatEditsAreNotSafeAndTriesAgain)
     ASSERT_TRUE(QDir().rename(folder, path("elsewhere")));
     writer.sinceStroke = std::chrono::milliseconds(100);
     await(turn(*doc));
-    EXPECT_FALSE(waitUntil([&] { return !alerts.empty(); }, 200)); // the message would take the next stroke
+    EXPECT_FALSE(waitUntil([&] { return !alerts.empty(); }, 200)); // the message would interrupt the next stroke
     writer.sinceStroke = std::chrono::seconds(1);
     ASSERT_TRUE(waitUntil([&] { return !alerts.empty(); }));
     await(turn(*doc));
@@ -426,7 +428,7 @@ TEST_F(ContextDocTest, closingWaitsForTheEditThatRunsAndRefusesLaterOnes)
     EXPECT_TRUE(QDir(path("Scratch/key a.pdf")).isEmpty());
 }
 
-// A new document has nothing to go back to, but must not be closed unasked.
+// A new document has no saved version, but must not be closed without a question.
 TEST_F(ContextDocTest, temporaryDocumentStartsAsChanged)
 {
     createPdf("a.pdf", 1);

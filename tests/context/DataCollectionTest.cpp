@@ -78,16 +78,16 @@ TEST_F(DataCollectionTest, aFlushWritesWhatASaveWaitsFor)
     const auto save = notes.save();
     await(notes.flush());
     EXPECT_EQ(content(), R"([{"Text":"a"}])");
-    EXPECT_TRUE(save.isDone()); // the list may go now
+    EXPECT_TRUE(save.isDone()); // the list can be destroyed now
     write("mine");
     await(notes.flush());
-    EXPECT_EQ(content(), "mine"); // there was nothing to write
+    EXPECT_EQ(content(), "mine"); // nothing has changed, so nothing is written
 }
 
 TEST_F(DataCollectionTest, aFailedWriteIsMadeUpFor)
 {
     await(add("a"));
-    ASSERT_TRUE(QDir().mkdir(path())); // nothing can be written there
+    ASSERT_TRUE(QDir().mkdir(path())); // makes every write fail
     EXPECT_ANY_THROW(await(notes.saveNow()));
     ASSERT_TRUE(QDir().rmdir(path()));
     await(notes.flush());

@@ -34,7 +34,7 @@ TEST_F(DataEditorTest, historyIsBounded)
     EXPECT_EQ(turns(*doc), 2);
 }
 
-// Each row changes the pages 101, 102, …; undo must bring back exactly these, and redo the change.
+// Each row changes the pages 101, 102, …. Undo must restore exactly these pages, and redo must repeat the change.
 TEST_F(DataEditorTest, undoAndRedoOfPageChanges)
 {
     struct Case {

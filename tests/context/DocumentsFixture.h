@@ -34,10 +34,10 @@ public:
     }
 };
 
-// The desktop's storage, with save dialogs that the test answers.
+// File service whose save dialogs are answered by the test.
 class PickingFileService : public FileService {
 public:
-    std::deque<std::shared_ptr<IFile>> picks; // none left: cancelled
+    std::deque<std::shared_ptr<IFile>> picks; // files that the user picks; the dialog is canceled if none is left
     std::vector<QString> suggestions;
 
     Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice> fileTypes) override
@@ -58,7 +58,7 @@ public:
 
 class FakePrintManager : public IPrintManager {
 public:
-    std::vector<quint32> printedPages; // of each job
+    std::vector<quint32> printedPages; // page count of each print job
     std::function<Task<>()> meanwhile; // what the user does before the last page is drawn
 
     Task<> print(PrintJob job) override
@@ -153,7 +153,7 @@ private:
     ObservableCollectionX<std::shared_ptr<UserPdfFile>> _recent;
 };
 
-// What the documents controller sees of the program: everything around it, and nothing behind that.
+// Program context that only provides what the documents controller uses.
 class DocumentsProgram : public IAppContext, public IServiceFactory, private IAnalytics {
     struct Settings : ISettings {
         using ISettings::ISettings;
@@ -258,7 +258,7 @@ private:
     }
 };
 
-// The tabs of a running program, over files of a user.
+// Tests the tabs of a running program with files of the user.
 class DocumentsTest : public ContextTest {
 protected:
     using Response = ContextResponseType;
@@ -267,7 +267,7 @@ protected:
     DocumentsController& documents() { return program().controller; }
     ScriptedUser& user() { return program().user; }
 
-    // As after a crash: what is started finds only what has reached the disk.
+    // Restarts the program as after a crash. It finds only what was written to the disk.
     void restart()
     {
         const auto folder = path("Data %1").arg(_programs.size());
@@ -281,7 +281,8 @@ protected:
         restart();
     }
 
-    // As the user would: the file gets a tab, and is shown. A crash may come before that.
+    // Opens the file in a tab and shows it, as the user would. `isDrawn` is false to simulate a crash before the page
+    // is drawn.
     Doc openTab(std::shared_ptr<UserPdfFile> file, bool isDrawn = true)
     {
         file->key = await(program().fileService->addFutureAccess(file->data));
@@ -298,7 +299,7 @@ protected:
         return openTab(createPdf(name, pageCount), isDrawn);
     }
 
-    // A line for each tab.
+    // Returns a line for each tab.
     std::vector<std::string> tabs()
     {
         std::vector<std::string> lines;

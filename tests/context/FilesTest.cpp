@@ -20,12 +20,12 @@ namespace {
 
 using Response = ContextResponseType;
 
-// The desktop's storage, with pickers that the test answers, and a share that may not answer.
+// File service with dialogs that the test answers, and a network mount that may not respond.
 class PickingFileService : public FileService {
 public:
-    QString pick; // empty: cancelled
+    QString pick; // path that the user picks; the dialog is canceled if it is empty
     QStringList offeredTypes;
-    std::optional<TaskSource<>> answerOfShare; // without one it answers at once
+    std::optional<TaskSource<>> answerOfShare;
 
     Task<std::shared_ptr<IFile>> getFile(QString token) override
     {
@@ -55,7 +55,7 @@ public:
     }
 };
 
-// The desktop's launchers, on a desktop that may refuse new ones.
+// Desktop launchers that may refuse new entries.
 class RefusingTileService : public TileService {
 public:
     bool isRefusing = false;
@@ -68,7 +68,7 @@ public:
     }
 };
 
-// Lets opened files through when the test says so.
+// PDF service that delays opened files until the test releases them.
 class GatedPdfService : public PdfService {
 public:
     using PdfService::open;
@@ -92,7 +92,7 @@ public:
     void showRegion(quint32, const Rectangle2D&) override { }
 };
 
-// The program with a user's folder of documents.
+// Tests the program with a folder of user documents.
 class FilesTest : public ProgramTest {
 protected:
     IFiles& restart()
@@ -122,7 +122,7 @@ protected:
             engine->appendPage(engine->createPage({0, 0, 100, 200}));
         return engine->saveToBuffer();
     }
-    // A record as a list of files has it.
+    // Creates a file, and a record for it as in the list of recent files.
     std::shared_ptr<UserFile> createFile(const QString& name, const QByteArray& content) const
     {
         replaceFile(documentPath(name), content);
@@ -165,7 +165,7 @@ protected:
     const std::shared_ptr<RefusingTileService> tiles = std::make_shared<RefusingTileService>();
     const std::shared_ptr<GatedPdfService> pdfService = std::make_shared<GatedPdfService>();
     std::shared_ptr<PickingFileService> picker;
-    std::optional<TaskSource<>> answerOfShare; // from the next start on
+    std::optional<TaskSource<>> answerOfShare; // applies from the next start on
 
 private:
     const QTemporaryDir _documents;
@@ -220,7 +220,7 @@ TEST_F(FilesTest, aHundredRecentFilesAreKept)
     EXPECT_EQ(files().recentFiles().at(0)->name, "newest.pdf");
     EXPECT_EQ(files().recentFiles().at(99)->name, "2.pdf");
 
-    // A tile leads to its file as long as the list holds it.
+    // Pinned files stay in the list, because their launchers need the entry.
     await(files().pin(files().recentFiles().at(99)));
     await(files().addRecent(await(picker->addFutureAccess(createPdf("another.pdf")->data))));
     EXPECT_EQ(files().recentFiles().count(), 100);
@@ -238,7 +238,7 @@ TEST_F(FilesTest, aHundredRecentFilesAreKept)
     EXPECT_EQ(saved[2].toObject(), (QJsonObject{{"StorageType", 0}, {"Key", key}}));
 }
 
-// Two records may stand for one file: it was picked twice.
+// Two records can refer to the same file if it was picked twice.
 TEST_F(FilesTest, aRecentFileThatIsRemovedTakesNoOtherAlong)
 {
     for (int i = 0; i < 2; ++i)
@@ -256,7 +256,7 @@ TEST_F(FilesTest, aFileThatIsGoneLeavesTheListWithoutAMessage)
     open(createPdf("a.pdf"));
     const auto file = files().recentFiles().at(0);
     await(documents().removeContextDoc(shownDocument()));
-    createPdf("b.pdf"); // in an empty folder a disk may be missing
+    createPdf("b.pdf"); // the folder must not be empty, because that could mean that its disk is not mounted
     QFile::remove(documentPath("a.pdf"));
     EXPECT_EQ(open(file), Response::NotFound);
     EXPECT_EQ(files().recentFiles().count(), 0);
@@ -353,7 +353,7 @@ TEST_F(FilesTest, theSixthDocumentIsAskedAbout)
         "it|Yes && don't show this again|Cancel");
     EXPECT_EQ(open(sixth), Response::Successful);
     EXPECT_EQ(open(createPdf("7.pdf")), Response::Successful);
-    EXPECT_EQ(dialogs->shown.size(), 2u); // the answer counts for all that follow
+    EXPECT_EQ(dialogs->shown.size(), 2u); // the answer applies to all later documents
 
     while (documents().tabbedDocs().count() >= 5)
         await(documents().removeContextDoc(shownDocument()));
@@ -377,7 +377,7 @@ TEST_F(FilesTest, nothingThatOpensTakesTheNextStroke)
     const Task<ContextResponse> openings[] = {files().open(file), files().open(createPdf("c.pdf"))};
     EXPECT_FALSE(waitUntil([&] { return shownDocument() != doc; }, 700));
     ASSERT_EQ(documents().tabbedDocs().count(), 3);
-    await(documents().removeContextDoc(documents().tabbedDocs().at(2))); // not looked at, and gone again
+    await(documents().removeContextDoc(documents().tabbedDocs().at(2))); // closed before it was shown
     hands->sinceStroke = 1s;
     for (const auto& opening : openings)
         EXPECT_TRUE(await(opening).isSuccessful());
@@ -419,7 +419,7 @@ TEST_F(FilesTest, onlyAVersionFromElsewhereMayReplaceAnOpenDocument)
     EXPECT_EQ(shownDocument(), doc);
     EXPECT_EQ(dialogs->shown.back(),
         "Discard old?|You are loading a newer version of a document that is already open.|Discard old|Keep old");
-    EXPECT_EQ(open(doc->sourceFile()), Response::Successful); // as the recent files do
+    EXPECT_EQ(open(doc->sourceFile()), Response::Successful);
     EXPECT_EQ(documents().tabbedDocs().count(), 1);
     EXPECT_EQ(shownDocument()->pageCount.value(), 4u);
 
@@ -434,15 +434,16 @@ TEST_F(FilesTest, onlyAVersionFromElsewhereMayReplaceAnOpenDocument)
     openAgain();
     EXPECT_TRUE(dialogs->shown.back().contains("It may not have the annotations in the old version."));
     EXPECT_EQ(shownDocument()->pageCount.value(), 5u);
-    EXPECT_EQ(await(documents().removeContextDoc(noted)).status, Response::Canceled); // asked whether to save it
+    EXPECT_EQ(await(documents().removeContextDoc(noted)).status, Response::Canceled);
 }
 
-// Programs that set a text make their file like this. Whoever has gone on with it elsewhere has notes in the new one.
+// Typesetting programs write the whole file again, without the notes that were saved into it. A file that was only
+// edited elsewhere still contains them.
 TEST_F(FilesTest, savedNotesOutliveAFileThatIsMadeAnewWithoutThem)
 {
     const QByteArray temporary = qgetenv("TMPDIR");
     ASSERT_TRUE(QDir().mkpath(path("tmp")));
-    qputenv("TMPDIR", path("tmp").toUtf8()); // what is saved there has rules of its own
+    qputenv("TMPDIR", path("tmp").toUtf8()); // the program treats files in a temporary folder differently
     enum class End { Closed, Restarted, Discarded };
     struct Case {
         bool isSaved;
@@ -469,7 +470,7 @@ TEST_F(FilesTest, savedNotesOutliveAFileThatIsMadeAnewWithoutThem)
         else
             std::ofstream(name, std::ios::app) << '\n';
 
-        dialogs->answers = {end == End::Discarded}; // otherwise the old version is kept, but not what was never saved
+        dialogs->answers = {end == End::Discarded}; // otherwise, the old version is kept, except for unsaved edits
         if (end == End::Restarted)
             restart();
         if (end == End::Closed)
@@ -489,7 +490,7 @@ TEST_F(FilesTest, savedNotesOutliveAFileThatIsMadeAnewWithoutThem)
     qputenv("TMPDIR", temporary);
 }
 
-// The question waits behind the dialog in which the user has just chosen a name.
+// The question is shown after the dialog in which the user has just chosen a name.
 TEST_F(FilesTest, anOldVersionThatIsSavedUnderAnotherNameKeepsThatFile)
 {
     open(createPdf("a.pdf", 1));
@@ -500,7 +501,7 @@ TEST_F(FilesTest, anOldVersionThatIsSavedUnderAnotherNameKeepsThatFile)
     await(doc->addAnnotation(note));
     ASSERT_TRUE(await(documents().saveDocument(doc)).isSuccessful());
     createPdf("a.pdf", 4);
-    picker->pick = createPdf("b.pdf")->data->path(); // the dialog creates it
+    picker->pick = createPdf("b.pdf")->data->path(); // the save dialog creates the file
     dialogs->beforeAnswer = [&] { EXPECT_TRUE(await(documents().saveDocumentAs(doc, {})).isSuccessful()); };
     dialogs->answers = {false};
     open(await(files().get(doc->sourceKey())).result);
@@ -566,7 +567,7 @@ TEST_F(FilesTest, pagesAreTakenFromAFileAsItIsShownWhateverBecomesOfIt)
     EXPECT_EQ(second->pageCount(), 3u);
 }
 
-// Two documents would write one working copy.
+// A file must not be open in two tabs, because both documents would write to the same working copy.
 TEST_F(FilesTest, aForgottenFileStillHasOneTab)
 {
     const auto file = createPdf("a.pdf");
@@ -598,7 +599,7 @@ TEST_F(FilesTest, copiesAndPicturesBecomeNewDocuments)
     const std::pair<std::shared_ptr<UserFile>, QString> cases[] = {
         {createPdf("plan.v2.pdf"), "plan.v2"}, {createImage("photo.png"), "photo"}};
     for (const auto& [file, title] : cases) {
-        hands->sinceStroke = 100ms; // whoever writes on does so in the document before it
+        hands->sinceStroke = 100ms; // the new document is only shown when the user has stopped writing
         const auto opening = files().open(file, true);
         EXPECT_FALSE(waitUntil([&] { return opening.isDone(); }, 300));
         hands->sinceStroke = 1s;
@@ -618,7 +619,7 @@ TEST_F(FilesTest, copiesAndPicturesBecomeNewDocuments)
 
 TEST_F(FilesTest, aFileWithoutReadablePagesLeavesNoTabBehind)
 {
-    const QByteArray cutOff = pdf(1).split('\n').mid(0, 4).join('\n'); // with a catalog, at least
+    const QByteArray cutOff = pdf(1).split('\n').mid(0, 4).join('\n');
     for (const QByteArray& content : {QByteArray("no document"), cutOff})
         EXPECT_ANY_THROW(open(createFile("broken.pdf", content)));
     EXPECT_EQ(documents().tabbedDocs().count(), 0);
@@ -724,7 +725,7 @@ TEST_F(FilesTest, picturesOfFilesAreDrawnOnce)
     EXPECT_EQ(QImage::fromData(drawn).size(), QSize(50, 100));
     file->key = await(picker->addFutureAccess(file->data));
     const auto note = path("data/v2/Scratch/" + file->key + "/Pictures.txt");
-    ASSERT_TRUE(QDir().mkpath(note)); // nothing can be written there
+    ASSERT_TRUE(QDir().mkpath(note)); // makes every write fail
     EXPECT_EQ(picture(file).result, drawn);
     ASSERT_TRUE(QDir().rmdir(note));
     EXPECT_EQ(picture(file).result, drawn);
@@ -736,7 +737,7 @@ TEST_F(FilesTest, picturesOfFilesAreDrawnOnce)
     EXPECT_EQ(picture(file).result, large);
 
     createFile("a.pdf", qpdf::encrypted(pdf(1), "secret", "owner"));
-    QFile other(documentPath("a.pdf")); // moved here, and older than the picture
+    QFile other(documentPath("a.pdf")); // a file that was moved here, and is older than the thumbnail
     ASSERT_TRUE(other.open(QIODevice::ReadWrite)
         && other.setFileTime(QDateTime::currentDateTime().addYears(-1), QFileDevice::FileModificationTime));
     other.close();
@@ -767,7 +768,7 @@ TEST_F(FilesTest, threePicturesAreDrawnAtATime)
         EXPECT_FALSE(await(picture).result.isEmpty());
 }
 
-// Whoever has the disk must not see the pages, and a list shows them only while the document is unlocked.
+// Thumbnails of encrypted files must not be written to the disk. Lists show them only while the document is unlocked.
 TEST_F(FilesTest, picturesOfAProtectedFileStayInMemory)
 {
     const auto file = createFile("a.pdf", qpdf::encrypted(pdf(1), "secret", "owner"));

@@ -6,7 +6,6 @@ namespace {
 
 class FormEditTest : public ContextTest {
 protected:
-    // The page's fields in their order.
     template <class T> static std::shared_ptr<T> field(ContextDoc& doc, std::size_t index)
     {
         return std::dynamic_pointer_cast<T>(doc.getPage(1)->searchAnnotations(AnnotationSearchQuery()).at(index));
@@ -22,14 +21,14 @@ protected:
             for (const char* const name : {state, "Off"})
                 states.put(name, engine.createStream("0 0 10 10 re f")).put("BBox", Rectangle2D(0, 0, 10, 10));
         };
-        const rudu::Obj colour = addParentField(engine, "Btn", "", isRadio); // some forms name no field
+        const rudu::Obj colour = addParentField(engine, "Btn", "", isRadio); // some forms have fields without a name
         addButton(colour, "red");
         addButton(colour, "blue");
         addWidget(engine, 1, {10, 40, 90, 60}, "Tx", "name");
         rudu::Annot size = addWidget(engine, 1, {10, 70, 90, 90}, "Ch", "size", isCombo);
         size.obj().put("Opt", rudu::NewArray()).append(QStringLiteral("small"));
         addButton(addParentField(engine, "Btn", "", isRadio), "round");
-        const rudu::Obj answer = addParentField(engine, "Btn", "answer"); // check boxes may exclude each other, too
+        const rudu::Obj answer = addParentField(engine, "Btn", "answer"); // check boxes can exclude each other, too
         addButton(answer, "yes");
         addButton(answer, "no");
     }
@@ -42,7 +41,7 @@ TEST_F(FormEditTest, undoBringsBackWhatWasFilledIn)
     const auto blue = field<IPdfWidgetRadioButton>(*doc, 1);
     const auto name = field<IPdfWidgetTextBox>(*doc, 2);
     const auto size = field<IPdfWidgetComboBox>(*doc, 3);
-    await(doc->updateRadioButton(field<IPdfWidgetRadioButton>(*doc, 4), true)); // of another group
+    await(doc->updateRadioButton(field<IPdfWidgetRadioButton>(*doc, 4), true)); // belongs to another group
     await(doc->updateRadioButton(red, true));
     await(doc->updateRadioButton(blue, true));
     await(doc->updateTextBox(name, "Jane"));
@@ -109,7 +108,7 @@ TEST_F(FormEditTest, bookmarksAreUndoneButForTheirDeletion)
     await(doc->undo());
     EXPECT_EQ(titles(), "one");
     listed->setTitle("three");
-    await(doc->updateBookmark(listed->associatedBookmark(), listed)); // which was listed as "two"
+    await(doc->updateBookmark(listed->associatedBookmark(), listed)); // it was listed as "two"
     await(doc->undo());
     EXPECT_EQ(titles(), "one");
     await(doc->undo());
@@ -136,7 +135,7 @@ TEST_F(FormEditTest, bookmarksComeBackWhereTheyStood)
         record->setTargetPage(doc->getPage(1));
         await(doc->addBookmark(record));
     }
-    const QString before = titles(); // which tells each its place among all three
+    const QString before = titles(); // reading the titles also updates the index of each bookmark
     for (int step = 0; step < 2; ++step)
         await(doc->undo());
     for (int step = 0; step < 2; ++step)

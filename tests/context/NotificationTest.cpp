@@ -2,7 +2,7 @@
 
 namespace {
 
-// The user, who presses the first button of every dialog but those they cancel.
+// Presses the first button of every dialog, unless the test cancels it.
 class FakeDialogService : public IDialogService {
 public:
     explicit FakeDialogService(std::vector<QString>& shown) : _shown(shown) { }

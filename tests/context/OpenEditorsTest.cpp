@@ -7,7 +7,7 @@
 
 namespace {
 
-// Somebody has typed into a field and not left it yet.
+// View in which the user has entered text without leaving the field.
 class TypingView : public IDocumentView {
 public:
     TypingView(ContextDoc& document, std::function<Task<>()> keepText)
@@ -17,7 +17,7 @@ public:
     }
     ~TypingView() override { _document.detachView(*this); }
 
-    bool isRefused = false; // the document does not take the text
+    bool isRefused = false; // makes the document refuse the text
 
     Subscription createHighlight(quint32, const Rectangle2D&) override { return {}; }
     void showRegion(quint32, const Rectangle2D&) override { }
@@ -38,14 +38,14 @@ private:
 
 class OpenEditorsTest : public DocumentsTest {
 protected:
-    // What is typed is a note on the second page.
+    // Opens a view whose pending text becomes a note on page 2.
     std::unique_ptr<TypingView> type(const Doc& doc)
     {
         return std::make_unique<TypingView>(*doc, [doc] { return annotate(*doc, 2); });
     }
     bool hasNote(const QString& path) const
     {
-        const QFileInfo file(path); // a temporary one lies in a folder of its own
+        const QFileInfo file(path); // temporary files are in folders of their own
         QDirIterator found(file.path(), {file.fileName()}, QDir::Files, QDirIterator::Subdirectories);
         const auto pdf = await(pdfService->open(makeShared<FileWrapper>(found.next(), StorageType::External), false));
         pdf->initialize();
@@ -73,7 +73,7 @@ TEST_F(OpenEditorsTest, whatIsBeingTypedBelongsToEveryFileThatIsWritten)
             },
             path("target.pdf")},
         {"share", [&](const Doc& doc) { await(documents().share(doc)); }, copies + "share.pdf"},
-        {"print", [&](const Doc& doc) { await(documents().print(doc, true)); }, ""}, // leaves no file
+        {"print", [&](const Doc& doc) { await(documents().print(doc, true)); }, ""}, // creates no file
         {"close",
             [&](const Doc& doc) {
                 user().answers = {true};
@@ -120,7 +120,7 @@ TEST_F(OpenEditorsTest, theDiskKeepsWhatWasTypedUntilThereIsMore)
     ASSERT_TRUE(waitUntil(isOnDisk));
     EXPECT_TRUE(await(doc->retract(doc->newestStep())));
     EXPECT_FALSE(waitUntil([&] { return !isOnDisk(); }, 500));
-    await(doc->openEditors.end({})); // and there is no more
+    await(doc->openEditors.end({})); // the editor is closed without further text
     EXPECT_TRUE(waitUntil([&] { return !isOnDisk(); }));
 }
 

@@ -7,7 +7,7 @@
 
 namespace {
 
-// What other programs find in the files that this one writes, also when it was closed in between.
+// Checks what other programs find in the files that this one writes, also after a restart.
 class OtherReadersTest : public DocumentsTest {
 protected:
     Doc openTabWith(const QByteArray& content)
@@ -44,7 +44,8 @@ TEST_F(OtherReadersTest, nothingIsMissingAfterARestart)
              Case{"protected", variant({"--encrypt", "", "owner", "128", "--use-aes=y", "--"})},
              Case{"protected, with empty streams", sample("protected-empty-stream.pdf")}}) {
         SCOPED_TRACE(c.name);
-        const QString text = poppler::text(c.file); // poppler 25 finds none behind an empty stream
+        // Not a constant, because Poppler 25 finds no text after an empty encrypted stream.
+        const QString text = poppler::text(c.file);
         const auto expectWhole = [&](const QByteArray& pdf) {
             qpdf::expectValid(pdf);
             EXPECT_EQ(poppler::text(pdf), text);
@@ -85,7 +86,7 @@ TEST_F(OtherReadersTest, aSignatureEndsOnlyWhenTheUserWantsIt)
     const auto elements = doc->getPage(1)->searchAnnotations({});
     await(doc->deleteElements({elements[1]}));
     user().answers = {false};
-    for (int time = 0; time < 2; ++time) { // asked once
+    for (int time = 0; time < 2; ++time) { // the question is asked only once
         EXPECT_EQ(save(doc), Response::Successful);
         EXPECT_TRUE(isValid() && isRemovedReadable());
     }
@@ -108,13 +109,13 @@ TEST_F(OtherReadersTest, aSignatureEndsOnlyWhenTheUserWantsIt)
     EXPECT_TRUE(user().shown.empty()) << "There is no signature left to end.";
 }
 
-// Its repair moves what the signature covers.
+// Repairing a signed file would move bytes that the signature covers.
 TEST_F(OtherReadersTest, aSignedFileThatNeedsRepairIsNotWrittenOver)
 {
     const QByteArray file = sample("signed.pdf") + QByteArray(5000, '\0');
     auto doc = openTabWith(file);
     await(annotate(*doc, 1));
     doc = reopen();
-    EXPECT_EQ(save(doc), Response::Canceled); // nobody gives the other file a name
+    EXPECT_EQ(save(doc), Response::Canceled); // the user picks no other file name
     EXPECT_EQ(contentOf("a.pdf"), file);
 }

@@ -7,7 +7,8 @@
 
 namespace {
 
-// What somebody would miss if it were lost, a line for each thing. Numbers stand apart, as they come back about equal.
+// Everything that a user would miss, one line for each thing. Numbers are separate, because they are compared with a
+// tolerance.
 struct State {
     std::vector<std::string> texts;
     std::vector<double> numbers;
@@ -59,7 +60,7 @@ template <class Document> State stateOf(Document& doc)
             {page->bounds().width(), page->bounds().height()});
         for (const auto& item : page->searchAnnotations(AnnotationSearchQuery())) {
             if (item->type() == PdfAnnotationType::Unknown)
-                continue; // files list pop-ups that the open document does not
+                continue; // files list pop-up annotations that the open document does not have
             const Rectangle2D box = item->bounds();
             const auto name = QStringLiteral("  %1 %2 '%3'").arg(int(item->type())).arg(item->id(), item->contents());
             state.add(name + looksOf(*item), {box.minX(), box.minY(), box.maxX(), box.maxY()});
@@ -69,8 +70,8 @@ template <class Document> State stateOf(Document& doc)
     return state;
 }
 
-// Somebody does anything at any time, often before the last thing is done. Beside the program stands what must be there
-// afterwards. To search for longer, set QUILLMARK_SEED, QUILLMARK_SEEDS and QUILLMARK_STEPS.
+// Executes random operations, often before the previous one has finished, and compares the document with the expected
+// state. Set QUILLMARK_SEED, QUILLMARK_SEEDS and QUILLMARK_STEPS for longer runs.
 class RandomEditTest : public DocumentsTest {
 protected:
     void SetUp() override
@@ -116,7 +117,7 @@ private:
     struct Wish {
         std::string name;
         Kind kind = Kind::Edit;
-        std::function<Task<>()> fulfil; // none: there is nothing to do it with
+        std::function<Task<>()> fulfil; // empty if the operation is not possible now
     };
 
     void keepAllSteps() { program().settings_.maxHistoryStates.set(100'000); }
@@ -127,8 +128,8 @@ private:
     }
     void note(const std::string& what) { _log += "\n  " + what; }
 
-    // Each place in the history looks the same whenever undo and redo lead there. One that was passed in a hurry is
-    // learned when it is seen.
+    // Each state in the history must look the same whenever undo or redo returns to it. States that were skipped while
+    // several operations were pending are recorded on the first visit.
     void check()
     {
         const State state = stateOf(*_doc);
@@ -160,7 +161,7 @@ private:
         _doc = documents().tabbedDocs().at(0);
         _cut = nullptr;
         await(documents().selectDocument(_doc->docId));
-        if (isChanged || !isCrash) // after a crash, a document may pass for changed
+        if (isChanged || !isCrash) // after a crash, an unchanged document may count as changed
             EXPECT_EQ(_doc->hasUnsavedChanges.value(), isChanged) << _log;
         forgetHistory();
         _history[0] = state;
@@ -190,7 +191,7 @@ private:
             try {
                 await(tasks[i]);
             } catch (const std::exception& failure) {
-                // What somebody meant may have gone by an undo right before.
+                // An undo that was started just before may have removed the target of the operation.
                 EXPECT_GT(count, 1) << failure.what() << '\n' << _log;
                 continue;
             }

@@ -10,7 +10,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// A file on a full disk.
 class FullDiskFile : public FileWrapper {
 public:
     using FileWrapper::FileWrapper;
@@ -25,7 +24,7 @@ protected:
     {
         return await(documents().saveDocumentAs(doc, options)).status;
     }
-    // What stands in one of its objects is a fault to this engine.
+    // Opens a document with an object that this engine cannot parse.
     Doc openWithUnreadableObject()
     {
         createPdf("a.pdf", 2, [](rudu::PDFDoc& engine) {
@@ -37,7 +36,7 @@ protected:
     }
 };
 
-// As if all but its first line had been added by this program.
+// The file claims that everything after its first line was added by this program.
 TEST_F(SavingTest, aFileThatCallsItselfAWorkingCopyIsKeptWhole)
 {
     replaceFile(path("a.pdf"), sample("false-working-copy.pdf"));
@@ -103,7 +102,7 @@ TEST_F(SavingTest, noObstacleIsToldUnderThePen)
     await(turn(*doc));
     const auto expectPatience = [&](const Task<ContextResponse>& saving) {
         user().shown.clear();
-        await(delay(100ms)); // whoever saves goes on soon
+        await(delay(100ms)); // the user continues to write soon after saving
         program().hands_.sinceStroke = 0ms;
         EXPECT_FALSE(waitUntil([&] { return !user().shown.empty(); }, 700));
         program().hands_.sinceStroke = 1s;
@@ -121,7 +120,7 @@ TEST_F(SavingTest, aDocumentThatWasClosedBeforeItsDialogCameLeavesNoEmptyFile)
 {
     const auto doc = openTab("a.pdf");
     EXPECT_EQ(close(doc), Response::Successful);
-    replaceFile(path("b.pdf"), QByteArray()); // made by the dialog
+    replaceFile(path("b.pdf"), QByteArray()); // created by the save dialog
     pick("b.pdf");
     EXPECT_EQ(saveAs(doc), Response::Failed);
     EXPECT_EQ(user().shown.back(), QString("Unable to save|“%1”\n\nThe document has been closed.").arg(path("b.pdf")));
@@ -170,14 +169,14 @@ TEST_F(SavingTest, whatFitsOnAFullDiskTakesNoRoomFromLaterEdits)
     };
     expectRoom();
 
-    // There was room for one copy more, but not for two.
+    // The disk had space for one more copy, but not for two.
     doc->sourceFile()->data = makeShared<FullDiskFile>(path("a.pdf"), StorageType::External);
     user().answers = {false};
     EXPECT_EQ(save(doc), Response::Failed);
     expectRoom();
 }
 
-// The disk of the home folder is full or broken, that of the user's file is not.
+// The disk of the home folder is full or broken, but that of the user's file is not.
 TEST_F(SavingTest, editsThatTheWorkingCopyLacksAreSaved)
 {
     const auto doc = openTab("a.pdf");
@@ -203,7 +202,7 @@ TEST_F(SavingTest, asksBeforeItReplacesWhatAnotherProgramWrote)
 
     user().answers = {std::nullopt, false, true};
     EXPECT_EQ(save(doc), Response::Canceled);
-    EXPECT_EQ(save(doc), Response::Canceled); // no other place was picked
+    EXPECT_EQ(save(doc), Response::Canceled); // the user picks no other file
     EXPECT_EQ(saveAs(doc), Response::Canceled);
     EXPECT_EQ(program().fileService->suggestions, std::vector<QString>(2, "beside " + path("a.pdf")));
     EXPECT_EQ(read("a.pdf")->pageCount(), 7u);
@@ -222,7 +221,7 @@ TEST_F(SavingTest, saveAsMakesThePickedFileTheDocumentsOwn)
     EXPECT_EQ(save(doc), Response::Canceled);
     EXPECT_EQ(program().fileService->suggestions, std::vector<QString>{path("a.pdf")});
 
-    // Not over a file that another tab shows, however often the user tries.
+    // A file that is open in another tab is refused, however often the user picks it.
     openTab("b.pdf", 4);
     createPdf("c.pdf", 4);
     for (const char* name : {"b.pdf", "b.pdf", "c.pdf", "b.pdf"})
@@ -254,7 +253,7 @@ TEST_F(SavingTest, aFileThatIsSavedOverKeepsItsKey)
     const auto doc = openTab("b.pdf", 4);
     pick("a.pdf");
     EXPECT_EQ(saveAs(doc), Response::Successful);
-    EXPECT_EQ(doc->sourceKey(), key); // lists and launchers know the file by it
+    EXPECT_EQ(doc->sourceKey(), key); // recent files and launchers refer to the file by this key
     await(turn(*doc));
     await(documents().suspend());
     restart();
@@ -290,7 +289,7 @@ TEST_F(SavingTest, aDamagedFileIsNotReplacedByWhatIsLeftOfIt)
             EXPECT_EQ(program().fileService->suggestions,
                 std::vector<QString>{"beside " + (round == 0 ? path("a.pdf") : "a.pdf")});
             await(documents().suspend());
-            restart(); // the working copy is repaired by now
+            restart(); // by now, the working copy is repaired
         }
         EXPECT_EQ(contentOf("a.pdf"), damaged);
 
@@ -307,7 +306,8 @@ TEST_F(SavingTest, aDamagedFileIsNotReplacedByWhatIsLeftOfIt)
     }
 }
 
-// Others may read it. It stays in the file, or the file stays as it is.
+// Other programs may be able to read objects that this engine cannot parse. Either they stay in the file, or the file
+// is not replaced.
 TEST_F(SavingTest, whatOnlyOthersCanReadIsNotLost)
 {
     const auto doc = openWithUnreadableObject();
@@ -318,7 +318,7 @@ TEST_F(SavingTest, whatOnlyOthersCanReadIsNotLost)
     EXPECT_TRUE(saved.contains("/A ame"));
 
     await(doc->deletePages(PagesDeleteArgs({2})));
-    EXPECT_EQ(save(doc), Response::Canceled); // no other name was picked
+    EXPECT_EQ(save(doc), Response::Canceled); // the user picks no other file name
     EXPECT_EQ(contentOf("a.pdf"), saved);
     createPdf("b.pdf", 1);
     pick("b.pdf");
@@ -346,7 +346,7 @@ TEST_F(SavingTest, afterSaveAsNobodyAsksForAnotherNameAgain)
     EXPECT_EQ(turns(*read("b.pdf")), 2);
 }
 
-// Made smaller once, it stays small.
+// Objects that were removed to make a file smaller must not come back with the next save.
 TEST_F(SavingTest, whatTheUserWantedOutOfTheFileDoesNotComeBackWithTheNextSave)
 {
     createPdf("a.pdf", 1, [](rudu::PDFDoc& engine) { engine.createStream("nobody needs this"); });
@@ -362,7 +362,7 @@ TEST_F(SavingTest, whatTheUserWantedOutOfTheFileDoesNotComeBackWithTheNextSave)
     EXPECT_EQ(contentOf("a.pdf").size(), smallSize);
 }
 
-// Of a large document each writing takes seconds.
+// "Save As" keeps a complete working copy, because writing a large document again takes seconds.
 TEST_F(SavingTest, saveAsOnlyMovesAWorkingCopyThatIsComplete)
 {
     const auto doc = openTab("a.pdf");
@@ -389,14 +389,14 @@ TEST_F(SavingTest, aFileIsSavedThoughTheProgramCannotNoteIt)
     await(turn(*doc));
     await(doc->saveScratch());
     const auto note = doc->scratch()->directory()->path() + "/Source.txt";
-    ASSERT_TRUE(QFile::remove(note) && QDir().mkdir(note)); // nothing can be written there
+    ASSERT_TRUE(QFile::remove(note) && QDir().mkdir(note)); // makes every write fail
     EXPECT_EQ(save(doc), Response::Successful);
     EXPECT_EQ(tabs(), std::vector<std::string>{"a.pdf selected"});
     EXPECT_EQ(turns(*read("a.pdf")), 1);
     ASSERT_TRUE(QDir().rmdir(note));
 }
 
-// The user's file is what counts, not the list that it also goes into.
+// Saving the user's file must not fail because a list cannot be updated.
 TEST_F(SavingTest, aFileIsSavedThoughItsNameCannotBeRemembered)
 {
     const auto doc = openTab("a.pdf");
@@ -418,7 +418,7 @@ TEST_F(SavingTest, saveAsCanDropPagesWithoutAnnotations)
     pick("b.pdf");
     user().answers = {false};
     EXPECT_EQ(saveAs(doc, annotatedOnly), Response::Canceled);
-    EXPECT_EQ(program().fileService->suggestions.back(), path("a, annotated pages.pdf")); // not the document's own
+    EXPECT_EQ(program().fileService->suggestions.back(), path("a, annotated pages.pdf"));
     EXPECT_EQ(user().shown.back(),
         "No annotations found|Removing non-annotated pages would remove all pages. Would you like to save all pages?|"
         "Continue|Cancel");
@@ -468,7 +468,7 @@ TEST_F(SavingTest, newDocumentsAreTemporaryUntilTheyAreSaved)
     await(documents().suspend());
     restart();
     EXPECT_EQ(tabs(), expected);
-    EXPECT_EQ(close(documents().tabbedDocs().at(2)), Response::Successful); // nobody asks who has only read it
+    EXPECT_EQ(close(documents().tabbedDocs().at(2)), Response::Successful);
     EXPECT_EQ(user().shown, std::vector<QString>());
 }
 
@@ -485,14 +485,14 @@ TEST_F(SavingTest, aCopyIsSharedUnderTheDocumentsName)
     EXPECT_EQ(program().sharing->paths.size(), 3u) << "a mail that is still being written gets another file";
     EXPECT_EQ(turns(*doc), 1);
     EXPECT_EQ(doc->changeCount.value(), 1u);
-    EXPECT_FALSE(QFile::exists(doc->scratch()->directory()->path() + "/Saved.pdf")); // a second copy of all pages
+    EXPECT_FALSE(QFile::exists(doc->scratch()->directory()->path() + "/Saved.pdf"));
 
     program().sharing->isRefused = true;
     await(documents().share(doc));
     EXPECT_EQ(user().shown, std::vector<QString>{"Unable to share|“a.PDF”\n\nNobody takes it."});
 }
 
-// The save dialog has made the file by then.
+// Save dialogs create an empty file, which must be removed if nothing is saved.
 TEST_F(SavingTest, whatIsNotSavedLeavesNoEmptyFile)
 {
     const auto doc = openTab("a.pdf");
@@ -575,7 +575,8 @@ TEST_F(SavingTest, closingWaitsForTheSaveThatFollowsAnother)
     EXPECT_EQ(user().shown, std::vector<QString>());
 }
 
-// Whoever opens its file meanwhile finds the tab, and makes no second document of the same working copy.
+// If the user opens a file whose tab is being closed, the tab is reused. Otherwise, two documents would use the same
+// working copy.
 TEST_F(SavingTest, aTabStaysUntilASaveThatHasJustBegunIsOver)
 {
     const auto doc = openTab("a.pdf");
@@ -597,7 +598,7 @@ TEST_F(SavingTest, aClosedDocumentIsNotSavedAgain)
     const auto saveTwice = [&]() -> Task<> {
         co_await documents().saveDocument(doc);
         co_await toPool();
-        co_await toUi(); // whoever closes it is faster
+        co_await toUi(); // the document is closed before this continues
         co_await documents().saveDocument(doc);
     };
     const auto saving = saveTwice();

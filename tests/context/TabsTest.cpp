@@ -37,7 +37,7 @@ TEST_F(TabsTest, unsavedEditsComeBackAfterACrash)
     await(turn(*first));
     await(turn(*first));
     await(documents().selectDocument(first->docId));
-    await(documents().suspend()); // nothing is to be lost from here on
+    await(documents().suspend()); // after this, no edit may be lost
     restart();
     EXPECT_EQ(tabs(), (Lines{"a.pdf changed selected", "b.pdf"}));
     EXPECT_EQ(turns(*documents().tabbedDocs().at(0)), 2);
@@ -48,7 +48,7 @@ TEST_F(TabsTest, aCrashRightAfterASaveLeavesNoSecondVersion)
 {
     const auto doc = openTab("a.pdf");
     await(turn(*doc));
-    await(doc->saveScratchAndCopyTo(doc->sourceFile()->data)); // and no time to note that
+    await(doc->saveScratchAndCopyTo(doc->sourceFile()->data)); // the program crashes before it notes the save
     restart();
     EXPECT_EQ(tabs(), Lines{"a.pdf selected"});
     EXPECT_EQ(turns(*documents().tabbedDocs().at(0)), 1);
@@ -99,7 +99,7 @@ TEST_F(TabsTest, aFileThatIsGoneLeavesATemporaryDocument)
     EXPECT_EQ(documents().tabbedDocs().at(0)->pageCount.value(), 3u);
 }
 
-// The one of these tests is such a folder.
+// All files of these tests are in a temporary folder.
 TEST_F(TabsTest, whatWasSavedIntoATemporaryFolderIsNotLostWithIt)
 {
     openTab("read.pdf");
@@ -115,7 +115,7 @@ TEST_F(TabsTest, whatWasSavedIntoATemporaryFolderIsNotLostWithIt)
     await(documents().suspend());
     QFile::remove(path("b.pdf"));
     QFile::remove(path("read.pdf"));
-    createPdf("c.pdf", 1); // the attachment was opened once more
+    createPdf("c.pdf", 1); // the user has opened the attachment again
     restart();
     EXPECT_EQ(tabs(),
         (Lines{"read.pdf temporary", "a.pdf temporary changed", "b.pdf temporary changed",
@@ -123,7 +123,7 @@ TEST_F(TabsTest, whatWasSavedIntoATemporaryFolderIsNotLostWithIt)
     EXPECT_EQ(close(documents().tabbedDocs().at(0)), Response::Successful);
 }
 
-// Another link may lead into a hidden folder, as that of a program that keeps several computers alike.
+// Files behind a symlink to a hidden folder are not temporary. Synchronization programs use such folders, for example.
 TEST_F(TabsTest, onlyALinkIntoATemporaryFolderKeepsNothing)
 {
     const QByteArray temporary = qgetenv("TMPDIR");
@@ -183,7 +183,7 @@ TEST_F(TabsTest, theUserHearsOnceOfATabThatCannotComeBack)
     }
 }
 
-// Somebody may just be writing it.
+// A file may be unreadable for a moment, because another program is writing it.
 TEST_F(TabsTest, aFileThatCannotBeReadAtOneStartHasNoEditsAtTheNext)
 {
     openTab("a.pdf");
@@ -203,7 +203,7 @@ TEST_F(TabsTest, aFileThatCannotBeReadAtOneStartHasNoEditsAtTheNext)
     }
 }
 
-// Only the selected document is opened at the start.
+// At the start, only the selected document is opened.
 TEST_F(TabsTest, aTabThatNobodyHasLookedAtKeepsItsEdits)
 {
     for (const char* name : {"a.pdf", "b.pdf"})
@@ -240,7 +240,7 @@ TEST_F(TabsTest, aDamagedTabLeavesTheShownOneWhereItIs)
     EXPECT_EQ(await(documents().selectDocument(damaged->docId)).status, Response::Failed);
     EXPECT_EQ(tabs(), Lines{"b.pdf selected"});
     EXPECT_EQ(user().shown.size(), 1u);
-    EXPECT_TRUE(QFile::exists(damaged->scratch()->scratchFile()->path())); // somebody may still repair it
+    EXPECT_TRUE(QFile::exists(damaged->scratch()->scratchFile()->path())); // kept, because the user may repair it
 }
 
 TEST_F(TabsTest, aDocumentThatEndsTheProgramIsOnlyOpenedByTheUser)
@@ -256,7 +256,7 @@ TEST_F(TabsTest, aDocumentThatEndsTheProgramIsOnlyOpenedByTheUser)
     EXPECT_EQ(tabs(), Lines{"b.pdf"});
     EXPECT_FALSE(fatal->isReady());
 
-    restart(); // it is still the same
+    restart(); // the document may still crash the program, so it is not opened
     EXPECT_EQ(tabs(), Lines{"b.pdf"});
     const auto chosen = documents().tabbedDocs().at(0);
     await(documents().selectDocument(chosen->docId));
@@ -280,7 +280,7 @@ TEST_F(TabsTest, oneTabIsSelected)
     EXPECT_EQ(await(documents().tabDocument(docs[2])).status, Response::AlreadyExists);
     EXPECT_THROW(await(documents().selectDocument(QUuid::createUuid())), ArgumentError);
 
-    // The newest request wins, also while an earlier one still waits for its document.
+    // The latest request wins, even while an earlier one still waits for its document.
     docs[0]->setLoadingState(DocLoadingState::Opening);
     const auto early = documents().selectDocument(docs[0]->docId);
     const auto late = documents().selectDocument(docs[1]->docId);
@@ -290,7 +290,7 @@ TEST_F(TabsTest, oneTabIsSelected)
     EXPECT_EQ(await(late).status, Response::Successful);
     EXPECT_EQ(selected(), docs[1]);
 
-    // Closing leads to the neighbour.
+    // Closing a document selects its neighbor.
     EXPECT_EQ(close(docs[1]), Response::Successful);
     EXPECT_EQ(selected(), docs[2]);
     EXPECT_EQ(close(docs[2]), Response::Successful);
@@ -321,7 +321,7 @@ TEST_F(TabsTest, closingAsksAboutChanges)
     EXPECT_EQ(user().shown.size(), 3u);
 }
 
-// The last stroke may still be on its way when the user closes the document.
+// The last stroke may still be pending when the user closes the document.
 TEST_F(TabsTest, closingWaitsForTheLastEditBeforeItAsks)
 {
     const auto doc = openTab("a.pdf");
@@ -335,7 +335,7 @@ TEST_F(TabsTest, closingWaitsForTheLastEditBeforeItAsks)
     EXPECT_EQ(turns(*read("a.pdf")), 1);
 }
 
-// Whoever asks for an edit after the question is answered hears that it comes too late.
+// An edit that is requested after the question was answered fails with an error.
 TEST_F(TabsTest, noEditIsLostSilentlyWhileTheNextDocumentOpens)
 {
     const auto next = openTab("a.pdf");
@@ -414,7 +414,7 @@ TEST_F(TabsTest, editsOfAProtectedDocumentOutliveAStartWithoutItsPassword)
 TEST_F(TabsTest, userHearsThatEditsAreNotSafe)
 {
     const auto doc = openTab("a.pdf");
-    await(doc->saveScratch()); // or its note might still be on the way
+    await(doc->saveScratch()); // otherwise, its note might still be pending
     const auto folder = doc->scratch()->directory()->path();
     ASSERT_TRUE(QDir().rename(folder, path("elsewhere")));
     await(turn(*doc));

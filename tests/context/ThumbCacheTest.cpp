@@ -9,7 +9,7 @@ namespace {
 
 class ThumbCacheTest : public testing::Test {
 protected:
-    // Each picture tells how many were rendered before it.
+    // Each thumbnail contains the number of the call that rendered it.
     std::shared_ptr<ThumbCache> create(std::shared_ptr<IDirectory> directory)
     {
         const auto render = [this](quint32, quint32, quint32, std::stop_token) { return renderNext(); };
@@ -108,7 +108,7 @@ TEST_F(ThumbCacheTest, aSlowPageHoldsUpNoOtherDocument)
 
 TEST_F(ThumbCacheTest, aPictureThatCannotBeKeptIsShown)
 {
-    ASSERT_TRUE(QDir(folder.path()).mkdir("4.jpg")); // nothing can be written there
+    ASSERT_TRUE(QDir(folder.path()).mkdir("4.jpg")); // makes every write fail
     EXPECT_EQ(get(*create(directory), 4), "1");
 }
 

@@ -79,14 +79,14 @@ TEST_F(ToolsTest, aPenWritesAtOnceAndWithoutOneNothingDoes)
 {
     system->isPenThere = false;
     start();
-    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pan); // a click on a form leaves no dot
+    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pan); // a click on a form must not draw a dot
     start();
     tools().noticePen();
     EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pen1);
     tools().selectTool(ToolType::Pan);
     start();
     tools().noticePen();
-    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pan); // was chosen
+    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pan); // the user has chosen this tool
 }
 
 TEST_F(ToolsTest, withoutAPenToolsAreForFingers)
@@ -100,7 +100,7 @@ TEST_F(ToolsTest, withoutAPenToolsAreForFingers)
     tools().selectTool(ToolType::NoteInsert);
     EXPECT_TRUE(isForFingers.value());
     start();
-    tools().noticePen(); // some desktops know of a pen only when it writes
+    tools().noticePen(); // some desktops report a pen only when it is used
     EXPECT_FALSE(context().settings().useTouchToAnnotate.value());
     tools().selectTool(ToolType::Eraser);
     EXPECT_FALSE(context().settings().useTouchToAnnotate.value());
@@ -140,7 +140,7 @@ TEST_F(ToolsTest, toolsOfALaterVersionStayInTheirFiles)
         EXPECT_EQ(records(file).last()[u"Type"], 99) << file;
 }
 
-// They would look like those of a first start, which brings favourites of its own.
+// Without the settings, this looks like a first start, which would add the default favorites.
 TEST_F(ToolsTest, damagedSettingsLeaveTheFavouritesAlone)
 {
     start();
@@ -192,17 +192,18 @@ TEST_F(ToolsTest, aSignatureLooksTheSameAfterARestart)
 {
     start();
     const auto signature = std::make_shared<Signature>();
-    EXPECT_THROW(await(tools().addSignature(signature)), InvalidOperationError); // nobody would see it
+    EXPECT_THROW(await(tools().addSignature(signature)), InvalidOperationError); // it would be invisible
     signature->name = "Ann";
     signature->path.stroke = ColorPalette::blue;
     signature->path.strokeThickness = 2;
     signature->path.size = Dimensions(120, 40);
-    PathFigure2D dot({1, 2}); // an outline of curves
+    PathFigure2D dot({1, 2}); // outline with curves
     dot.appendBezier({3, 2}, {1, 3}, {3, 3});
     dot.appendBezier({1, 2}, {3, 1}, {1, 1});
     PathGeometry2D drawing(dot);
     drawing.figures.push_back(PathFigure2D::createPolygon(Polygon2D({{10, 10}, {20, 10}, {20, 20}}), false));
-    drawing.figures.push_back(PathFigure2D::createAsLines(std::vector<Point2D>{{7, 8}, {9, 10}})); // as in old files
+    // Format of old files.
+    drawing.figures.push_back(PathFigure2D::createAsLines(std::vector<Point2D>{{7, 8}, {9, 10}}));
     signature->setDrawing(drawing);
     const Rectangle2D dotBounds = signature->path.data.figures[0].computeBounds();
     EXPECT_GT(dotBounds.height(), 1);

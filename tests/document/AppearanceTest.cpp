@@ -62,7 +62,7 @@ TEST_F(Appearance, areaLabelsFitInsideAndStandUprightOnTurnedPages)
     EXPECT_TRUE(Point2D(1, 0).transform(turned.transform).x == Point2D().transform(turned.transform).x);
     EXPECT_GT(Point2D(1, 0).transform(turned.transform).y, Point2D().transform(turned.transform).y);
 
-    // Its whole height is there for the label. The bounds, of which the area is measured again, stay the shape's.
+    // The label can use the whole height. The bounds remain those of the shape, because the area is measured from them.
     const auto page = std::make_shared<FakePage>(PageRotation::Clockwise90);
     const Rectangle2D narrow(0, 0, 14, 200);
     const auto column = DataRectangle::createNewWithArea(page, narrow, 1, ColorPalette::red, 0, feet);
@@ -70,7 +70,8 @@ TEST_F(Appearance, areaLabelsFitInsideAndStandUprightOnTurnedPages)
     EXPECT_EQ(column->bounds(), narrow);
 }
 
-// The first letter stands in the corner that the turned page shows at its upper left; the box is filled from there.
+// The first character is in the corner that is the upper left one of the rotated page. The text fills the box from
+// there.
 TEST_F(Appearance, freeTextReadsUprightOnTurnedPages)
 {
     const Rectangle2D bounds(100, 200, 160, 220);
@@ -83,14 +84,14 @@ TEST_F(Appearance, freeTextReadsUprightOnTurnedPages)
     for (const auto& [rotation, firstLetter] : cases) {
         const auto page = std::make_shared<FakePage>(rotation);
         const auto record = DataFreeText::createNew(page, QString(24, 'x'), bounds, 10, ColorPalette::black);
-        const Path2D text = record->dataAppearance()->paths().front(); // its letters touch each other
+        const Path2D text = record->dataAppearance()->paths().front(); // characters touch each other
         const PathGeometry2D letters = text.data.clone(text.transform);
         EXPECT_EQ(letters.figures.front().computeBounds(), firstLetter) << static_cast<int>(rotation);
         EXPECT_EQ(FakeCanvas().computeBounds(letters, 0), bounds) << static_cast<int>(rotation);
     }
 }
 
-// Only then typed text packs well: a page of it took 1.5 MB.
+// Equal glyphs must have equal paths, so that text compresses well. Otherwise, a page of typed text takes 1.5 MB.
 TEST_F(Appearance, lettersThatLookAlikeAreDrawnAlike)
 {
     const auto letters = DataAppearance::createText("x x", 10, ColorPalette::black, {0, 0, 50, 10}, {})->paths();

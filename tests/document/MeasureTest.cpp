@@ -27,7 +27,7 @@ TEST(Measure, writesLengthsAndAreasInTheUnitsOfTheWorld)
     EXPECT_NEAR(postScriptPointsPerUnit(*measure), 36, 1e-3);
 }
 
-// Where one unit of the page is three points, a line of 24 units is an inch on the paper.
+// With a /UserUnit of 3, a line of 24 units is one inch long.
 TEST(Measure, knowsVeryLargePaper)
 {
     const auto measure = DataMeasure::createNew(1, LengthUnit::Inches, 2, LengthUnit::Feet, 2, 3);
@@ -43,8 +43,8 @@ TEST(Measure, writesEachKindOfNumber)
         QString label;
     };
     const Case cases[] = {
-        {{format(1, "ft", 1)}, 2.5, "2ft"}, // from the exact middle to the even number
-        {{format(1, "ft", 0)}, 3.4, "3ft"}, // a precision that no file should have
+        {{format(1, "ft", 1)}, 2.5, "2ft"}, // halves are rounded to the even number
+        {{format(1, "ft", 0)}, 3.4, "3ft"}, // invalid precision
         {{format(1, "m", 1000)}, 1234.5, "1,234.500m"},
         {{format(1, "$", 100, NumberFormatType::Decimal, true)}, 5, "$5.00"},
         {{format(1, "m", 1, NumberFormatType::Round)}, 1999.6, "2,000m"},

@@ -28,7 +28,7 @@ const Matrix2D toTheRight = Matrix2D::createTranslation({100, 0});
 
 } // namespace
 
-// Every move is kept in the appearance's matrix only, so a copy must look there for its place.
+// Moves only change the matrix of the appearance, so a copy must take its position from there.
 TEST_F(Record, theCopyOfAMovedStrokeLandsBesideIt)
 {
     const auto stroke = createStroke();
@@ -63,9 +63,9 @@ TEST_F(Record, picturesStandUprightAndFitIntoTheirRoom)
         PhotoOrientation orientation;
         bool forceMaxBounds;
         Rectangle2D bounds;
-        double angle; // of the stored picture on the page
+        double angle; // rotation of the stored image on the page
     };
-    // 400 by 300 pixels in the file. A camera that was held upright stores its pictures lying on their side.
+    // The image has 400 by 300 pixels. Cameras store photos in portrait format rotated by 90 degrees.
     const Rectangle2D wide(100, 150, 500, 450);
     const Rectangle2D tall(150, 100, 450, 500);
     const Case cases[] = {
@@ -123,7 +123,7 @@ TEST_F(Record, aDraggedCloudHasRoomForItsBumps)
 TEST_F(Record, aSignatureFitsIntoItsRoomUprightForTheReader)
 {
     const auto drawn = [](const Rectangle2D& bounds) {
-        PathFigure2D triangle(bounds.topRight()); // the lower one for the reader, with y down
+        PathFigure2D triangle(bounds.topRight()); // lower right triangle as seen by the user, with y pointing down
         triangle.appendLine(bounds.topLeft());
         triangle.appendLine(bounds.bottomLeft());
         triangle.isFilled = true;
@@ -134,13 +134,14 @@ TEST_F(Record, aSignatureFitsIntoItsRoomUprightForTheReader)
     struct Case {
         PageRotation rotation;
         Rectangle2D signature;
-        Rectangle2D place; // in a room from 50, 50 to 150, 150
-        Point2D lowerRight; // for the reader
+        Rectangle2D place; // expected bounds, in an area from 50, 50 to 150, 150
+        Point2D lowerRight; // as seen by the user
     };
     using enum PageRotation;
     const Case cases[] = {
         {None, {0, 0, 200, 100}, {50, 50, 150, 100}, {150, 50}},
-        {None, {700, 300, 900, 400}, {50, 50, 150, 100}, {150, 50}}, // away from the corner of its pad
+        // Does not start at the corner of the signature pad.
+        {None, {700, 300, 900, 400}, {50, 50, 150, 100}, {150, 50}},
         {Clockwise90, {0, 0, 200, 100}, {100, 50, 150, 150}, {150, 150}},
         {Clockwise180, {0, 0, 200, 100}, {50, 100, 150, 150}, {50, 150}},
         {Clockwise270, {0, 0, 200, 100}, {50, 50, 100, 150}, {50, 50}},

@@ -5,12 +5,12 @@
 #include <support/FakePage.h>
 #include <support/Printing.h>
 
-// Builds text trees of letters that are 10 wide and 10 high. `toPage` turns the text on the page.
+// Builds text trees from characters that are 10 wide and 10 high. `toPage` transforms the text on the page.
 class TextFixture {
 public:
     Matrix2D toPage;
 
-    // Each line begins `left`, its baseline at `y`.
+    // Adds a line that starts at `left`, with its baseline at `y`.
     void addLine(const QString& text, double y, int flowId = 0, int paragraphId = 0, double left = 0)
     {
         _builder.beginLine(flowId, paragraphId);

@@ -7,7 +7,7 @@ namespace {
 
 using enum TextElementType;
 
-// Three lines of one paragraph, with their baselines at 90, 75 and 60.
+// Selects text in three lines of one paragraph, with the baselines at 90, 75 and 60.
 class Selection : public testing::TestWithParam<int> {
 protected:
     Selection()
@@ -67,7 +67,7 @@ TEST_P(Selection, cutsAtTheMiddleOfLettersOrWords)
         {{4, 95, 26, 95}, Character, {"one"}}, {{6, 95, 26, 95}, Character, {"ne"}},
         {{4, 95, 24, 95}, Character, {"on"}}, {{26, 95, 4, 95}, Character, {"one"}},
         {{10, 95, 60, 95}, Word, {"one two"}}, {{20, 95, 60, 95}, Word, {" two"}},
-        {{-50, 130, 300, 40}, Character, {"one two", "three four", "five six"}}, // from outside the text
+        {{-50, 130, 300, 40}, Character, {"one two", "three four", "five six"}}, // starts and ends outside of the text
     };
     for (const Case& c : cases)
         EXPECT_EQ(texts(select(c.drag, Line, c.granularity)), c.texts) << c.drag.toString().toStdString();

@@ -5,7 +5,8 @@
 
 namespace {
 
-// "2+1" is two lines in the first paragraph and one in the second; flows are separated by a space.
+// Describes the tree: "2+1" means two lines in the first paragraph and one in the second. Flows are separated by a
+// space.
 QString shapeOf(const DocumentTextElement& root)
 {
     QStringList flows;
@@ -33,9 +34,9 @@ TEST(TextTree, groupsLinesByTheirIdsAndByTheGapsBetweenThem)
     };
     const Case cases[] = {
         {{}, ""}, {{{0, 0, 90}, {0, 1, 75}, {1, 1, 60}}, "1+1 1"},
-        {{{0, 0, 90}, {1, 0, 75}, {0, 0, 60}}, "1 1 1"}, // what is closed stays closed
+        {{{0, 0, 90}, {1, 0, 75}, {0, 0, 60}}, "1 1 1"}, // a finished flow is not continued
         {{{0, 0, 90}, {0, 0, 75}, {0, 0, 40}}, "2+1"}, {{{0, 0, 90}, {0, 0, 55}, {0, 0, 40}, {0, 0, 5}}, "1+2+1"},
-        {{{0, 0, 90}, {0, 0, 60}}, "2"}, // a gap of exactly two lines
+        {{{0, 0, 90}, {0, 0, 60}}, "2"}, // gap of exactly two lines
     };
     for (const Case& c : cases) {
         TextFixture text;

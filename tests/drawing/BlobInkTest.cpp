@@ -13,7 +13,7 @@ PointerInput sampleAt(const Point2D& point, float pressure = 1)
     return {.pointerId = 1, .type = PointerType::Pen, .point = point, .pressure = pressure};
 }
 
-// How far the point is from the ink between two samples: negative inside.
+// Returns the distance between the point and the ink between two samples. It is negative inside of the ink.
 double distanceToInk(const Point2D& point, const Circle2D& from, const Circle2D& to)
 {
     const auto distanceAt = [&](double t) {
@@ -40,7 +40,7 @@ double distanceToInk(const Point2D& point, const BlobInk& ink, const Stroke& str
     return distance;
 }
 
-// A stroke that turns at random: smoothly, sharply, back over itself, or stays where it is.
+// Creates a random stroke with smooth curves, sharp corners, reversals and pauses.
 Stroke randomStroke(std::mt19937& random)
 {
     const auto number = [&](double from, double to) { return std::uniform_real_distribution(from, to)(random); };
@@ -74,11 +74,11 @@ TEST(BlobInk, widthFollowsThePressure)
         ink.transform = Matrix2D::createScale(2);
         const Circle2D vertex = ink.createVertex(sampleAt({10, 20}, c.pressure));
         EXPECT_NEAR(vertex.radius, c.radius, 1e-6);
-        EXPECT_EQ(vertex.center, Point2D(20, 40)); // the transform moves the ink, it does not widen it
+        EXPECT_EQ(vertex.center, Point2D(20, 40)); // the transform moves the ink, but does not scale its width
     }
 }
 
-// What is on screen while drawing, and what is kept in the end, is all of the ink and nothing else.
+// The outlines shown while drawing and the final one must contain all of the ink, and nothing else.
 TEST(BlobInk, outlineHoldsAllOfTheInkHoweverThePenTurns)
 {
     std::mt19937 random(7);
@@ -125,7 +125,7 @@ TEST(BlobInk, penThatRestsAddsNothingUntilItIsPressedHarder)
 
 TEST(BlobInk, timeGrowsWithTheLengthOfTheStrokeOnly)
 {
-    // The processor's time, which other programs do not stretch.
+    // CPU time, which does not depend on other programs.
     const auto now = [] {
         timespec time = {};
         clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
@@ -145,6 +145,7 @@ TEST(BlobInk, timeGrowsWithTheLengthOfTheStrokeOnly)
         }
         return shortest;
     };
-    // 16 times as many samples: far less than the 256 times of a union with all that was drawn before.
+    // For 16 times as many samples, the time must stay far below the factor of 256 that a union with the whole previous
+    // stroke would cost.
     EXPECT_LT(timeFor(16'000), 64 * timeFor(1'000));
 }

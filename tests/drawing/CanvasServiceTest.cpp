@@ -33,7 +33,7 @@ TEST(CanvasService, strokesAreMeasuredAsDrawn)
     corner.strokeThickness = 2;
     corner.setMiterLimit(20);
     const double tip = canvas.computeBounds(corner).maxX();
-    EXPECT_NEAR(tip, 20.1, 0.1); // half the width over the sine of half the angle
+    EXPECT_NEAR(tip, 20.1, 0.1); // half the width divided by the sine of half the angle
     corner.setMiterLimit(5);
     EXPECT_LT(canvas.computeBounds(corner).maxX(), 11);
     corner.lineJoin = LineJoin::Round;
@@ -49,7 +49,7 @@ TEST(CanvasService, strokesAreMeasuredAsDrawn)
 
 TEST(CanvasService, lettersHaveTheWidthsOfTheSavedFile)
 {
-    // 0.667, 0.222 and 0.833 of the font size; saved files name a font with these widths.
+    // The widths of A, i and M are 0.667, 0.222 and 0.833 of the font size, as in the font that saved files refer to.
     Text2D text = textOf(QStringLiteral("AiM"));
     EXPECT_THAT(canvas.computeBounds(text), isNear(Rectangle2D(0, 0, 17.22, 12), 0.02));
     text.characterSpacing = 2;
@@ -65,15 +65,15 @@ TEST(CanvasService, textIsOutlinedLineByLineInItsBox)
     const auto outline = [](const QString& text, double width, const Matrix2D& transform = {}) {
         return boundsOf(canvas.createText(text, QStringLiteral("Arial"), 10, {width, 100}, transform));
     };
-    // The foot of an H is the baseline: at 8.8, and 11 lower on the next line.
+    // The lower edge of an H is on the baseline: at 8.8, and 11 lower on each further line.
     EXPECT_NEAR(outline(QStringLiteral("H"), 100).maxY(), 8.8, 0.01);
     EXPECT_NEAR(outline(QStringLiteral("H H"), 100).maxY(), 8.8, 0.01);
     EXPECT_NEAR(outline(QStringLiteral("H H"), 12).maxY(), 19.8, 0.01);
     EXPECT_NEAR(outline(QStringLiteral("HH"), 12).maxY(), 19.8, 0.01);
     EXPECT_NEAR(outline(QStringLiteral("H"), 100, Matrix2D::createTranslation({0, 50})).maxY(), 58.8, 0.01);
-    // As a Mac writes it, the dots behind their letter.
+    // Decomposed form (NFD), as macOS writes it.
     EXPECT_THAT(outline(QStringLiteral("A\u0308"), 100), isNear(outline(QStringLiteral("\u00C4"), 100)));
-    // The box is 100 high: the tenth line begins in it, and is the last one.
+    // The box is 100 high. The tenth line starts inside of it, and is the last one.
     EXPECT_NEAR(outline(QStringLiteral("H ").repeated(20), 12).maxY(), 107.8, 0.01);
 
     const PathGeometry2D letter = canvas.createText(QStringLiteral("O"), QStringLiteral("Arial"), 10, {50, 50}, {});
@@ -118,7 +118,8 @@ TEST(CanvasService, smoothCurvesGoOnInTheDirectionOfTheOneBefore)
     expected.isFilled = true;
     expected.appendBezier({10, 0}, {0, 5}, {10, 5});
     expected.appendBezier({20, 0}, {10, -5}, {20, -5});
-    expected.appendBezier({30, 0}, {20, 0}); // not of the same kind: no direction to go on in
+    // The previous segment has another type, so there is no direction to continue.
+    expected.appendBezier({30, 0}, {20, 0});
     expected.appendBezier({40, 0}, {35, 5});
     expected.appendBezier({50, 0}, {45, -5});
     expected.appendArc({60, 0}, 5, 3, Angle::fromDegrees(90), RotationDirection::Clockwise, false);

@@ -33,7 +33,8 @@ TEST(Conversions, pathsComeBackAsTheyWere)
 
 TEST(Conversions, arcsAreDrawnTurnedAndInTheirDirection)
 {
-    // Half an ellipse, 4 by 2, that stands upright: its tip is 4 above or below the line between its ends.
+    // Half of an ellipse with the radii 4 and 2, rotated by 90 degrees. Its tip is 4 above or below the line between
+    // the end points.
     for (const auto direction : {RotationDirection::Clockwise, RotationDirection::CounterClockwise}) {
         PathFigure2D figure({0, 0});
         figure.appendArc({4, 0}, 4, 2, Angle::fromDegrees(90), direction, false);
@@ -81,7 +82,7 @@ TEST(Conversions, textStandsUprightOnItsPlaceOfThePage)
     text.fontSize = text.lineHeight = 40;
     text.fill = ColorPalette::black;
     text.transform = Matrix2D::createTranslation({10, 5});
-    // A page as the screen shows it: y up, the letter's foot 5 above the lower edge.
+    // Page coordinates as on the screen: y points up, and the baseline is 5 above the lower edge.
     const QImage image = paint(text, QTransform(1, 0, 0, -1, 0, 40));
     EXPECT_EQ(image.pixelColor(15, 20), Qt::black);
     EXPECT_EQ(image.pixelColor(25, 33), Qt::black);

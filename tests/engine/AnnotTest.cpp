@@ -37,7 +37,7 @@ std::vector<uchar> pixels(const Page& page, bool withAnnotations = true)
     return buffer;
 }
 
-// The colour at a point of the page, as blue, green, red.
+// Returns the color at a point of the page, as blue, green and red.
 std::array<int, 3> pixel(const Page& page, int x, int y, bool withAnnotations = true)
 {
     const std::vector<uchar> buffer = pixels(page, withAnnotations);
@@ -48,7 +48,7 @@ std::array<int, 3> pixel(const Page& page, int x, int y, bool withAnnotations = 
 constexpr std::array red = {0, 0, 255};
 constexpr std::array white = {255, 255, 255};
 
-// A widget on the first page; it belongs to the parent, if one is given, else to the form.
+// Adds a widget to the first page. It belongs to the parent if there is one, and otherwise to the form.
 Annot addWidget(PDFDoc& document, Obj parent = {})
 {
     Annot widget = document.createAnnot(AnnotType::Widget, {5, 5, 95, 95});
@@ -67,7 +67,7 @@ Annot addWidget(PDFDoc& document, Obj parent = {})
 
 } // namespace
 
-// What other programs leave out, or write in their own way.
+// Entries that other software omits, or writes in an unusual way.
 TEST(Annot, readsOddEntriesWithinTheirBounds)
 {
     const auto document = newDocument();
@@ -82,7 +82,7 @@ TEST(Annot, readsOddEntriesWithinTheirBounds)
     EXPECT_TRUE(annot.quads().empty());
 
     Obj entries = annot.obj();
-    entries.put("C", std::vector{0.0, 0.0, 0.0, 0.5}); // printing inks
+    entries.put("C", std::vector{0.0, 0.0, 0.0, 0.5}); // CMYK
     entries.put("IC", std::vector<double>());
     entries.put("Border", std::vector{0.0, 0.0, 7.0});
     entries.put("CreationDate", QStringLiteral("D:20240301"));
@@ -107,7 +107,7 @@ TEST(Annot, readsOddEntriesWithinTheirBounds)
     EXPECT_FALSE(annot.isValid());
 }
 
-// Copied pages, and files that were made small, have one border for many annotations.
+// Copied pages and optimized files share one border dictionary between several annotations.
 TEST(Annot, editsOnlyItsOwnBorder)
 {
     const auto document = newDocument();
@@ -125,12 +125,13 @@ TEST(Annot, editsOnlyItsOwnBorder)
     EXPECT_EQ(annots[1].borderWidth(), 1);
     EXPECT_FALSE(annots[1].isCloudy());
 
-    annots[0].obj().put("BS", annots[0].obj()); // a trap: the border is the annotation itself
+    annots[0].obj().put("BS", annots[0].obj()); // malicious file: the border is the annotation itself
     annots[0].setBorderWidth(7);
     EXPECT_FALSE(annots[0].obj().find("BS").find("BS"));
 }
 
-// A page that somebody has written on for days makes a large file. A trap is a small one.
+// The limit grows with the size of the file: a page with days of handwriting makes a large file, but a malicious file
+// may be small.
 TEST(Annot, aLimitOnReadingLeavesWhatTheFileHoldsOnce)
 {
     const auto made = PDFDoc::create();
@@ -172,7 +173,7 @@ TEST(Annot, datesKeepTheirOffsetWithinWhatClocksHave)
     }
 }
 
-// Some programs take objects out of a file that others still name.
+// Some programs remove objects to which the file still refers.
 TEST(Annot, whatNamesAMissingObjectIsShown)
 {
     const auto document = newDocument();
@@ -185,7 +186,7 @@ TEST(Annot, whatNamesAMissingObjectIsShown)
     EXPECT_EQ(pixel(PDFDoc::open(file.replace("/Xa/aaaaaaaa", "/OC 900 0 R "))->page(1), 70, 70), red);
 }
 
-// MuPDF takes all of the page for its place.
+// If an annotation has no /Rect, MuPDF uses the whole page as its bounds.
 TEST(Annot, withoutAPlaceItCoversNothing)
 {
     const auto document = newDocument();
@@ -201,14 +202,17 @@ TEST(Annot, flatteningKeepsThePictureWhereItWas)
 {
     const auto document = newDocument();
     Page page = document->page(1);
-    page.obj().put("Contents", document->createStream("0.5 0 0 0.5 50 50 cm")); // a state that is never taken back
+    // A transformation that is never restored.
+    page.obj().put("Contents", document->createStream("0.5 0 0 0.5 50 50 cm"));
     Annot shown = document->createAnnot(AnnotType::Stamp, {20, 60, 40, 80});
     shown.setAppearance(redSquare(*document));
-    shown.appearance().put("Matrix", Matrix2D{0, 3, -3, 0, 7, 7}); // turned, scaled and moved: the bounds decide
+    // Rotated, scaled and moved; the appearance must still fill the bounds.
+    shown.appearance().put("Matrix", Matrix2D{0, 3, -3, 0, 7, 7});
     Annot hidden = document->createAnnot(AnnotType::Stamp, {60, 20, 80, 40});
     hidden.setAppearance(redSquare(*document));
     hidden.obj().put("F", 2);
-    Annot plain = document->createAnnot(AnnotType::Square, {60, 60, 80, 80}); // every reader draws it by itself
+    // Every viewer draws this type without an appearance stream.
+    Annot plain = document->createAnnot(AnnotType::Square, {60, 60, 80, 80});
     plain.setInteriorColor(Color{1, 0, 0});
     for (const Annot& annot : {shown, hidden, plain})
         page.appendAnnot(annot);
@@ -278,7 +282,7 @@ TEST(Field, inheritsFromTheFieldsAboveIt)
     address.put("Q", 1);
     address.put("V", QStringLiteral("Elm"));
     address.put("Kids", NewArray());
-    address.put("Parent", address); // damaged: it never ends
+    address.put("Parent", address); // damaged: the field is its own ancestor
     Annot widget = addWidget(*document, address);
     widget.obj().put("T", QStringLiteral("street"));
 
@@ -295,7 +299,7 @@ TEST(Field, inheritsFromTheFieldsAboveIt)
     EXPECT_EQ(widget.defaultAppearance()->fontSize, 0);
 }
 
-// Of three radio buttons, two with the same name for "on".
+// Three radio buttons, two of which have the same name for their "on" state.
 TEST(Field, oneRadioButtonIsOnAtATime)
 {
     const auto document = newDocument();
@@ -324,8 +328,8 @@ TEST(Field, oneRadioButtonIsOnAtATime)
     EXPECT_EQ(areOn(), (std::array{false, false, false}));
 }
 
-// Each is a field of its own, the form's list names only the first one, their drawings have no area, and which one is
-// on tells only the value.
+// Each button is a field of its own, and /Fields contains only the first one. Their appearances have no area, and only
+// /V tells which button is on.
 TEST(Field, radioButtonsOfOneNameAreOneGroup)
 {
     const auto document = newDocument();
@@ -394,7 +398,7 @@ TEST(Field, aRadioButtonTellsWhatItStandsFor)
     EXPECT_EQ(choice("Maybe"), "Maybe");
 }
 
-// Readers that trust an encoding for letters find no tick in the font of ticks.
+// With an /Encoding, some viewers find no check mark in ZapfDingbats.
 TEST(Field, madeTicksNameNoEncoding)
 {
     const auto document = newDocument();
@@ -408,7 +412,7 @@ TEST(Field, madeTicksNameNoEncoding)
     EXPECT_FALSE(font.find("Encoding"));
 }
 
-// Some programs leave the font of the ticks out. A letter "l" of any other font is a thin bar, one of theirs a dot.
+// Some programs omit the font of the check marks. In any other font, an "l" looks like a thin bar instead of a dot.
 TEST(Field, aTickIsSeenWhoseFontIsMissing)
 {
     const auto document = newDocument();
@@ -442,14 +446,15 @@ TEST(Field, aCrossOfLettersIsNoTick)
     const auto document = newDocument();
     Annot widget = addWidget(*document);
     widget.obj().put("FT", Name{"Btn"});
-    Obj drawing = document->createStream("BT /Helv 90 Tf 10 10 Td (X) Tj ET"); // the page may have that font
+    Obj drawing = document->createStream("BT /Helv 90 Tf 10 10 Td (X) Tj ET"); // the page may contain that font
     widget.obj().put("AP", NewDict()).put("N", NewDict()).put("Agreed", drawing);
     widget.field().setOn(true);
     widget.field().refreshAppearance();
     EXPECT_FALSE(drawing.find("Resources"));
 }
 
-// Else all radio buttons of such a form would mean the same.
+// The regenerated appearance must keep the name of the state. Otherwise, all radio buttons of such a form would have
+// the same value.
 TEST(Field, aTickThatIsDrawnForReadersKeepsItsName)
 {
     const auto document = newDocument();
@@ -461,7 +466,8 @@ TEST(Field, aTickThatIsDrawnForReadersKeepsItsName)
     EXPECT_FALSE(widget.field().isOn());
 }
 
-// Readers that find a value in the widget, or in a nameless group of them, go on showing that one.
+// Viewers that find a /V in the widget, or in a nameless field between the widget and the named field, would keep
+// showing that value.
 TEST(Field, aValueBelowItGivesWayToTheNewOne)
 {
     for (const char* const kind : {"Tx", "Ch"}) {
@@ -534,7 +540,7 @@ TEST(Field, allLettersOfAWordThatIsTooLongForOneLineAreSeen)
         Annot widget = addWidget(*document);
         widget.obj().put("FT", Name{"Tx"});
         widget.obj().put("T", QStringLiteral("text"));
-        widget.obj().put("Ff", 1 << 12); // several lines
+        widget.obj().put("Ff", 1 << 12); // multiline
         widget.obj().put("DA", QByteArray("/") + font + " 12 Tf");
         const QString text = QString(letter).repeated(35);
         const auto draw = [&](int place, const QString& other) {
@@ -547,7 +553,7 @@ TEST(Field, allLettersOfAWordThatIsTooLongForOneLineAreSeen)
     }
 }
 
-// Some letters reach higher and lower than those of English.
+// Some scripts have taller ascenders and deeper descenders than English.
 TEST(Field, textThatFillsItsFieldIsSeenWithAllMarks)
 {
     for (const char* const text : {"ที่นี่", "Ể", "ស្ត្រី", "မြန်မာ"}) {
@@ -567,7 +573,7 @@ TEST(Field, textThatFillsItsFieldIsSeenWithAllMarks)
     }
 }
 
-// Some files name a field as its own parent, and others below it.
+// Some files contain a field that is its own parent, with other fields as its children.
 TEST(Field, aFieldAboveItselfIsShownAndFilledIn)
 {
     const auto document = newDocument();
@@ -608,7 +614,7 @@ TEST(Field, aStateThatIsNoNameKeepsNoPageFromBeingShown)
     EXPECT_NO_THROW(pixels(document->page(1)));
 }
 
-// Neither it nor the place where it is shown has an entry for that.
+// Neither the field nor its widget has a /T.
 TEST(Field, withoutANameItIsShownAndFilledIn)
 {
     const auto document = newDocument();
@@ -627,11 +633,11 @@ TEST(Field, withoutANameItIsShownAndFilledIn)
     EXPECT_FALSE(place.find("T"));
     EXPECT_FALSE(place.find("Parent").find("T"));
 
-    top.put("Parent", 1); // no field at all
+    top.put("Parent", 1); // not a field
     EXPECT_NO_THROW(pixels(document->page(1)));
 }
 
-// A program that copies pages may leave their fields with the name of the page that they came from.
+// Programs that copy pages may leave the original page in the /P of their fields.
 TEST(Field, newTextIsDrawnWhereTheFieldStands)
 {
     const auto document = newDocument();
@@ -642,7 +648,7 @@ TEST(Field, newTextIsDrawnWhereTheFieldStands)
     EXPECT_EQ(widget.field().everywhere().front().second.number(), 2);
 }
 
-// Programs that make files smaller store what looks the same only once.
+// Optimized files share one appearance stream between fields that look the same.
 TEST(Field, newTextIsDrawnInNoOtherField)
 {
     const auto document = newDocument();

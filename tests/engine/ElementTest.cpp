@@ -56,7 +56,7 @@ TEST(Element, aFilledAndStrokedPathIsReadBackAsOneElementWithItsWholeState)
     path.state.dashes = {3, 1};
     path.state.blendMode = BlendMode2D::Multiply;
     form.writer.write(path);
-    form.writer.write(form.builder.createPath(square(5))); // neither filled nor stroked: nothing to see
+    form.writer.write(form.builder.createPath(square(5))); // neither filled nor stroked, so it is not written
 
     const std::vector<Element> elements = form.readBack();
     ASSERT_EQ(elements.size(), 1);
@@ -111,13 +111,13 @@ TEST(Element, curvesAndArcsEndWhereTheyShould)
     EXPECT_EQ(read.segments.at(0), PathSegment2D(BezierSegment2D{{10, 0}, {2, 5}, {8, 5}}));
     EXPECT_EQ(read.segments.at(1), PathSegment2D(BezierSegment2D{{20, 0}, {10, 0}, {15, 9}}));
     EXPECT_TRUE(read.endPoint().equalTo({30, 0}, 0.001));
-    // Half a circle below: the way of growing angles, with y up.
+    // The middle of the half circle is below its ends, because angles grow counterclockwise with y pointing up.
     const Point2D middle = read.segments.at(2).point();
     EXPECT_TRUE(middle.equalTo({25, -5}, 0.001)) << middle.toString().toStdString();
     EXPECT_FALSE(read.isClosed);
 }
 
-// Other programs write with all of these; ours with few.
+// Other software uses all of these operators, this program only a few.
 TEST(Element, contentOfOtherProgramsIsRead)
 {
     const auto summary = [](const char* content) {
@@ -151,7 +151,8 @@ TEST(Element, contentOfOtherProgramsIsRead)
         EXPECT_EQ(summary(content), expected) << content;
 }
 
-// Each element keeps its own: a trap of 3 kB had thousand times a million.
+// Each element has its own copy of the dash array. A malicious file of 3 kB could create a thousand copies of a million
+// dashes.
 TEST(Element, keepsNoMoreDashesThanAnybodyDraws)
 {
     const QByteArray content = '[' + QByteArray("1 ").repeated(1000) + "] 0 d 0 0 m 9 9 l S";
@@ -227,5 +228,5 @@ TEST(Element, theSecondWriterFindsFontAndPictureOfTheFirst)
     put();
     const qsizetype withOne = size();
     put();
-    EXPECT_LT(size() - withOne, 2000); // the font alone has 30,000
+    EXPECT_LT(size() - withOne, 2000); // the font alone takes 30,000 bytes
 }

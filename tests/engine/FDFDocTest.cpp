@@ -30,7 +30,7 @@ Annot addField(PDFDoc& document, const char* kind, const QString& name)
     return widget;
 }
 
-// A page with one annotation of several kinds, a text field and a check box.
+// Creates a page with annotations of several types, a text field and a check box.
 std::shared_ptr<PDFDoc> newDocument()
 {
     auto document = PDFDoc::create();
@@ -76,7 +76,7 @@ TEST(FDFDoc, xfdfBringsBackAnnotationsAndFieldValues)
         field.setValues({field.type() == FieldType::CheckBox ? "Off" : ""});
     const FDFDoc read = FDFDoc::fromXfdf(xfdf);
     read.mergeInto(*document);
-    read.mergeInto(*document); // the second time they take their own places
+    read.mergeInto(*document); // the second import must replace the same annotations
 
     const QByteArray saved = document->saveToBuffer();
     qpdf::expectValid(saved);
@@ -99,7 +99,7 @@ TEST(FDFDoc, xfdfBringsBackAnnotationsAndFieldValues)
     EXPECT_EQ(again->fields().at(2).selected(), (std::vector<QString>{"M", "L"}));
 }
 
-// Two that say the same in every word are one, and answers from outside the import go on answering.
+// Annotations that are equal in every detail are imported once. Replies from outside of the import stay attached.
 TEST(FDFDoc, annotationsWithoutIdAreNotDoubled)
 {
     const auto document = newDocument();
@@ -116,7 +116,7 @@ TEST(FDFDoc, annotationsWithoutIdAreNotDoubled)
     EXPECT_EQ(annots[6].obj().find("IRT"), annots[1].obj());
 }
 
-// The copies of others also hold notes as they were before somebody answered in them.
+// Copies from other users also contain notes as they were before somebody replied inside of them.
 TEST(FDFDoc, anAnswerStaysWhenAnOlderStateIsImported)
 {
     struct State {
@@ -140,10 +140,10 @@ TEST(FDFDoc, anAnswerStaysWhenAnOlderStateIsImported)
         State second;
         const char* words;
     } cases[] = {
-        {answered, {"Right?", 9}, "Right? Yes."}, // as it was before
-        {answered, {"Right?", 11, 50}, "Right? Yes."}, // only moved, by somebody who did not know the answer
-        {answered, {"Right?", 11}, "Right?"}, // it was taken back
-        {answered, {"Right?", 11, 10, 10}, "Right?"}, // and the text box has one line less now
+        {answered, {"Right?", 9}, "Right? Yes."}, // older state without the reply
+        {answered, {"Right?", 11, 50}, "Right? Yes."}, // moved by a user whose copy did not contain the reply
+        {answered, {"Right?", 11}, "Right?"}, // the reply was deleted
+        {answered, {"Right?", 11, 10, 10}, "Right?"}, // the reply was deleted, so the text box is one line shorter
         {answered, {"Right? No.", 11}, "Right? No."},
     };
     for (const auto& [first, second, words] : cases) {
@@ -155,10 +155,11 @@ TEST(FDFDoc, anAnswerStaysWhenAnOlderStateIsImported)
     }
     const auto document = copyWith(answered);
     FDFDoc::fromXfdf(FDFDoc::extract(*copyWith({"Right? No.", 0})).toXfdf()).mergeInto(*document);
-    EXPECT_EQ(document->page(1).annot(2).contents(), "Right? No."); // nobody knows when
+    // The imported text has no modification date, so it is not known to be older.
+    EXPECT_EQ(document->page(1).annot(2).contents(), "Right? No.");
 }
 
-// Without the annotations themselves, as other programs write it.
+// XFDF of other software lacks the complete annotation dictionaries that this program adds.
 TEST(FDFDoc, readsXfdfOfOtherPrograms)
 {
     const auto document = newDocument();
@@ -187,7 +188,7 @@ TEST(FDFDoc, readsXfdfOfOtherPrograms)
     EXPECT_EQ(highlight.obj().find("IRT"), polygon.obj());
 }
 
-// Some programs write the words only with their fonts.
+// Some programs write the text only as rich text.
 TEST(FDFDoc, readsTheWordsOfRichTexts)
 {
     const auto document = newDocument();
@@ -218,7 +219,7 @@ TEST(FDFDoc, xfdfTellsItsEncoding)
     }
 }
 
-// One call for each would need more stack than there is.
+// Fields can be nested so deeply that recursion would overflow the stack.
 TEST(FDFDoc, fieldsWithoutNamesMayLieDeepWithinEachOther)
 {
     constexpr int depth = 200'000;

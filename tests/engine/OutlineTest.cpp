@@ -14,7 +14,7 @@ std::shared_ptr<PDFDoc> newDocument()
     return document;
 }
 
-// "a(b c) d" for two entries, the first with two below it.
+// Returns the outline as a text. "a(b c) d" has two top-level entries, the first with two children.
 QString outline(const PDFDoc& document, const Bookmark& parent = {}, int depth = 0)
 {
     QStringList texts;
@@ -91,7 +91,7 @@ TEST(Outline, headingsOfDeletedPagesGo)
             bookmark.setTargetPage(document->page(page));
         return bookmark;
     };
-    add("text", 0); // as a line between others
+    add("text", 0); // an entry without a destination, such as a separator
     add("first", 1);
     const Bookmark chapter = add("chapter", 2);
     add("second", 2, chapter);
@@ -99,16 +99,17 @@ TEST(Outline, headingsOfDeletedPagesGo)
     add("part", 2, add("group", 0, add("secret", 2)));
     document->removeBookmarksOf({2});
     EXPECT_EQ(outline(*document), "text first chapter(third)");
-    EXPECT_FALSE(chapter.action().isValid()); // other programs stumble over a place on a page that is gone
+    EXPECT_FALSE(chapter.action().isValid()); // other programs fail on a destination on a deleted page
     EXPECT_EQ(document->catalog().find("Outlines").find("Count").asInt(), 4);
     qpdf::expectValid(document->saveToBuffer());
 
-    chapter.obj().put("First", chapter.obj()); // damaged
+    chapter.obj().put("First", chapter.obj()); // damaged: the entry is its own child
     document->removeBookmarksOf({1});
     EXPECT_EQ(document->bookmarks().size(), 2);
 }
 
-// Some programs write a page's place. Another page may stand there by now, which an undo takes away again.
+// Some programs write a page index as the destination. Another page may have that index now, until an undo removes it
+// again.
 TEST(Outline, headingsThatCountPagesStay)
 {
     const auto document = newDocument();
@@ -124,7 +125,7 @@ TEST(Outline, destinationsAreFoundInEveryForm)
 {
     const auto document = newDocument();
     const Obj second = Destination::createXYZ(document->page(2), 5, 50, 1.5).obj();
-    // A list of names with several branches, as long documents have it.
+    // A name tree with several branches, as in long documents.
     Obj names = document->catalog().put("Names", NewDict()).put("Dests", NewDict());
     Obj branches = names.put("Kids", NewArray());
     for (const char* name : {"c", "m"}) {

@@ -29,7 +29,7 @@ std::shared_ptr<PDFDoc> newDocument(int pageCount)
     return document;
 }
 
-// Each page is known by its width: 100 for the first, 200 for the second, …
+// Returns the pages in their order. Page 1 is 100 wide, page 2 is 200 wide, and so on.
 std::vector<int> order(const PDFDoc& document)
 {
     std::vector<int> widths;
@@ -112,7 +112,7 @@ QByteArray contentOf(const QString& path)
     return file.readAll();
 }
 
-// A working copy that a document of 200 kB was opened from.
+// Writes a file of 200 kB, and a working copy that was opened from it.
 void writeLargeFile(const QString& path, const QString& password)
 {
     const auto made = newDocument(3);
@@ -124,11 +124,11 @@ void writeLargeFile(const QString& path, const QString& password)
     replaceFile(path, password.isEmpty() ? content : qpdf::encrypted(content, password, password));
 }
 
-// On a disk that goes away: what is open there stays dead, also when the disk is back.
+// File on a disk that is unplugged. It stays unreadable, even after the disk is mounted again.
 class LostFile : public QFile {
 public:
     using QFile::QFile;
-    std::optional<qint64> answer; // once it is lost
+    std::optional<qint64> answer; // result of `readData` after the disk was unplugged
 
 protected:
     qint64 readData(char* data, qint64 size) override { return answer ? *answer : QFile::readData(data, size); }
@@ -136,7 +136,7 @@ protected:
 
 TEST(PDFDoc, aDocumentStaysWholeWhileItsDiskIsAway)
 {
-    const std::pair<bool, qint64> cases[] = {{false, -1}, {true, -1}, {false, 0}}; // the last file has been cut
+    const std::pair<bool, qint64> cases[] = {{false, -1}, {true, -1}, {false, 0}};
     for (const auto& [isEditedBefore, answer] : cases) {
         const QTemporaryDir folder;
         const QString opened = folder.filePath("opened.pdf");
@@ -157,10 +157,10 @@ TEST(PDFDoc, aDocumentStaysWholeWhileItsDiskIsAway)
 
         file->answer = answer;
         QFile::rename(path, path + ".away");
-        EXPECT_THROW(PDFDraw().toPng(document->page(3), 30, 10), StorageError); // no half page
+        EXPECT_THROW(PDFDraw().toPng(document->page(3), 30, 10), StorageError);
         EXPECT_THROW(ElementReader(document->page(3)), StorageError);
         EXPECT_THROW(document->saveToBuffer(), StorageError);
-        replaceFile(path, newDocument(1)->saveToBuffer()); // somebody else's
+        replaceFile(path, newDocument(1)->saveToBuffer()); // another file with the same name
         EXPECT_THROW(document->saveToBuffer(), StorageError);
         QFile::remove(path);
         QFile::copy(path + ".away", path);
@@ -204,7 +204,7 @@ TEST(PDFDoc, aWorkingCopyGrowsByWhatHasChanged)
         EXPECT_EQ(order(*saved()), (std::vector{1, 3}));
         EXPECT_EQ(saved()->info().find("Title").asText(), QStringLiteral("Größe"));
 
-        // A whole save under the same name leaves out what is off its page. Undo needs it back.
+        // Saving the whole document to the same path removes deleted objects, which undo needs.
         document->saveAs(path);
         document->page(1).insertAnnot(0, first);
         EXPECT_EQ(notes(saved()->page(1)).front(), "first");
@@ -243,12 +243,12 @@ TEST(PDFDoc, aWorkingCopyHasTheSmallestChange)
         EXPECT_TRUE(written.contains(expected)) << written.toStdString();
     }
     const qint64 size = QFileInfo(path).size();
-    drawing.put("Page", document->catalog()); // as before
+    drawing.put("Page", document->catalog()); // the same value as before
     document->saveChanges(path);
     EXPECT_EQ(QFileInfo(path).size(), size);
 }
 
-// A picture and a drawing of 300 kB each, in a file that is only added to.
+// Incremental updates must be compressed. This one contains an image and an appearance stream of 300 kB each.
 TEST(PDFDoc, whatIsAddedIsPacked)
 {
     QImage picture(300, 300, QImage::Format_ARGB32);
@@ -281,7 +281,7 @@ TEST(PDFDoc, whatIsAddedIsPacked)
     }
 }
 
-// MuPDF does not see all that stands on a page while it reads it. A signed file must not name such pages as changed.
+// While a page is read, some of its entries are hidden from MuPDF. These changes must not be saved into a signed file.
 TEST(PDFDoc, aPageThatWasOnlyLookedAtIsNotAddedAgain)
 {
     const auto made = newDocument(2);
@@ -295,7 +295,8 @@ TEST(PDFDoc, aPageThatWasOnlyLookedAtIsNotAddedAgain)
     EXPECT_EQ(saved.sliced(file.size()).count("/MediaBox"), 1);
 }
 
-// What the user's file said stays as it is. But what somebody took away can be read nowhere in it.
+// An incremental update keeps the bytes of the user's file. But content that the user has deleted must not remain in
+// the file.
 TEST(PDFDoc, aSavedFileIsAddedToUnlessSomethingWentAway)
 {
     const auto made = newDocument(2);
@@ -354,7 +355,7 @@ TEST(PDFDoc, aSavedFileIsAddedToUnlessSomethingWentAway)
             }
 }
 
-// Bookmarks, the structure of the text and the form name pages and what stands on them, also when it was deleted.
+// Bookmarks, the structure tree and the form also refer to deleted pages and to their annotations.
 TEST(PDFDoc, whatWasDeletedIsInNoFileThoughOthersNameIt)
 {
     const auto made = newDocument(3);
@@ -362,7 +363,7 @@ TEST(PDFDoc, whatWasDeletedIsInNoFileThoughOthersNameIt)
     for (int page = 1; page <= 3; ++page) {
         made->page(page).obj().put("Contents", made->createStream("% page " + QByteArray::number(page)));
         const Annot note = addNote(*made, page, QStringLiteral("note %1").arg(page));
-        Obj field = page == 2 ? made->createStream({}) : made->createObject(NewDict()); // odd files have streams there
+        Obj field = page == 2 ? made->createStream({}) : made->createObject(NewDict());
         field.put("V", QStringLiteral("value %1").arg(page));
         Annot widget = made->createAnnot(AnnotType::Widget, {50, 10, 70, 30});
         field.put("Kids", NewArray()).append(widget.obj());
@@ -404,7 +405,7 @@ TEST(PDFDoc, whatWasDeletedIsInNoFileThoughOthersNameIt)
     }
 }
 
-// Fonts have a subtype, too.
+// Font dictionaries also have a /Subtype.
 TEST(PDFDoc, aDeletedPageTakesOnlyItsAnnotationsAlong)
 {
     const auto made = newDocument(2);
@@ -426,7 +427,8 @@ TEST(PDFDoc, aDeletedPageTakesOnlyItsAnnotationsAlong)
     EXPECT_TRUE(PDFDoc::open(saved)->page(1).obj().find("Resources").find("Font").find("F"));
 }
 
-// With another one, references no longer find it. Then some readers take the whole file for damaged.
+// An object from an object stream must keep its generation number when it is deleted. Otherwise, references no longer
+// find the object, and some viewers treat the whole file as damaged.
 TEST(PDFDoc, whatWasDeletedFromAStreamOfObjectsKeepsItsGeneration)
 {
     const QTemporaryDir folder;
@@ -440,7 +442,8 @@ TEST(PDFDoc, whatWasDeletedFromAStreamOfObjectsKeepsItsGeneration)
     EXPECT_TRUE(contentOf(copy).mid(file.size()).contains("\n" + number + " 0 obj\nnull\n"));
 }
 
-// It quotes headings, and counts what stands on each page: one paragraph runs from the second to the third.
+// The structure tree contains headings, and refers to the marked content of each page. One paragraph continues from
+// page 2 to page 3.
 TEST(PDFDoc, theStructureOfTheTextForgetsADeletedPage)
 {
     const QTemporaryDir folder;
@@ -479,7 +482,7 @@ TEST(PDFDoc, whatACrashHasTornOffAWorkingCopyIsDropped)
     }
     const auto lastSize = states[1].size() - states[0].size();
     for (const qint64 written : {qint64(1), qint64(40), qint64(70), lastSize / 2, lastSize - 1, lastSize}) {
-        for (const bool isLengthKept : {false, true}) { // a disk may note the new size before the content
+        for (const bool isLengthKept : {false, true}) {
             QByteArray torn = states[1].left(states[0].size() + written);
             if (isLengthKept)
                 torn += QByteArray(states[1].size() - torn.size(), '\0');
@@ -490,7 +493,7 @@ TEST(PDFDoc, whatACrashHasTornOffAWorkingCopyIsDropped)
     }
 }
 
-// They go into the working copy as they are, with whatever is written in them.
+// Images are written into the working copy unchanged, and may contain any bytes.
 TEST(PDFDoc, aPictureFromElsewhereCutsNothingOffAWorkingCopy)
 {
     const QTemporaryDir folder;
@@ -499,20 +502,21 @@ TEST(PDFDoc, aPictureFromElsewhereCutsNothingOffAWorkingCopy)
     const auto document = PDFDoc::open(path);
     const auto nothing = QCryptographicHash::hash({}, QCryptographicHash::Sha1).toHex();
     QByteArray picture = "\n%changes 000000000000 " + nothing + '\n';
-    for (int byte = 0x90; byte <= 0xFF; ++byte) // it would grow if it were packed
+    for (int byte = 0x90; byte <= 0xFF; ++byte)
         picture += char(byte);
     document->catalog().put("Picture", document->createStream(picture));
     document->saveChanges(path);
     const QByteArray saved = contentOf(path);
     ASSERT_EQ(saved.count(nothing), 2) << "the one before the first section is real";
-    for (const char* const torn : {"", "\n%changes"}) { // of the next section
+    for (const char* const torn : {"", "\n%changes"}) { // the next section is missing or truncated
         replaceFile(path, saved + torn);
         PDFDoc::cutTornChanges(path);
         EXPECT_EQ(contentOf(path), saved) << torn;
     }
 }
 
-// A protected one, in which a page and the information have other generations than the references to them.
+// Encrypted working copy of an early version, in which a page and the document information have other generation
+// numbers than the references to them.
 TEST(PDFDoc, aWorkingCopyOfAnEarlyVersionIsSavedForAllReaders)
 {
     const auto document = PDFDoc::open(sample("early-working-copy.pdf"));
@@ -524,7 +528,8 @@ TEST(PDFDoc, aWorkingCopyOfAnEarlyVersionIsSavedForAllReaders)
     EXPECT_EQ(notes(PDFDoc::open(saved)->page(2)), std::vector<QString>{"early"});
 }
 
-// The second page and the font stand in a second list alone; the first one calls them free.
+// Hybrid-reference file: the second page and the font are only in the cross-reference stream, and are free in the
+// table.
 TEST(PDFDoc, whatOnlyNewerReadersFindInAFileStays)
 {
     const auto document = PDFDoc::open(sample("hidden-objects.pdf"));
@@ -538,7 +543,8 @@ TEST(PDFDoc, pageLabelsStayWithTheirPages)
 {
     const auto document = newDocument(4);
     Obj labels = document->catalog().put("PageLabels", NewDict()).put("Nums", NewArray());
-    for (const auto& [index, style, start] : {std::tuple(0, "r", 1), {2, "D", 1}, {3, "D", 2}}) { // i, ii, 1, 2
+    for (const auto& [index, style, start] :
+        {std::tuple(0, "r", 1), {2, "D", 1}, {3, "D", 2}}) { // results in the labels i, ii, 1, 2
         labels.append(index);
         Obj range = labels.append(NewDict());
         range.put("S", Name{style});
@@ -572,7 +578,7 @@ TEST(PDFDoc, pageLabelsStayWithTheirPages)
     expectLabels("0D ");
 }
 
-// Somebody opened a rescued working copy elsewhere, and added to it there.
+// The user has opened a rescued working copy in another program, which has appended an incremental update.
 TEST(PDFDoc, whatAnotherProgramHasAddedToAWorkingCopyStays)
 {
     const QTemporaryDir folder;
@@ -608,7 +614,7 @@ TEST(PDFDoc, whatAnotherProgramHasAddedToAWorkingCopyStays)
     }
 }
 
-// Followed blindly, it leads back to the same place for ever.
+// The negative length leads back to the same offset, so that following it would never end.
 TEST(PDFDoc, aWorkingCopyWithANegativeLengthIsSaved)
 {
     const QTemporaryDir folder;
@@ -625,7 +631,8 @@ TEST(PDFDoc, aWorkingCopyWithANegativeLengthIsSaved)
     EXPECT_EQ(notes(PDFDoc::open(damaged->saveToBuffer())->page(1)), (std::vector<QString>{"ours", "later"}));
 }
 
-// It allows one program to save a form. In a file that is written anew, readers that check it would complain.
+// Usage rights (/UR3) allow a certain viewer to save the form. They are removed when the file is rewritten, because
+// that viewer would report them as invalid.
 TEST(PDFDoc, aMakersLeaveIsNobodysSignature)
 {
     const auto made = PDFDoc::open(sample("signed.pdf"));
@@ -640,7 +647,7 @@ TEST(PDFDoc, aMakersLeaveIsNobodysSignature)
     EXPECT_TRUE(PDFDoc::open(document->saveToBuffer())->catalog().find("Perms"));
 }
 
-// Others call it invalid then, and from then on.
+// Other viewers report a signature as invalid after the first forbidden change. The user is only warned once.
 TEST(PDFDoc, aSignatureEndsOnceByWhatItForbids)
 {
     for (const int allowed : {1, 2, 3}) {
@@ -687,7 +694,8 @@ TEST(PDFDoc, aSignatureEndsWhenALockedAnswerIsChanged)
     }
 }
 
-// Others call it invalid then, whatever else it allows.
+// If the pages differ from the signed ones, other viewers report the signature as invalid, whatever other changes it
+// allows.
 TEST(PDFDoc, aSignatureEndsWhenPagesAreNotWhatWasSigned)
 {
     const auto made = PDFDoc::open(sample("signed.pdf"));
@@ -727,7 +735,7 @@ TEST(PDFDoc, aSignatureEndsWhenPagesAreNotWhatWasSigned)
     }
 }
 
-// Whoever answers a blank field of a signed form takes nothing away.
+// Filling in an empty field of a signed form does not remove any signed content.
 TEST(PDFDoc, onlyReplacedAnswersRemainForASignature)
 {
     struct Answer {
@@ -746,7 +754,7 @@ TEST(PDFDoc, onlyReplacedAnswersRemainForASignature)
         Obj drawing = made->createStream(before.drawing);
         drawing.put("BBox", Rectangle2D(0, 0, 80, 20));
         widget.setAppearance(drawing);
-        made->catalog().find("AcroForm").put("NeedAppearances", true); // goes with the first letter that fonts may lack
+        made->catalog().find("AcroForm").put("NeedAppearances", true);
         const auto document = PDFDoc::open(made->saveToBuffer());
         Field field = document->fields().back();
         field.setText(QStringLiteral("Zoë"));
@@ -755,7 +763,7 @@ TEST(PDFDoc, onlyReplacedAnswersRemainForASignature)
     }
 }
 
-// Then nothing has to stay readable for its sake.
+// If the page with the signature was deleted, no signed content has to be preserved.
 TEST(PDFDoc, aSignatureGoesWithItsPage)
 {
     const auto document = PDFDoc::open(sample("signed.pdf"));
@@ -767,7 +775,7 @@ TEST(PDFDoc, aSignatureGoesWithItsPage)
     qpdf::expectValid(saved);
 }
 
-// Other programs find it on its page, and call it valid.
+// Other programs find a signature on its page, and validate it, even if the form does not list it.
 TEST(PDFDoc, aSignatureCountsThoughTheFormDoesNotListIt)
 {
     const auto document = PDFDoc::open(sample("signed.pdf"));
@@ -775,7 +783,7 @@ TEST(PDFDoc, aSignatureCountsThoughTheFormDoesNotListIt)
     EXPECT_TRUE(document->endsSignature(Unused::Remove));
 }
 
-// As when a page was duplicated, or several blank ones were made.
+// Two pages can be equal, for example after one was duplicated. Making the file smaller must not merge them.
 TEST(PDFDoc, pagesThatLookTheSameStayTwoWhenTheFileIsMadeSmaller)
 {
     const auto made = PDFDoc::create();
@@ -788,7 +796,7 @@ TEST(PDFDoc, pagesThatLookTheSameStayTwoWhenTheFileIsMadeSmaller)
     EXPECT_EQ(notes(document->page(2)), std::vector<QString>());
 }
 
-// Without them, a file with much structure would be more than twice as large.
+// Without object streams, a file with a large structure tree would be more than twice as large.
 TEST(PDFDoc, filesThatAreWrittenWholeKeepStreamsOfObjects)
 {
     const QByteArray file = qpdf::run(newDocument(500)->saveToBuffer(), {"--object-streams=generate"}, true);
@@ -802,7 +810,7 @@ TEST(PDFDoc, filesThatAreWrittenWholeKeepStreamsOfObjects)
     }
 }
 
-// What a save adds gets the next number: of another object, or one that no reader takes.
+// With a wrong /Size, new objects would get numbers that are in use, or that viewers ignore.
 TEST(PDFDoc, aFileThatMiscountsItsObjectsIsWholeAfterSaving)
 {
     const QByteArray file = qpdf::run(newDocument(3)->saveToBuffer(), {"--object-streams=generate"}, true);
@@ -818,7 +826,7 @@ TEST(PDFDoc, aFileThatMiscountsItsObjectsIsWholeAfterSaving)
     }
 }
 
-// Readers keep room for each number up to the highest.
+// Viewers allocate memory for each number up to the highest one.
 TEST(PDFDoc, filesWithFewObjectsUnderHighNumbersGetLowOnes)
 {
     const auto made = PDFDoc::open(qpdf::run(newDocument(2)->saveToBuffer(), {"--object-streams=generate"}, true));
@@ -834,7 +842,8 @@ TEST(PDFDoc, filesWithFewObjectsUnderHighNumbersGetLowOnes)
     EXPECT_LT(PDFDoc::open(saved)->page(1).obj().number(), 100);
 }
 
-// Some programs name a page's only font so. Written as one with what follows it, the page would lose its text.
+// Some programs use an empty name for the only font of a page. If it were merged with the next token, the page would
+// lose its text.
 TEST(PDFDoc, emptyNamesStayEmpty)
 {
     const auto made = newDocument(2);
@@ -855,7 +864,8 @@ TEST(PDFDoc, tellsWhatCannotBeReadOrWritten)
     EXPECT_THROW(PDFDoc::open(QString("/no/such/file.pdf")), NotFoundError);
 }
 
-// Such a file cannot be replaced, only written over, while the document still reads its old content.
+// A file in a read-only folder cannot be replaced, only overwritten, while the document still reads the old content
+// from it.
 TEST(PDFDoc, filesInAClosedFolderAreSavedAgainAndAgain)
 {
     const auto made = newDocument(1);
@@ -883,7 +893,7 @@ TEST(PDFDoc, filesInAClosedFolderAreSavedAgainAndAgain)
     EXPECT_TRUE(again->page(1).obj().find("Extra").streamData().endsWith("xxend"));
 }
 
-// The list of objects has a wrong place for the last page. Nobody notices before that page is looked at.
+// The cross-reference table has a wrong offset for the last page. This is only noticed when that page is read.
 TEST(PDFDoc, damageThatIsFoundLateLosesNoEdits)
 {
     const auto made = newDocument(3);
@@ -893,7 +903,7 @@ TEST(PDFDoc, damageThatIsFoundLateLosesNoEdits)
     const auto listed = [](qsizetype place) { return QByteArray::number(place).rightJustified(10, '0') + " 00000 n"; };
     ASSERT_TRUE(file.contains(listed(page)));
     file.replace(listed(page), listed(page + 5));
-    QByteArray withoutCatalog = file; // a repair passes over this one
+    QByteArray withoutCatalog = file; // repairing this file does not find the catalog
     withoutCatalog[file.lastIndexOf('\n', file.lastIndexOf(" 0 obj", file.indexOf("/Catalog")))] = '%';
 
     for (const auto& [damaged, isEditedFirst] : {std::pair(file, true), {file, false}, {withoutCatalog, true}}) {
@@ -926,7 +936,7 @@ TEST(PDFDoc, findsThePagesThatTheListOfObjectsLeavesOut)
     }
 }
 
-// An empty one would take the place of the user's file.
+// Without a catalog, the saved file would be empty, and replace the user's file.
 TEST(PDFDoc, noFileIsWrittenWithoutACatalog)
 {
     const auto document = newDocument(1);
@@ -975,7 +985,7 @@ TEST(PDFDoc, aBranchIsNoPageAndAPageIsNoBranchWhateverItLists)
     }
 }
 
-// Each number that nobody uses would cost a line in the file.
+// Without subsections, each unused number would need an entry in the cross-reference table.
 TEST(PDFDoc, aFileWithFarNumbersStaysSmall)
 {
     QByteArray file = "%PDF-1.7\n";
@@ -999,7 +1009,8 @@ TEST(PDFDoc, aFileWithFarNumbersStaysSmall)
     EXPECT_LT(saved.size(), 2000);
 }
 
-// What is undone before a save leaves a gap in the file's numbers. That is no object that only others can read.
+// Undoing an edit before the file is saved leaves a gap in the object numbers. This must not count as an unreadable
+// object.
 TEST(PDFDoc, knowsWhetherItLosesContent)
 {
     const auto document = PDFDoc::open(newDocument(1)->saveToBuffer());
@@ -1009,7 +1020,7 @@ TEST(PDFDoc, knowsWhetherItLosesContent)
     EXPECT_FALSE(PDFDoc::open(file)->losesContent(Unused::Remove));
     EXPECT_TRUE(PDFDoc::open(file.replace("/Title", " Title"))->losesContent(Unused::Remove));
 
-    // Other programs write a null for what a reference does not find.
+    // Other programs write a null for a reference to a missing object.
     document->page(1).obj().put("Lost", std::vector{99.0, 0.0, 7.0});
     file = document->saveToBuffer().replace("[99 0 7]", "[99 0 R]");
     file = qpdf::run(file, {"--object-streams=generate"}, true);
@@ -1019,13 +1030,12 @@ TEST(PDFDoc, knowsWhetherItLosesContent)
     EXPECT_TRUE(again->saveToBuffer().startsWith(file));
 }
 
-// A stream that takes the catalog for its length, an object that nobody can read, references to objects that are not
-// there.
+// A stream whose /Length refers to the catalog, an unreadable object, and references to missing objects.
 TEST(PDFDoc, damageDoesNotGrowWhenADocumentIsSaved)
 {
     const auto made = newDocument(1);
     Obj page = made->page(1).obj();
-    QByteArray noise(20'000, '\0'); // its length has five digits, also when it is compressed
+    QByteArray noise(20'000, '\0'); // random data, so that its length has five digits even after compression
     for (quint32 i = 0, number = 1; i < quint32(noise.size()); ++i)
         noise[i] = char((number = number * 1664525 + 1013904223) >> 24);
     page.put("Stream", made->createStream(noise));
@@ -1053,7 +1063,7 @@ TEST(PDFDoc, picturesWithTooFewParametersAreSaved)
     picture.put("Names", std::vector{1.0, 2.0});
     source->page(1).obj().put("Picture", picture);
     source->page(1).obj().find("Resources").put("XObject", NewDict()).put("P", picture);
-    QByteArray file = source->saveToBuffer(); // the engine itself writes no such thing
+    QByteArray file = source->saveToBuffer(); // the engine itself does not write this
     file.replace("/Filter/FlateDecode", "").replace("/Parms[]", "/DecodeParms[]");
     file.replace("/Names[1 2]", "/Filter[/ASCIIHexDecode/FlateDecode]");
     file.truncate(file.lastIndexOf("xref\n"));
@@ -1070,7 +1080,7 @@ TEST(PDFDoc, picturesWithTooFewParametersAreSaved)
 TEST(PDFDoc, picturesInHexadecimalDigitsSurviveEverySave)
 {
     const auto source = newDocument(1);
-    // Two streams that share one list of filters.
+    // Two streams that refer to the same filter array.
     Obj filters = source->createObject(NewArray());
     filters.append(Name{"ASCIIHexDecode"});
     filters.append(Name{"ASCII85Decode"});
@@ -1096,7 +1106,7 @@ TEST(PDFDoc, picturesInHexadecimalDigitsSurviveEverySave)
     }
 }
 
-// The engine then meets the description of the encryption while it looks for lost objects.
+// While the engine repairs an encrypted file, it also finds the encryption dictionary.
 TEST(PDFDoc, damagedEncryptedFilesOpenAgainAfterSaving)
 {
     QByteArray file = qpdf::encrypted(newDocument(1)->saveToBuffer(), "secret", "owner");
@@ -1107,7 +1117,8 @@ TEST(PDFDoc, damagedEncryptedFilesOpenAgainAfterSaving)
     EXPECT_TRUE(PDFDoc::open(document->saveToBuffer())->unlock("secret"));
 }
 
-// The last page is where the list of objects says that nothing is. By then, the engine has read all others.
+// The cross-reference table has a wrong offset for the last page. When this is noticed, the engine has read all other
+// objects.
 TEST(PDFDoc, aProtectedFileThatIsRepairedByItsFirstChangeStaysWhole)
 {
     const auto made = newDocument(2);
@@ -1124,8 +1135,8 @@ TEST(PDFDoc, aProtectedFileThatIsRepairedByItsFirstChangeStaysWhole)
     EXPECT_EQ(PDFDoc::open(saved)->info().find("Title").asText(), "Contract");
 }
 
-// Whoever meets damage first, the file is not to be written over when a page has gone. Before the first change of a
-// document with so many numbers, others come in between.
+// A file that has lost a page must not be overwritten, whichever thread finds the damage. With so many object numbers,
+// other threads can read while the first change is prepared.
 TEST(PDFDoc, aLostPageIsNoticedWhoeverMeetsTheDamage)
 {
     const auto made = newDocument(2);
@@ -1159,11 +1170,11 @@ TEST(PDFDoc, aLostPageIsNoticedWhoeverMeetsTheDamage)
     }
 }
 
-// Metadata, which its encryption leaves out, and a stream that says so itself.
+// Unencrypted parts of an encrypted file: the metadata stream, and a stream with an Identity filter.
 TEST(PDFDoc, whatAProtectedFileHasInClearStaysReadable)
 {
     const auto document = PDFDoc::open(sample("clear-metadata.pdf"));
-    document->reorderPages(1, {2, 1}); // so it is written whole
+    document->reorderPages(1, {2, 1}); // makes the next save rewrite the whole file
     const QByteArray saved = document->saveToBuffer();
     qpdf::expectValid(saved);
     EXPECT_EQ(poppler::text(saved), "Second page First page");
@@ -1176,7 +1187,7 @@ TEST(PDFDoc, aProtectedAttachmentIsNoReasonToAskForAPassword)
     const QByteArray file = sample("protected-attachment.pdf");
     const auto document = PDFDoc::open(file);
     ASSERT_FALSE(document->isLocked());
-    document->reorderPages(1, {2, 1}); // so it is written whole
+    document->reorderPages(1, {2, 1}); // makes the next save rewrite the whole file
     const QByteArray saved = document->saveToBuffer();
     qpdf::expectValid(saved, "secret");
     EXPECT_EQ(poppler::text(saved), "Second page First page");
@@ -1188,7 +1199,7 @@ TEST(PDFDoc, triedPasswordsHaveNoEffectOnWhatIsSaved)
 {
     const auto plain = newDocument(1);
     addNote(*plain, 1, "before");
-    plain->catalog().put("Lang", QStringLiteral("de-AT")); // the engine reads it before it has the key
+    plain->catalog().put("Lang", QStringLiteral("de-AT")); // the engine reads this text before it has the key
     const QByteArray file = qpdf::encrypted(plain->saveToBuffer(), "öffne", "owner");
 
     for (const Unused unused : {Unused::Keep, Unused::Remove}) {

@@ -14,7 +14,7 @@ using namespace rudu;
 
 namespace {
 
-// The colours of the picture as the file writes them, or '.' for white.
+// Image as the rasterizer writes it. `pixel` returns the four bytes of a pixel in hexadecimal.
 struct Picture {
     int width;
     int height;
@@ -49,7 +49,7 @@ Page appendPage(PDFDoc& document, const QByteArray& content = {})
     return page;
 }
 
-// A square of ten points that starts at the point.
+// Adds an annotation that is a square of 10 points, with its corner at the given point.
 Annot appendMark(Page page, const Point2D& place, AnnotType type = AnnotType::Square, const Color& color = {0, 0, 1})
 {
     PDFDoc& document = *page.obj().document();
@@ -65,7 +65,7 @@ Annot appendMark(Page page, const Point2D& place, AnnotType type = AnnotType::Sq
     return annot;
 }
 
-// Many lines, each of them a call of its own.
+// Returns a page content of many lines, each drawn by an operator of its own.
 QByteArray heavyContent(int lines)
 {
     QByteArray content;
@@ -90,8 +90,8 @@ TEST(PDFRasterizer, rowZeroIsThePagesLowerEdgeWhateverThePagesTurn)
     }
 }
 
-// A box, a picture, two kinds of gradient, a picture in JPEG 2000 and black. The last one is light, mixed where a
-// program mixes inks.
+// A box, an image, two types of gradients, a JPEG 2000 image and black use CMYK. The last box uses RGB, although the
+// page is blended in CMYK.
 TEST(PDFRasterizer, inksLookAsOnPaperAndLightAsOnTheScreen)
 {
     const auto document = PDFDoc::create();
@@ -109,7 +109,7 @@ TEST(PDFRasterizer, inksLookAsOnPaperAndLightAsOnTheScreen)
     scan.put("Height", 1);
     scan.put("ColorSpace", Name{"DeviceCMYK"});
     Obj filters = scan.put("Filter", NewArray());
-    filters.append(Name{"FlateDecode"}); // new streams are packed
+    filters.append(Name{"FlateDecode"}); // new streams are compressed
     filters.append(Name{"JPXDecode"});
     resources.put("XObject", NewDict()).put("Scan", scan);
     Obj gradients = resources.put("Shading", NewDict());
@@ -199,7 +199,7 @@ TEST(PDFRasterizer, notesStandUprightInTheirPlaceOnTurnedPages)
 {
     const auto document = PDFDoc::create();
     Page page = appendPage(*document);
-    Obj picture = document->createStream("0 0 1 rg 0 0 10 10 re f 1 0 0 rg 0 5 10 5 re f"); // its upper half is red
+    Obj picture = document->createStream("0 0 1 rg 0 0 10 10 re f 1 0 0 rg 0 5 10 5 re f"); // the upper half is red
     picture.put("Subtype", Name{"Form"});
     picture.put("BBox", Rectangle2D(0, 0, 10, 10));
     const auto append = [&](AnnotType type, double x) {
@@ -210,11 +210,11 @@ TEST(PDFRasterizer, notesStandUprightInTheirPlaceOnTurnedPages)
     };
     append(AnnotType::Text, 0);
     append(AnnotType::Square, 20);
-    append(AnnotType::Stamp, 40).obj().put("F", 1 << 2 | 1 << 4); // asks for it
+    append(AnnotType::Stamp, 40).obj().put("F", 1 << 2 | 1 << 4); // the flags Print and NoRotate
     struct Case {
         PageRotation turn;
-        Point2D top; // of the note, where the reader sees it
-        Point2D stamp; // turned about the upper left corner that it had
+        Point2D top; // top of the note as seen by the user
+        Point2D stamp; // rotated around the upper left corner of the bounds
     };
     for (const auto& [turn, top, stamp] :
         {Case{PageRotation::None, {5, 8}, {40, 0}}, {PageRotation::Clockwise90, {1, 5}, {40, 10}},
@@ -237,7 +237,7 @@ TEST(PDFRasterizer, linksHaveTheFrameThatTheyAskFor)
     struct Case {
         const char* name;
         std::function<void(Annot&)> change;
-        const char *left, *below; // what is in the middle of these sides
+        const char *left, *below; // colors in the middle of these edges
     };
     constexpr const char* black = "000000ff";
     const Case cases[] = {
@@ -339,7 +339,7 @@ TEST(PDFRasterizer, annotationsWithoutAnAppearanceAreDrawnAndTheDocumentStaysAsI
     EXPECT_FALSE(ink.appearance());
 }
 
-// Some programs give them no number, and leave the drawing to the reader.
+// Some programs write annotations as direct objects, without an appearance stream.
 TEST(PDFRasterizer, annotationsThatStandInThePagesListItselfAreDrawnAndStayAsTheyAre)
 {
     const auto document = PDFDoc::create();
@@ -360,7 +360,8 @@ TEST(PDFRasterizer, annotationsThatStandInThePagesListItselfAreDrawnAndStayAsThe
     }
 }
 
-// MuPDF meets the damage while it reads the page. Then it repairs the file, and another object has the box's number.
+// MuPDF notices the damage while it reads the page, and repairs the file. After that, another object has the number of
+// the check box.
 TEST(PDFRasterizer, aPageShowsThoughItsRepairTakesABoxAway)
 {
     QByteArray file = "%PDF-1.7\n";
@@ -373,7 +374,7 @@ TEST(PDFRasterizer, aPageShowsThoughItsRepairTakesABoxAway)
     add(2, "<</Type/Pages/Count 1/Kids[3 0 R]>>");
     add(3, "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 50]/Resources 5 0 R/Contents 4 0 R/Annots[6 0 R]>>");
     add(4, "<</Length 27>>stream\n0 0 1 rg 0 0 100 50 re f  \nendstream");
-    table += "0000000003 00000 n \n"; // the resources, which are somewhere else
+    table += "0000000003 00000 n \n"; // wrong offset of the resources
     add(6, "<</Subtype/Widget/FT/Btn/AS 1/Rect[0 0 9 9]/AP<</N<</On 4 0 R>>>>>>");
     file += "5 0 obj\n<<>>\nendobj\n6 0 obj\n(no box)\nendobj\n";
     const QByteArray start = QByteArray::number(file.size());
@@ -381,7 +382,7 @@ TEST(PDFRasterizer, aPageShowsThoughItsRepairTakesABoxAway)
     EXPECT_EQ(draw(PDFDoc::open(file)->page(1), {0, 0, 100, 50}).pixel(50, 25), blue);
 }
 
-// Whoever prints a form to sign it by hand wants its line, not MuPDF's flag.
+// Users who print a form to sign it by hand need the line of the signature field, not the flag that MuPDF draws.
 TEST(PDFRasterizer, aFieldForASignatureKeepsItsOwnDrawing)
 {
     for (const bool isNumbered : {true, false}) {
@@ -392,7 +393,7 @@ TEST(PDFRasterizer, aFieldForASignatureKeepsItsOwnDrawing)
         field.obj().put("Subtype", Name{"Widget"});
         field.obj().put("FT", Name{"Sig"});
         field.obj().put("T", QByteArray("name"));
-        field.obj().put("F", 4); // printed
+        field.obj().put("F", 4); // Print flag
         field.setBounds({0, 0, 100, 50});
         Obj drawing = document->createStream("0 0 1 rg 0 0 100 50 re f");
         drawing.put("BBox", Rectangle2D(0, 0, 100, 50));
@@ -405,7 +406,7 @@ TEST(PDFRasterizer, aFieldForASignatureKeepsItsOwnDrawing)
     }
 }
 
-// Many forms draw a box only as ticked.
+// Many forms contain an appearance only for the checked state.
 TEST(PDFRasterizer, aBoxWithoutATickHasItsBackgroundAlsoBesideALink)
 {
     const auto document = PDFDoc::create();
@@ -437,7 +438,8 @@ TEST(PDFRasterizer, theFlagOnAFieldForASignatureGoesWhenSomebodySigns)
     EXPECT_FALSE(isBlank());
     ASSERT_TRUE(field.isPrinted());
     EXPECT_TRUE(isBlank(true));
-    Annot ink = document->createAnnot(AnnotType::Ink, {40, 10, 120, 20}); // beyond the edge, as people sign
+    // Extends beyond the field, like most handwritten signatures.
+    Annot ink = document->createAnnot(AnnotType::Ink, {40, 10, 120, 20});
     ink.setAppearance(document->createStream({}));
     page.appendAnnot(ink);
     EXPECT_TRUE(isBlank());
@@ -456,7 +458,7 @@ TEST(PDFRasterizer, theFlagOnAFieldForASignatureStandsWhereItsLineBegins)
     const struct {
         int turn;
         Rectangle2D field;
-        Point2D start, end; // of the line
+        Point2D start, end; // of the signature line
     } cases[] = {
         {0, {0, 0, 100, 50}, {2, 48}, {97, 48}},
         {90, {0, 0, 50, 100}, {1, 2}, {1, 97}},
@@ -477,7 +479,8 @@ TEST(PDFRasterizer, theFlagOnAFieldForASignatureStandsWhereItsLineBegins)
     }
 }
 
-// Whoever fills in a form by hand flattens it before it is sent. The field stays, and lies above the page.
+// Users who fill in a form by hand flatten their ink before they send it. The fields remain, and are drawn above the
+// page content.
 TEST(PDFRasterizer, whatWasWrittenOnAFieldStaysInSightWhenItIsFlattened)
 {
     for (const char* const kind : {"Tx", "Ch", "Sig"}) {
@@ -502,12 +505,13 @@ TEST(PDFRasterizer, whatWasWrittenOnAFieldStaysInSightWhenItIsFlattened)
         const Picture picture = draw(page, {0, 0, 100, 50});
         EXPECT_EQ(picture.pixel(25, 5), blue) << kind;
         EXPECT_EQ(picture.pixel(35, 5), red) << kind;
-        EXPECT_FALSE(fields[0].obj().find("MK").find("BG")) << kind; // others paint it where a signature is missing
+        // Other viewers would fill the field with it while the signature is missing.
+        EXPECT_FALSE(fields[0].obj().find("MK").find("BG")) << kind;
         EXPECT_TRUE(fields[1].obj().find("MK").find("BG")) << kind;
     }
 }
 
-// Other programs show "1,234.50" where the value is 1234.5.
+// Scripts of other programs format a value of 1234.5 as "1,234.50".
 TEST(PDFRasterizer, aFieldShowsItsTextAsBeforeWhenWhatWasWrittenOnItIsFlattened)
 {
     const auto document = PDFDoc::create();
@@ -527,7 +531,7 @@ TEST(PDFRasterizer, aFieldShowsItsTextAsBeforeWhenWhatWasWrittenOnItIsFlattened)
     EXPECT_EQ(picture.pixel(35, 5), red);
 }
 
-// The waves under a text are a part of its height wide.
+// The size of the waves below a text depends on its height, which may be 0.
 TEST(PDFRasterizer, anUnderlinedTextWithoutHeightEnds)
 {
     const auto document = PDFDoc::create();
@@ -545,7 +549,7 @@ TEST(PDFRasterizer, anUnderlinedTextWithoutHeightEnds)
     EXPECT_EQ(document->revision(), revision);
 }
 
-// Each cell is drawn, also those that have no width.
+// MuPDF draws each comb cell, even if it has no width.
 TEST(PDFRasterizer, aFieldWithTwoBillionCellsEnds)
 {
     const auto document = PDFDoc::create();
@@ -564,14 +568,14 @@ TEST(PDFRasterizer, aFieldWithTwoBillionCellsEnds)
     EXPECT_EQ(field.obj().find("Ff").asInt(), 1 << 24);
 }
 
-// A damaged picture may ask for any amount.
+// A damaged image may request any amount of memory.
 TEST(PDFRasterizer, moreMemoryThanThereIsIsRefused)
 {
     const auto allocate = [](fz_context* context) { fz_free(context, fz_malloc(context, std::size_t(3) << 30)); };
     EXPECT_THROW(inner::call(allocate), EngineError);
 }
 
-// The library finds what it read before by what the object says, not by the document it is from.
+// MuPDF's cache finds objects by their content, even if they belong to another document.
 TEST(PDFRasterizer, documentsWithTheSameGradientDoNotDisturbEachOther)
 {
     const auto newDocument = [](int furtherObjects) {
@@ -615,7 +619,7 @@ TEST(PDFRasterizer, manyThreadsDrawTheCellsOfOnePageAsOnePicture)
 {
     const auto document = PDFDoc::create();
     const QByteArray elsewhere =
-        QByteArray("0 -9 m 1 -9 l S\n").repeated(10'000); // dense pages are drawn by their rows
+        QByteArray("0 -9 m 1 -9 l S\n").repeated(10'000); // makes the page so complex that it is drawn in rows
     const Page page = appendPage(*document, elsewhere + heavyContent(2000) + "BT ET 1 0 0 rg 20 20 60 10 re f");
     appendMark(page, {45, 20});
     const Picture whole = draw(page, {0, 0, 100, 50}, 4);
@@ -650,7 +654,7 @@ TEST(PDFRasterizer, aCancelledPageReturnsAtOnceAndTheNextOneIsDrawn)
         return rasterizer.rasterize(
             heavy, picture.data(), 2000, 1000, 8000, Matrix2D::createScale(20), {0, 0, 100, 50});
     };
-    // Once while the page is read for the first time, then while it is drawn.
+    // First while the page is read, then while it is drawn.
     for (const bool isKnown : {false, true}) {
         if (isKnown)
             draw(heavy, {0, 0, 1, 1});
@@ -662,14 +666,14 @@ TEST(PDFRasterizer, aCancelledPageReturnsAtOnceAndTheNextOneIsDrawn)
         });
         EXPECT_FALSE(drawHeavy());
         other.join();
-        EXPECT_LT(sinceCancel.elapsed(), 1000); // the whole picture takes many seconds under the sanitizers
+        EXPECT_LT(sinceCancel.elapsed(), 1000); // with sanitizers, drawing the whole image takes many seconds
         rasterizer.setCancel(false);
     }
     EXPECT_EQ(draw(light, {0, 0, 10, 10}, 1, std::move(rasterizer)).pixel(0, 0), red);
 }
 
-// A glyph is written in a second font, whose letters are filled with a pattern, in which the glyph stands again. The
-// library gives up only when its stack is full, and then tries the next of countless branches.
+// A glyph is drawn in a second font, whose glyphs are filled with a pattern that contains the first glyph again. MuPDF
+// stops such a recursion only when the stack is full, and then continues with the next of countless branches.
 TEST(PDFRasterizer, contentThatContainsItselfEnds)
 {
     const auto document = PDFDoc::create();
@@ -713,7 +717,7 @@ TEST(PDFRasterizer, contentThatContainsItselfEnds)
         .put("Font", NewDict())
         .put("Outer", outer);
     const auto opened = PDFDoc::open(document->saveToBuffer());
-    // Whether the last branches fail at once or run on depends on how deep in the stack the drawing began.
+    // The stack depth at the start determines whether the last branches fail at once or continue.
     const std::function<void(int)> drawAtDepth = [&](int depth) {
         if (depth > 0) {
             inner::call([&](fz_context*) { drawAtDepth(depth - 1); });

@@ -16,7 +16,7 @@ Page addPage(PDFDoc& document, double width)
     return page;
 }
 
-// Pages that are 1, 2, 3, … points wide.
+// Creates pages that are 1, 2, 3, … points wide.
 std::shared_ptr<PDFDoc> newDocument(int pageCount)
 {
     auto document = PDFDoc::create();
@@ -40,7 +40,7 @@ void linkTo(Page page, const Page& target)
     page.appendAnnot(link);
 }
 
-// A text field on this page. Without a name it belongs to the field above it.
+// Adds a text field to the page. Without a name, it belongs to the parent.
 Annot addTextField(Page page, const QString& name, const Obj& parent = {})
 {
     PDFDoc& document = *page.obj().document();
@@ -81,11 +81,11 @@ TEST(Page, keysLeadThroughItsFieldsAsItAsks)
         addTextField(page, QString::fromLatin1(name)).setBounds(place);
     };
     add("d", {10, 10, 40, 20});
-    add("b", {50, 40, 90, 89}); // several lines, beside those of a and c
+    add("b", {50, 40, 90, 89}); // as high as several lines, next to a and c
     add("c", {10, 50, 40, 60});
     add("a", {10, 70, 40, 90});
 
-    // In the structure, a and d stand below the first element; b stands nowhere.
+    // In the structure tree, a and d are below the first element, and b is missing.
     Obj root = document->catalog().put("StructTreeRoot", document->createObject(NewDict()));
     Obj numbers = root.put("ParentTree", NewDict()).put("Nums", NewArray());
     const auto addElement = [&](Obj parent, int field) {
@@ -124,7 +124,7 @@ TEST(Page, keysLeadThroughItsFieldsAsItAsks)
     }
 }
 
-// Some programs give several pages the same list.
+// Some programs use the same /Annots array for several pages.
 TEST(Page, keepsItsAnnotationsToItself)
 {
     const auto made = newDocument(2);
@@ -141,7 +141,7 @@ TEST(Page, keepsItsAnnotationsToItself)
     EXPECT_EQ(again->page(2).annotCount(), 0);
 }
 
-// Pages of a tree with several levels have some of their properties from the nodes above them.
+// Pages in a nested page tree inherit some entries from its nodes.
 TEST(Page, keepsWhatItInheritsWhereverItMoves)
 {
     const auto made = PDFDoc::create();
@@ -252,7 +252,7 @@ TEST(Page, copyHasAnnotationsAndFieldsOfItsOwn)
     EXPECT_EQ(fieldNames(*again), (std::vector<QString>{"name", "group", "group", "name_2", "group_2"}));
 }
 
-// Each of them is a field of its own.
+// Radio buttons with the same name are one group, even if each of them is a field of its own.
 TEST(Page, copyKeepsRadioButtonsOfOneNameTogether)
 {
     const auto document = newDocument(1);
@@ -284,7 +284,7 @@ TEST(Page, copiesWhatHangsBelowAWidgetAndWhatLeadsNowhere)
     EXPECT_EQ(again->page(2).annot(1).obj().find("Parent"), again->page(2).annot(0).obj());
 }
 
-// A font whose name has a space, say.
+// The copied page contains a font dictionary with a syntax error.
 TEST(Page, copyKeepsWhatOnlyOtherReadersUnderstand)
 {
     const auto document = newDocument(1);
@@ -352,10 +352,10 @@ TEST(Page, importBringsWhatLeadsToThePagesAndNothingElse)
     ASSERT_EQ(sections.size(), 1U);
     EXPECT_EQ(sections[0].title(), "section");
     EXPECT_EQ(sections[0].action().destination().page().number(), 2);
-    EXPECT_LT(saved.size(), 4000); // the pages that stayed behind are not in it
+    EXPECT_LT(saved.size(), 4000); // does not contain the pages that were not imported
 }
 
-// Many programs write one list of pictures for all pages.
+// Many programs write one resource dictionary for all pages.
 TEST(Page, picturesGoWithTheirPagesAndStayBehindWithThem)
 {
     const auto document = newDocument(3);
@@ -392,7 +392,7 @@ TEST(Page, picturesGoWithTheirPagesAndStayBehindWithThem)
     EXPECT_EQ(namesOn(document->page(3)), (std::set<QByteArray>{"Frame", "Logo", "Second"}));
 }
 
-// As programs write them that put a number on each page.
+// Programs that add page numbers wrap the page content into a form XObject.
 TEST(Page, picturesAlsoGoFromTheListsOfWrappedPages)
 {
     const auto document = newDocument(2);
@@ -442,7 +442,7 @@ TEST(Page, importKeepsCollapsedBookmarksAndWebLinks)
     EXPECT_EQ(target->bookmarks(target->bookmarks(copy)[0]).at(1).action().uri(), "https://example.org");
 }
 
-// Each of two neighbours leads to the same two below them: there are more ways down than anybody can go.
+// Each pair of siblings has the same two children, so the number of paths grows exponentially.
 TEST(Page, importTakesEachBookmarkOnce)
 {
     const auto source = newDocument(1);
@@ -456,7 +456,7 @@ TEST(Page, importTakesEachBookmarkOnce)
     }
     const auto target = newDocument(1);
     target->importPages(*source, {1}, true);
-    EXPECT_TRUE(target->bookmarks().empty()); // none leads to a page
+    EXPECT_TRUE(target->bookmarks().empty()); // none of the bookmarks leads to a page
 }
 
 TEST(Page, importHoldsEachCopyOfADocumentTogether)
@@ -477,13 +477,13 @@ TEST(Page, importHoldsEachCopyOfADocumentTogether)
     EXPECT_EQ(target->page(1).annot(0).action().destination().page().number(), 2);
     EXPECT_EQ(target->page(3).annot(0).action().destination().page().number(), 4);
     EXPECT_EQ(fieldNames(*target), (std::vector<QString>{"group", "group", "group_2", "group_2"}));
-    // Scripts find what they calculate with by its name.
+    // Scripts find the fields of a calculation by their names.
     const Obj calculated = target->catalog().find("AcroForm").find("CO");
     ASSERT_EQ(calculated.size(), 1);
     EXPECT_EQ(calculated.at(0).find("T").asText(), "group");
 }
 
-// Office programs call the fonts of each document F1, F2 and so on.
+// Office programs name the fonts of each document F1, F2 and so on.
 TEST(Page, aFormThatCameSecondKeepsItsFont)
 {
     const auto target = newDocument(0);
@@ -503,7 +503,7 @@ TEST(Page, aFormThatCameSecondKeepsItsFont)
     }
 }
 
-// As one does that empties these fields.
+// The action of a button may refer to fields on pages that are not imported.
 TEST(Page, importKeepsOutTheAnswersThatAButtonNames)
 {
     const auto source = newDocument(2);
@@ -529,7 +529,7 @@ TEST(Page, importKeepsOutTheAnswersThatAButtonNames)
     EXPECT_EQ(page.annot(0).obj().find("A").find("Fields").at(0), page.annot(1).obj().find("Parent"));
 }
 
-// Nobody makes such a form but to end programs.
+// Only malicious files contain fields that are nested so deeply.
 TEST(Page, fieldsFarBelowEachOtherEnd)
 {
     const auto document = newDocument(1);
@@ -552,7 +552,7 @@ TEST(Page, uprightMatrixPutsTheVisibleCornerAtTheOrigin)
 {
     struct {
         PageRotation rotation;
-        Point2D flipped; // where the lower left corner of the crop box goes
+        Point2D flipped; // expected position of the lower left corner of the crop box
         Point2D unflipped;
     } const cases[] = {
         {PageRotation::None, {0, 40}, {0, 0}},
@@ -581,14 +581,15 @@ TEST(Page, theOnlyPageMayStandInPlaceOfTheTree)
     EXPECT_EQ(order(*PDFDoc::open(document->saveToBuffer())), (std::vector{1, 2}));
 }
 
-// A page that is its own ancestor, a node without pages, entries that are no pages, labels below themselves.
+// A page that is its own ancestor, a node without pages, entries that are not pages, and page labels that are their own
+// children.
 TEST(Page, damagedTreesEnd)
 {
     const auto made = newDocument(3);
     Obj root = made->catalog().find("Pages");
     root.find("Kids").append(root);
     root.find("Kids").insert(1, 17);
-    root.find("Kids").append(NewDict()).put("MediaBox", Rectangle2D(0, 0, 4, 100)); // a page without a number
+    root.find("Kids").append(NewDict()).put("MediaBox", Rectangle2D(0, 0, 4, 100)); // a page that is a direct object
     Obj labels = made->createObject(NewDict());
     made->catalog().put("PageLabels", labels).put("Kids", NewArray());
     for (int i = 0; i < 2; ++i)

@@ -9,8 +9,8 @@ using testing::ElementsAre;
 
 namespace {
 
-// Pages whose text is set in two fonts: /H is plain, and in /L the codes 1 and 2 are the ligature "ffi", which the
-// first calls by its name and the second by its letters.
+// Creates pages with text in two fonts. /H is a standard font. In /L, the codes 1 and 2 are the ligature "ffi": the
+// first has the name of the ligature, the second the names of its letters.
 struct Text {
     std::shared_ptr<PDFDoc> document = PDFDoc::create();
 
@@ -45,13 +45,13 @@ struct Text {
         return font;
     }
 
-    // Its only letter is the code "A", and a drawing.
+    // Adds a Type 3 font. Its only glyph has the code "A", and is drawn by a content stream.
     void addDrawnFont(const Page& page, const char* letter, double width)
     {
         Obj font = page.obj().find("Resources").find("Font").put("D", NewDict());
         font.put("Type", Name{"Font"});
         font.put("Subtype", Name{"Type3"});
-        font.put("FontBBox", Rectangle2D(0, -3000, 1000, 3500)); // its largest sign
+        font.put("FontBBox", Rectangle2D(0, -3000, 1000, 3500)); // contains the largest glyph
         font.put("FontMatrix", std::vector<double>{0.001, 0, 0, 0.001, 0, 0});
         font.put("CharProcs", NewDict()).put(letter, document->createStream("500 0 0 0 500 700 d1 0 0 500 700 re f"));
         Obj differences = font.put("Encoding", NewDict()).put("Differences", NewArray());
@@ -76,7 +76,7 @@ QString textOf(const TextLine& line)
     return words.join(' ');
 }
 
-// The lines as they are read, a blank between paragraphs and a bar between columns.
+// Returns the lines in reading order, with a space between paragraphs and a bar between columns.
 std::string readingOrder(const Page& page)
 {
     QString text;
@@ -139,7 +139,7 @@ TEST(Text, lettersOfFormulasAreAsHighAsOthers)
     EXPECT_TRUE(box.equals({20, 97.5, 25, 109}, 0.1)) << box.toString().toStdString();
 }
 
-// Of older papers by TeX. Their fonts count in pixels, and tell neither a size nor a height.
+// Older TeX documents contain bitmap fonts. Their units are pixels, and they define neither a font size nor a height.
 TEST(Text, lettersThatArePicturesHaveTheSizeThatOneSees)
 {
     Text text;
@@ -155,8 +155,8 @@ TEST(Text, lettersThatArePicturesHaveTheSizeThatOneSees)
     EXPECT_TRUE(box.equals({20, 100, 25, 107}, 0.1)) << box.toString().toStdString();
 }
 
-// What was read on a scanned page lies over it unseen. The glyphs of its font have neither shape nor depth, in older
-// files neither height nor width. Only the font names the letters here.
+// Scanned pages contain invisible text from OCR. The glyphs of its font are empty and have no descent, and in older
+// files neither height nor width. Only the font maps them to characters.
 TEST(Text, wordsOverAScanAreWhereOneSeesThem)
 {
     constexpr const char* fonts[] = {
@@ -231,7 +231,8 @@ TEST(Text, columnsAreReadOneAfterTheOtherAndTablesByTheirRows)
                   + list(350, 12, "Equity at the end of May", 485, ",50"))),
         "Income from the business 0,50  Income from the business 1,50  Income from the business 2,50"
         "|Equity at the end of May 0,50  Equity at the end of May 1,50  Equity at the end of May 2,50");
-    // In one column a heading that is larger than the gap between them, in the other an entry of short words.
+    // One column contains a heading that is higher than the gap between the columns, the other one an entry of short
+    // words.
     const QByteArray heading = "/H 20 Tf " + line(100, 650, "Heading") + "/H 10 Tf ";
     const QByteArray entry = line(222, 650, "1") + line(242, 650, "Entry") + line(300, 650, "9");
     EXPECT_EQ(readingOrder(text.append(column(100, "L") + heading + column(222, "R") + entry)),
@@ -265,14 +266,14 @@ TEST(Text, paragraphsEndWhereTheirLastLineIsShortOrTheNextIsIndented)
         "do "
         "have"
         "  So only the indent tells of the third/one, which goes on here");
-    // Not so where all lines are shorter than the running head.
+    // Lines do not count as short if all lines are shorter than the running head.
     EXPECT_EQ(readingOrder(text.append(line(50, 740, "Journal") + line(400, 740, "Page 7")
                   + line(50, 700, "The lines of this paragraph are as long as their words let them,")
                   + line(50, 688, "so each one ends at another place, and in none of them is there")
                   + line(50, 676, "any room for more."))),
         "Journal Page 7  The lines of this paragraph are as long as their words let them,"
         "/so each one ends at another place, and in none of them is there/any room for more.");
-    // Nor are the rows of a table lines of a paragraph, though all of them end at its last column.
+    // Rows of a table are not joined into a paragraph, although all of them end at the last column.
     EXPECT_EQ(readingOrder(text.append(line(50, 740, "Journal") + line(400, 740, "Page 8") + line(50, 700, "Income")
                   + line(300, 700, "110") + line(50, 688, "Costs") + line(300, 688, "112") + line(50, 676, "Tax")
                   + line(300, 676, "113") + line(50, 664, "Rates:"))),
@@ -285,11 +286,11 @@ TEST(Text, wordsArePartedAsTheEyeSeesThem)
         const char* content;
         const char* read;
     } cases[] = {
-        {"20 20 Td [(End.) -120 (Next) 20 (word)] TJ", "End. Nextword"}, // without a blank
+        {"20 20 Td [(End.) -120 (Next) 20 (word)] TJ", "End. Nextword"}, // no space after the period
         {"20 20 Td 4 Tc (SPACED HEADING) Tj 0 Tc", "SPACED HEADING"},
         {"20 20 Td (S P A C E D   H E A D I N G) Tj", "SPACED HEADING"},
         {"20 20 Td [(x) -250 (=) -250 (y) -250 (+) -250 (z)] TJ", "x = y + z"},
-        // What only another font has comes last. The first gap is so wide that the line is drawn in two pieces.
+        // Characters from another font are drawn last. The first gap is so wide that the line consists of two pieces.
         {"20 20 Td [(Ng) -1112 (i Vi) -556 (t)] TJ 1 0 0 1 32.78 20 Tm [(uo) -1389 (e)] TJ", "Nguoi Viet"},
     };
     Text text;
@@ -299,7 +300,7 @@ TEST(Text, wordsArePartedAsTheEyeSeesThem)
 
 TEST(Text, anAccentAndItsLetterAreOne)
 {
-    // The accent comes before its letter, above an i without a dot, and behind its letter.
+    // The accent is drawn before its letter, above a dotless i, and after its letter.
     Text text;
     text.append(line(20, 20, "fr") + line(28, 20, "\\310") + line(27, 20, "uh") + line(50, 20, "na")
         + line(61, 20, "\\310") + line(61, 20, "\\365f") + line(80, 20, "E") + line(82, 22, "\\302")
@@ -325,13 +326,15 @@ TEST(Text, lettersStandForWhatTheFileSaysOfThem)
         QByteArray content;
         const char* read;
     } cases[] = {
-        {"20 20 Td (i) Tj " + meant("(n)", "nn") + "(to) Tj", "into"}, // a letter in two parts
+        {"20 20 Td (i) Tj " + meant("(n)", "nn") + "(to) Tj", "into"}, // character that is drawn in two parts
         {"20 20 Td (of) Tj " + meant("(fice)", "fe") + "(r) Tj", "officer"},
-        {"20 20 Td " + meant("(noon)", "onno") + "(s) Tj", "noons"}, // as a vowel of Hindi stands before its letter
+        // In another order, like a Hindi vowel that precedes its consonant.
+        {"20 20 Td " + meant("(noon)", "onno") + "(s) Tj", "noons"},
         {"20 20 Td " + meant("<feff0b950bca>", "ka"),
-            "கொ"}, // a mark of Tamil in two parts, of which the font names one
+            "கொ"}, // a Tamil vowel sign with two parts, of which the font maps only one
         {"20 20 Td (so) Tj " + meant("<feff00ad>", " ") + "(fort) Tj", "so\u00ADfort"},
-        {"20 20 Td " + meant("(x)", "a") + "(bc) Tj", "abc"}, // some programs are wrong about plain letters
+        // Some programs write a wrong /ActualText for plain letters.
+        {"20 20 Td " + meant("(x)", "a") + "(bc) Tj", "abc"},
         {"20 20 Td /Span << /ActualText (one) >> BDC " + meant("(x)", "on") + "EMC (s) Tj", "ones"},
     };
     for (const auto& row : cases) {
@@ -371,27 +374,27 @@ TEST(Text, rightToLeftScriptsAreReadTheirWayHoweverTheyWereWritten)
         QByteArray content;
         const char* read;
     } cases[] = {
-        // From the left to the right: the point comes before its letter, and drawn brackets face the other way.
+        // Drawn from left to right: the vowel point precedes its letter, and brackets are mirrored.
         {"20 20 Td [(\\(dc\\) 12 p) 500 (ba)] TJ", "אבָ 12 (גד)"},
         {line(62, 20, "a") + line(56, 20, "b") + line(53, 20, "p") + line(39, 20, "12") + line(33, 20, "\\)")
                 + line(28, 20, "c") + line(23, 20, "d") + line(20, 20, "\\("),
             "אבָ 12 (גד)"},
-        {"20 20 Td [(\\)dc\\( 12 p) 500 (ba)] TJ", "אבָ 12 (גד)"}, // or the file tells what they mean
-        {"20 20 Td (f\\(x\\)=1 ]dc[ a \\(2 ba) Tj", "אב 2) א [גד] f(x)=1"}, // of some
+        {"20 20 Td [(\\)dc\\( 12 p) 500 (ba)] TJ", "אבָ 12 (גד)"}, // the file may also contain the logical brackets
+        {"20 20 Td (f\\(x\\)=1 ]dc[ a \\(2 ba) Tj", "אב 2) א [גד] f(x)=1"}, // only some of the brackets are logical
         {line(62, 20, "a") + line(56, 20, "b") + line(53, 20, "p") + line(50, 20, " ") + line(44, 20, "c"), "אבָ ג"},
         {line(20, 20, "12 34") + line(60, 20, "b") + line(54, 20, "c") + line(70, 20, "567"), "12 34 בג 567"},
-        // The file tells what a letter and its point mean, and writes as one reads.
+        // The /ActualText contains a letter with its point, and the glyphs are drawn in reading order.
         {line(62, 20, "b") + "/Span << /ActualText <feff05d005b8> >> BDC " + line(56, 20, "a") + line(57, 20, "p")
                 + "EMC " + line(50, 20, "c"),
             "באָג"},
-        // It names the point only there.
+        // The font does not map the point, but the /ActualText contains it.
         {line(62, 20, "b") + line(56, 20, "a") + "/Span << /ActualText <feff05b8> >> BDC " + line(57, 20, "Z") + "EMC "
                 + line(50, 20, "c"),
             "באָג"},
         {"20 20 Td /Span << /ActualText <feff05d005d105d200310032> >> BDC (12cba) Tj EMC", "אבג12"},
-        // Over a scan each line is turned over.
+        // In OCR text over a scan, each line is mirrored.
         {"-1 0 0 1 80 40 Tm (dab 12) Tj 0 -12 Td (\\(cd\\) 3) Tj", "דאב 12/(גד) 3"},
-        {"20 20 Td (l) Tj", "لا"}, // one glyph
+        {"20 20 Td (l) Tj", "لا"}, // one glyph for two letters
     };
     for (const auto& row : cases) {
         page.obj().put("Contents", text.document->createStream("BT /R 10 Tf " + row.content + " ET"));
@@ -404,7 +407,7 @@ TEST(Text, whatIsPrintedTwiceToLookBoldIsReadOnce)
     Text text;
     const QByteArray twice = "20 100 Td (bold) Tj 0.3 0 Td (bold) Tj 0 -12 Td (bold) Tj ";
     EXPECT_EQ(readingOrder(text.append(twice + line(20, 100, "bold") + line(60, 100, "bold"))), "bold bold/bold");
-    // Each time cut in another way, or without some letters.
+    // The copies are split differently, or lack some characters.
     EXPECT_EQ(
         readingOrder(text.append(line(20, 100, "No") + line(20, 100, "No. 12:") + line(20, 100, "No. 1"))), "No. 12:");
 }
@@ -417,7 +420,7 @@ TEST(Text, whatCannotBeSeenIsNotRead)
     EXPECT_EQ(readingOrder(page), "seen");
 }
 
-// Each form shows the next one twice.
+// Each form XObject draws the next one twice.
 TEST(Text, formsWithinFormsEnd)
 {
     Text text;
@@ -449,8 +452,9 @@ TEST(TextSearch, findsArabicWordsWithoutTheirPointsAndWithPersianLetters)
                 "<66> <200c> <67> <0633> endbfchar endcmap"));
     EXPECT_EQ(search(text, "هي").size(), 1);
     EXPECT_EQ(search(text, "هَي").size(), 1);
-    EXPECT_EQ(search(text, "ه\u200Cي").size(), 1); // two letters that do not join, as in Persian
-    EXPECT_EQ(search(text, "هسه").size(), 1); // parted by a blank with a letter over it
+    EXPECT_EQ(search(text, "ه\u200Cي").size(), 1); // zero-width non-joiner between the letters, as in Persian
+    // The non-joiner between the letters has a width, but is covered by the next letter.
+    EXPECT_EQ(search(text, "هسه").size(), 1);
 }
 
 TEST(TextSearch, findsPageByPageWhatIsAskedFor)
@@ -470,7 +474,7 @@ TEST(TextSearch, findsPageByPageWhatIsAskedFor)
         {"cat", false, false, {"2 cat", "2 Cat", "2 cat", "2 cat", "3 cat"}},
         {"Cat", true, false, {"2 Cat"}},
         {"cat", false, true, {"2 cat", "2 Cat", "3 cat"}},
-        {"concatenated", false, true, {"2 concatenated"}}, // the hyphen belongs to the line's end
+        {"concatenated", false, true, {"2 concatenated"}}, // the hyphen only marks the end of the line
         {"well-known", false, true, {"2 wellknown"}},
         {"  mat,   well", false, false, {"2 mat, well"}},
         {"dog", false, false, {}},
@@ -483,7 +487,7 @@ TEST(TextSearch, findsPageByPageWhatIsAskedFor)
         EXPECT_EQ(hits, c.hits) << c.pattern;
     }
 
-    // Who types no accents finds all letters, who types one finds just that.
+    // A search term without accents matches all variants, one with an accent only that variant.
     text.append("/H 10 Tf " + line(50, 700, "r") + line(53, 700, "\\302") + line(53, 700, "esum")
         + line(77, 700, "\\302") + line(77, 700, "es resumes"));
     EXPECT_EQ(search(text, "resumes", false, true).size(), 2);
@@ -504,6 +508,6 @@ TEST(TextSearch, findsPageByPageWhatIsAskedFor)
         divided.ambientText, "The cat sat with the other Cat on a concatenated mat, wellknown to all of the cats and");
     EXPECT_EQ(divided.ambientStart, 36);
     TextSearch steps(*text.document, "cat", false, false);
-    EXPECT_EQ(steps.run(), TextSearch::Result::Page); // between the pages the caller can stop
+    EXPECT_EQ(steps.run(), TextSearch::Result::Page); // the caller can stop after each page
     EXPECT_EQ(steps.run(), TextSearch::Result::Found);
 }

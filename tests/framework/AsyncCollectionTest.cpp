@@ -7,12 +7,12 @@ namespace {
 
 using Names = std::vector<QString>;
 
-// A collection whose changes and hooks are written down in the order in which they happen. Hooks take a while.
+// Records the changes and hooks of a collection in the order in which they happen. The hooks take some time.
 class AsyncCollectionTest : public testing::Test {
 protected:
     void SetUp() override { await(names.add(Names{"a", "b", "c", "d"})); }
 
-    // What was written down since the last call.
+    // Returns the events since the last call.
     Names story() { return std::exchange(_story, {}); }
 
     Task<> tell(QString what, QString name)
@@ -72,7 +72,8 @@ TEST_F(AsyncCollectionTest, aRefusedOperationChangesNothingAndReleasesTheLock)
     EXPECT_FALSE(await(names.addUnique("a")) || await(names.remove("x")));
     EXPECT_EQ(names.items().items(), (Names{"a", "b", "c", "d"}));
 
-    EXPECT_THROW(await(names.removeRange(2, 5)), ArgumentOutOfRangeError); // ends at the list's end
+    // Removes the items up to the end of the list, and then throws.
+    EXPECT_THROW(await(names.removeRange(2, 5)), ArgumentOutOfRangeError);
     EXPECT_EQ(names.items().items(), (Names{"a", "b"}));
 }
 

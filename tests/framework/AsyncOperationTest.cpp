@@ -17,7 +17,7 @@ TEST(AsyncOperation, joinsTheRunInProgressAndStartsAnewAfterCancelling)
     operation.cancel();
     EXPECT_TRUE(first.isCanceled() && joined.isCanceled());
     const auto second = operation.begin();
-    works[0].complete(); // the abandoned run ends late: the new one goes on untouched
+    works[0].complete(); // the canceled run ends later, and must not affect the new one
     EXPECT_FALSE(waitUntil([&] { return second.isDone(); }, 20));
     works[1].complete();
     await(second);
@@ -55,7 +55,7 @@ TEST(AsyncOperation, cancelsItsRunWhenItIsDestroyed)
     EXPECT_TRUE(run.isCanceled());
     EXPECT_TRUE(seen.stop_requested());
     work.complete();
-    EXPECT_FALSE(waitUntil([] { return false; }, 10)); // the run ends without its operation
+    EXPECT_FALSE(waitUntil([] { return false; }, 10)); // the run ends after its operation was destroyed
 }
 
 TEST(AsyncCapacitor, leadingOneExecutesAtOnceAndOnceMoreForTheRestOfTheBurst)
@@ -73,7 +73,7 @@ TEST(AsyncCapacitor, leadingOneExecutesAtOnceAndOnceMoreForTheRestOfTheBurst)
     EXPECT_TRUE(await(second));
     EXPECT_GE(timer.elapsed(), 100);
 
-    EXPECT_FALSE(throttle.requestExecute().isDone()); // the second execution has opened a window too
+    EXPECT_FALSE(throttle.requestExecute().isDone()); // the second execution has also started a delay
     throttle.reset();
     EXPECT_TRUE(throttle.requestExecute().result());
     await(delay(250ms));

@@ -41,7 +41,8 @@ TEST(CollectionBindingAsync, appliesChangesInTheirOrderAlsoThoseMadeWhileItFills
 
 namespace {
 
-// A model whose owner is asked to put a dropped item where the user dropped it, and to forget what the user removed.
+// Model with the list that shows it. The owner of the model is asked to insert dropped items, and to delete removed
+// ones.
 struct Favorites {
     ObservableCollectionX<QString> model{{"a", "b", "c"}};
     ObservableCollectionX<std::shared_ptr<QString>> shown;
@@ -78,7 +79,7 @@ TEST(CollectionBindingTwoWayAsync, showsWhatTheModelMakesOfTheUsersEdits)
 
     const auto dragged = shown.removeAt(2);
     shown.insert(0, dragged);
-    model.add("d"); // meanwhile
+    model.add("d"); // changed by the model at the same time
     EXPECT_EQ(favorites.text(), "ABC");
     ASSERT_TRUE(waitUntil([&] { return favorites.text() == "ABCD"; }));
     EXPECT_EQ(model.items(), (Texts{"a", "b", "c", "d"}));

@@ -8,11 +8,11 @@
 
 TEST(Debugging, stopsInADebuggerAndNowhereElse)
 {
-    Debugging::breakIf(true); // without a debugger this would be the end
+    Debugging::breakIf(true); // must do nothing, because without a debugger, a breakpoint would end the process
 
     const pid_t child = fork();
     if (child == 0) {
-        if (ptrace(PTRACE_TRACEME, 0, nullptr, nullptr) != 0) // now this test is its debugger
+        if (ptrace(PTRACE_TRACEME, 0, nullptr, nullptr) != 0) // makes the parent process the debugger of this one
             _exit(1);
         Debugging::breakIf(false);
         Debugging::breakIf(true);

@@ -32,7 +32,7 @@ public:
         return entry;
     }
 
-    // The selected entry's name and index, and which commands are enabled.
+    // Returns the selected entry, its index, and which commands are enabled.
     QString selection() const
     {
         const auto selected = entries->selectedItem.value();
@@ -99,7 +99,7 @@ TEST(DependentCollection, selectionStaysWithItsItem)
     EXPECT_EQ(owner->selection(), "x1<>");
     await(entries.removeAt(1));
     EXPECT_EQ(owner->selection(), "--1<>");
-    entries.selectedIndex.set(7); // as a view may do that has not heard of a change yet
+    entries.selectedIndex.set(7); // simulates a view that has not been notified of a change yet
     EXPECT_EQ(owner->selection(), "--1>");
     entries.selectedIndex.set(1);
     await(entries.clear());

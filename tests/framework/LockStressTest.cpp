@@ -10,7 +10,7 @@ namespace {
 constexpr int flows = 100;
 constexpr int rounds = 25;
 
-// What the flows of one test do to each other.
+// Shared by all tasks of one test.
 struct Counters {
     std::atomic<int> inside = 0;
     std::atomic<int> tooMany = 0;
@@ -18,7 +18,7 @@ struct Counters {
     std::atomic<int> canceled = 0;
 };
 
-// Enters again and again, from the pool and from the UI thread in turns, while somebody cancels every third wait.
+// Enters the lock repeatedly, alternating between the pool and the UI thread, while every third wait is canceled.
 template <class Enter> Task<> compete(Enter enter, int limit, int flow, Counters* counters)
 {
     for (int round = 0; round < rounds; ++round) {
@@ -78,7 +78,7 @@ TEST(LockStress, semaphoresLoseNoSlotWhileWaitsAreCanceled)
 TEST(LockStress, writersAreAloneAndReadersGetTheirTurn)
 {
     AsyncReadWriteLock lock;
-    long value = 0; // guarded by the lock alone
+    long value = 0; // only guarded by the lock
     const auto work = [](AsyncReadWriteLock* lock, long* value, int flow) -> Task<long> {
         long seen = 0;
         for (int round = 0; round < rounds; ++round) {

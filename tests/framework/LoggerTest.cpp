@@ -40,7 +40,7 @@ struct Attached {
     std::shared_ptr<ILoggingService> service;
 };
 
-// Where an entry comes from, in the shapes in which compilers name functions.
+// Source locations of functions, methods and closures, whose names depend on the compiler.
 struct Callers {
     static std::source_location method(std::vector<std::function<void()>>) { return std::source_location::current(); }
     static std::source_location closure()

@@ -36,7 +36,7 @@ public:
         createCollectionSingleSelect<Row>(this);
 };
 
-// Markup with the property `screen` in a real window.
+// Shows markup with the property `screen` in a real window.
 class Markup {
 public:
     Markup(Screen& screen, const char* markup)
@@ -52,7 +52,7 @@ public:
         _window.show();
     }
 
-    // What the delegates of a list show, from top to bottom.
+    // Returns the texts of the list delegates, from top to bottom.
     QStringList shownRows() const
     {
         QMetaObject::invokeMethod(item.get(), "forceLayout");

@@ -3,7 +3,7 @@
 
 namespace {
 
-// All entries, the oldest first, with the current one in brackets.
+// Returns all entries, the oldest first, with the current one in brackets.
 QString content(const NavigationCollection<char>& entries)
 {
     QString text;

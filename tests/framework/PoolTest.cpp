@@ -36,13 +36,14 @@ TEST(Pool, busyWorkDoesNotMakeItGrow)
             ++ended;
         });
     EXPECT_TRUE(waitUntil([&] { return ended == cores * 8; }));
-    EXPECT_LE(threads(), before + cores + 2); // at most all workers and the one who watches them are new
+    EXPECT_LE(threads(), before + cores + 2); // at most all worker threads and the thread that monitors them are new
 }
 
-// What a delay still holds back then would find the program's state destroyed.
+// When the pool is closed, pending delayed calls are dropped, because they would access the destroyed state of the
+// program.
 TEST(Pool, comesToItsEndAndRunsNothingAnyMoreOnceItIsClosed)
 {
-    GTEST_FLAG_SET(death_test_style, "threadsafe"); // the pool of a mere copy of this process has no threads
+    GTEST_FLAG_SET(death_test_style, "threadsafe"); // a forked process would have no pool threads
     const auto end = [] {
         std::atomic<bool> hasEnded = false;
         runOnPool([&] {

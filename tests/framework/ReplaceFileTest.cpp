@@ -54,7 +54,7 @@ protected:
     QTemporaryDir folder;
 };
 
-// This thread then sees all disks as shares that the desktop has opened: their files can be made, but not be changed.
+// Makes all disks look like GVFS mounts to this thread: files can be created, but not modified.
 void refuseWritingIntoFiles()
 {
     sock_filter steps[] = {
@@ -100,7 +100,7 @@ TEST_F(ReplaceFile, onlyCopiesOfProgramsThatHaveEndedAreLeft)
     waitpid(child, nullptr, 0);
     const auto file = create("a.pdf", "old");
     const auto running = QStringLiteral(".quillmark-%1-a").arg(getpid());
-    const auto elsewhere = QStringLiteral(".quillmark-%1-b").arg(child); // where other processes run
+    const auto elsewhere = QStringLiteral(".quillmark-%1-b").arg(child);
     create(elsewhere, "new");
     for (const auto& name : {running, QStringLiteral(".quillmark-%1-c").arg(child), QStringLiteral(".quillmark-")}) {
         QFile old(create(name, "new"));
@@ -125,7 +125,7 @@ TEST_F(ReplaceFile, aFailedWriteLeavesTheOldContentAndNothingElse)
     EXPECT_EQ(names(), QStringList("a.pdf"));
 }
 
-// A disk that was pulled out comes back with it.
+// Temporary files on a disk that was unplugged are still there when it is mounted again. The next save removes them.
 TEST_F(ReplaceFile, whatHasBrokenOffMakesRoomForTheNextTry)
 {
     const auto file = create("a.pdf", "old");
@@ -153,7 +153,7 @@ TEST_F(ReplaceFile, whatSomebodyElseSavesMeanwhileStays)
 
 TEST_F(ReplaceFile, ofManyWhoSaveAtOnceOneSucceedsAndTheOthersAreTold)
 {
-    folder = QTemporaryDir("/dev/shm/quillmark"); // a disk would let them in one by one
+    folder = QTemporaryDir("/dev/shm/quillmark"); // in memory, because a disk would serialize the threads
     constexpr int people = 8;
     for (int round = 0; round < 20; ++round) {
         const auto file = create("a.pdf", "paper");
@@ -182,7 +182,7 @@ TEST_F(ReplaceFile, ofManyWhoSaveAtOnceOneSucceedsAndTheOthersAreTold)
     }
 }
 
-// The name is the same for all, also for those with another version of the program.
+// The name of the lock file must stay the same in all versions of the program.
 TEST_F(ReplaceFile, whoeverComesSecondWaitsButNotForACrashedProgram)
 {
     const auto turn = ".quillmark-turn-49b732e3fec4da308144a178c11be0e2";
@@ -216,7 +216,7 @@ TEST_F(ReplaceFile, aFullDiskIsNoticedWhereAPartStillFits)
     EXPECT_EQ(names(), QStringList{"a.json"});
 }
 
-// The file has another name, so it is written over, and that fails after its first half.
+// The file has a second hard link, so it is overwritten in place, which fails halfway.
 TEST_F(ReplaceFile, whatCannotBeWrittenOverAFileToItsEndStaysBesideIt)
 {
     constexpr int size = 2'000'000;
@@ -275,9 +275,9 @@ TEST_F(ReplaceFile, aLinkToANameThatIsNotUtf8MakesNoOtherFile)
 
     EXPECT_THROW(replaceFile(path("link.pdf"), "new"), StorageError);
 
-    EXPECT_EQ(names(), QStringList{"link.pdf"}); // Qt does not see the other
+    EXPECT_EQ(names(), QStringList{"link.pdf"}); // Qt does not list the target
     EXPECT_EQ(read(path("link.pdf")), "old");
-    EXPECT_EQ(::unlink(file.c_str()), 0); // nor does it remove it
+    EXPECT_EQ(::unlink(file.c_str()), 0); // Qt cannot remove it either
 }
 
 TEST_F(ReplaceFile, aFileKeepsItsOtherNames)
@@ -394,7 +394,7 @@ TEST_F(ReplaceFile, aShareThatWritesIntoNoFileTakesANewOne)
         refuseWritingIntoFiles();
         replaceFile(file, "new");
     };
-    std::async(std::launch::async, onShare).get(); // what is refused stays so as long as the thread
+    std::async(std::launch::async, onShare).get(); // the seccomp filter stays active until the thread ends
     EXPECT_EQ(read(file), "new");
     EXPECT_EQ(names(), QStringList("a.pdf"));
 }
@@ -415,7 +415,7 @@ TEST_F(ReplaceFile, aWebDavShareIsSentTheFileAndRenamesNothing)
     qputenv("PATH", folder.path().toUtf8() + ':' + commands);
     qputenv("XDG_RUNTIME_DIR", folder.path().toUtf8());
     QDir().mkpath(path("gvfs/dav:host=nas"));
-    QFile::link(path("gvfs/dav:host=nas"), path("Share")); // as people have one in their home
+    QFile::link(path("gvfs/dav:host=nas"), path("Share"));
     for (const auto& [gio, failure] : cases) {
         setMode(create("gio", "#!/bin/sh\n" + gio), 0755);
         const auto file = create("gvfs/dav:host=nas/a.pdf", "old");

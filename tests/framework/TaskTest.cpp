@@ -88,7 +88,7 @@ TEST(Task, reportsAFailureThatNobodyObserved)
     EXPECT_THROW(await(fail()), ArgumentError);
     {
         const TaskSource<> abandoned;
-    } // cancelled, which is no failure
+    } // the task is canceled, which does not count as a failure
     setFailureHandler(nullptr);
     EXPECT_EQ(reported, std::vector<QString>{"lost"});
 }

@@ -45,7 +45,7 @@ TEST(ViewModelBase, initialisesOnceAndBringsChildrenUpAndDownFirst)
     const auto owner = makeShared<TestViewModel>("owner", log);
     const auto child = makeShared<TestViewModel>("child", log);
     await(owner->addDependent(child));
-    // Started all at once: they still run one after the other.
+    // Concurrent calls are executed one after the other.
     const std::vector tasks{owner->activate(), owner->activate(), owner->deactivate(), owner->activate()};
     await(all(tasks));
     EXPECT_EQ(log,

@@ -69,7 +69,7 @@ TEST(ObservableWaits, endWithTheValueThatWasWaitedFor)
     const auto large = when(state, [](int value) { return value > 2; });
     EXPECT_FALSE(waitUntil([&] { return left.isDone() || reached.isDone() || large.isDone(); }, 10));
     state.set(4);
-    state.set(1); // a short visit counts as well
+    state.set(1); // a value that was set only briefly counts as well
     EXPECT_EQ(await(left), 4);
     EXPECT_EQ(await(reached), 4);
     EXPECT_EQ(await(large), 4);

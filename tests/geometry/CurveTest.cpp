@@ -24,7 +24,7 @@ TEST(Curve, boundsReachItsExtremePoints)
     EXPECT_THAT((Curve2D{{0, 0}, {0, 10}, {10, 10}, {10, 0}}.computeBounds()), isNear(Rectangle2D(0, 0, 10, 7.5)));
     EXPECT_EQ((Curve2D{{0, 0}, {1, 2}, {9, 3}, {10, 5}}.computeBounds()), Rectangle2D(0, 0, 10, 5));
 
-    // A loop has no chord, but it has a size.
+    // A closed curve has no chord, but still has a size.
     const double bulge = 30 * std::sqrt(3) / 18;
     EXPECT_THAT(
         (Curve2D{{0, 0}, {10, 10}, {-10, 10}, {0, 0}}.computeBounds()), isNear(Rectangle2D(-bulge, 0, bulge, 7.5)));
@@ -36,7 +36,7 @@ TEST(Curve, findsEveryCrossing)
     std::uniform_real_distribution<double> anyHeight(-10, 10);
     for (int i = 0; i < 2000; ++i) {
         std::array<double, 4> y{anyHeight(random), anyHeight(random), anyHeight(random), anyHeight(random)};
-        if (i % 4 == 1) // a parabola, but for rounding errors
+        if (i % 4 == 1) // a parabola, except for rounding errors
             y[3] = y[0] - 3 * y[1] + 3 * y[2];
         if (i % 4 == 2) // a straight line
             y = {y[0], y[0] + (y[3] - y[0]) / 3, y[0] + (y[3] - y[0]) * 2 / 3, y[3]};
@@ -106,7 +106,7 @@ TEST(Spline, subdivisionKeepsThePoints)
     EXPECT_EQ(subdivided[20], points[2]);
     EXPECT_THAT(subdivided[5], isNear(Point2D(4.375, 2.8125)));
 
-    // A dot of ink stays where it is.
+    // A single point stays unchanged.
     EXPECT_EQ(CatmullRomSplineUtils::subdividePoints(Points{{7, 8}}, 10), Points({{7, 8}}));
     EXPECT_TRUE(CatmullRomSplineUtils::subdividePoints({}, 10).empty());
 }

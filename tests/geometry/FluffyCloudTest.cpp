@@ -29,7 +29,7 @@ TEST(FluffyCloud, fillsItsBoundsWithBumps)
     cloud.fillColor = ColorPalette::yellow;
     EXPECT_TRUE(outlineOf(cloud).isFilled);
 
-    // Whole numbers of bumps: 5 along the long edges and 2 along the short ones.
+    // With `isStretched`, the number of bumps is an integer: 5 on the long edges and 2 on the short ones.
     cloud.isStretched = true;
     EXPECT_EQ(outlineOf(cloud).arcCount(), 14);
 }
@@ -48,7 +48,7 @@ TEST(FluffyCloud, isSeenInBoundsOfAnySize)
             }
         }
 
-    // Here a usual bump would be covered at the corner.
+    // Here, a bump of the normal size would be covered at the corner.
     const PathFigure2D flat = outlineOf(FluffyCloud::createFromBounds({0, 0, 206.431, 39.6161}, 16.7889F, 3.35778F));
     EXPECT_GT(flat.computeBounds(3.35778F).width(), 200);
 
@@ -57,9 +57,10 @@ TEST(FluffyCloud, isSeenInBoundsOfAnySize)
         EXPECT_EQ(outline.lineCount(), 3);
         return outline.computeBounds();
     };
-    EXPECT_EQ(plainOutlineOf({0, 0, 2, 30}, 10, 2), Rectangle2D(1, 1, 1, 29)); // no wider than its stroke
+    EXPECT_EQ(plainOutlineOf({0, 0, 2, 30}, 10, 2), Rectangle2D(1, 1, 1, 29)); // not wider than the stroke
     EXPECT_EQ(plainOutlineOf({0, 0, 20, 30}, 0, 0), Rectangle2D(0, 0, 20, 30)); // no stroke
-    EXPECT_EQ(plainOutlineOf({0, 0, 2e6, 3e6}, 1, 0), Rectangle2D(1, 1, 2e6 - 1, 3e6 - 1)); // too many to be seen
+    // The bumps would be too small to be visible.
+    EXPECT_EQ(plainOutlineOf({0, 0, 2e6, 3e6}, 1, 0), Rectangle2D(1, 1, 2e6 - 1, 3e6 - 1));
 }
 
 TEST(FluffyCloud, curlsOutwardsWhicheverWayItsShapeRuns)

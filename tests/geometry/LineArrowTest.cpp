@@ -24,7 +24,7 @@ TEST(LineArrow, openHeadEndsAtTheTipOfTheLine)
     EXPECT_THAT(figures[1].getVertices(), ElementsAre(Point2D(0, 0), isNear(Point2D(98, 0))));
     EXPECT_FALSE(figures[0].isClosed);
 
-    // On a short line, heads take two fifths of it.
+    // On a short line, each head takes two fifths of the length.
     const auto shortLine = figuresOf({0, 0, 20, 0}, None, ArrowOpen, 2);
     EXPECT_NEAR(shortLine[0].startPoint.distanceTo({18, 0}), 7.2, 1e-5);
 
@@ -87,7 +87,7 @@ TEST(LineArrow, measuredLinesGetTicksAndAnUprightLabel)
         LineArrow arrow;
         arrow.line = line;
         arrow.labelText = "2 cm";
-        arrow.labelSize = 10; // the label is 20 wide
+        arrow.labelSize = 10; // makes the label 20 wide
         arrow.targetRotation = Angle::fromDegrees(pageRotation);
         arrow.includeMeasurementButts = true;
 

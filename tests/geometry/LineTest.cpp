@@ -84,7 +84,7 @@ TEST(TextQuad, findsPointsInItsOwnFrame)
     const Matrix2D turn = Matrix2D::createRotation(pi / 4);
     const TextQuad2D turned = word.transform(turn);
     EXPECT_TRUE(turned.contains(Point2D(9, 1).transform(turn)));
-    EXPECT_FALSE(turned.contains(Point2D(9, 3).transform(turn))); // inside the bounds
+    EXPECT_FALSE(turned.contains(Point2D(9, 3).transform(turn))); // inside of the bounds, but not of the quad
     EXPECT_NEAR(Point2D(13, 6).transform(turn).distanceTo(turned), 5, 1e-6);
     EXPECT_TRUE(turned.intersectsWith(Line2D(5, -1, 5, 3).transform(turn)));
     EXPECT_EQ(Point2D().distanceTo(TextQuad2D()), std::numeric_limits<double>::max());
@@ -105,7 +105,7 @@ TEST(TextQuad, joinsAlongTheLineOfText)
     };
     expectQuad(joined, {0, -1, 20, 2});
     expectQuad(space, {10, -1, 12, 2});
-    // Where a line changes between scripts, the next word may lie on either side.
+    // Where a line changes between left-to-right and right-to-left text, the next word can be on either side.
     const TextQuad2D hebrew = rightToLeft.transform(Matrix2D::createTranslation({20, 0}));
     for (const TextQuad2D& gap : {TextQuad2D::createSpace(hebrew, word), TextQuad2D::createSpace(word, hebrew)})
         EXPECT_EQ(gap.bounds(), Rectangle2D(10, 0, 20, 2));

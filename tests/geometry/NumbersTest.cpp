@@ -53,7 +53,8 @@ TEST(Dimensions, scaleToCoverOrToFit)
     EXPECT_EQ(Dimensions::calculateOptimalScale(100, 50, 200, 200, false), 2);
     EXPECT_EQ(Dimensions::calculateOptimalScale(50, 100, 200, 200), 4);
     EXPECT_EQ(Dimensions::calculateOptimalScale(50, 100, 200, 200, false), 2);
-    EXPECT_EQ(Dimensions::calculateOptimalScale(49, 100, 1, 1), 1 / 49.0); // 49 times this is not quite 1
+    // Because 49 * (1 / 49.0) is slightly less than 1.
+    EXPECT_EQ(Dimensions::calculateOptimalScale(49, 100, 1, 1), 1 / 49.0);
     EXPECT_EQ(Dimensions::getOptimalPixelSize(1000, 250.2), 251U);
     EXPECT_EQ(Dimensions::getOptimalPixelSize(1000, 5000), 1000U);
 }
@@ -79,7 +80,7 @@ TEST(Dimensions, takeOverTheProportionsOfASource)
     quint32 width = 5;
     quint32 height = 5;
     EXPECT_TRUE(Dimensions::adjustForOrientation(100, 50, width, height, true));
-    EXPECT_EQ(height, 2U); // 2.5
+    EXPECT_EQ(height, 2U); // rounded from 2.5
     EXPECT_THROW(Dimensions::adjustForOrientation(0, 50, width, height, true), ArgumentOutOfRangeError);
 }
 
@@ -95,7 +96,7 @@ TEST(PaperSize, recognisesStandardSizesEitherWayRound)
     EXPECT_THROW(PaperSize(-1, 5), ArgumentOutOfRangeError);
 }
 
-// A change from one of these to the other must not be taken for none.
+// Paper sizes with different dimensions must not be equal. Otherwise, a change of the size would be ignored.
 TEST(PaperSize, differsWithItsDimensions)
 {
     EXPECT_NE(PaperSize(612, 792.5), PaperSize(100, 100));

@@ -6,7 +6,7 @@ namespace {
 
 const Rectangle2D letter(0, 0, 612, 792);
 
-// The lines of an element where they appear on the page.
+// Returns the lines of an element in page coordinates.
 std::vector<Line2D> linesOnPage(const IVectorElement2D& element)
 {
     std::vector<Line2D> lines;
@@ -111,8 +111,9 @@ TEST(IsometricGridPaper, slantedLinesRunFromEdgeToEdge)
         ++slantedCount;
         EXPECT_NEAR(std::abs(std::tan(line.angle().radians)), std::tan(Angle::toRadians(30)), 1e-6);
     }
-    EXPECT_EQ(lines.size() - slantedCount, 16); // 17 half inches
-    EXPECT_EQ(slantedCount, 28 + 27); // every 41.569 points along the left edge and as far beyond it as one rises
+    EXPECT_EQ(lines.size() - slantedCount, 16); // the page is 17 half inches wide
+    // Lines start every 41.569 points on the left edge, and below it as far as one line rises.
+    EXPECT_EQ(slantedCount, 28 + 27);
 
     paper.angle = 0;
     EXPECT_EQ(linesOnPage(paper.draw().at(0)).size(), 16);

@@ -9,7 +9,7 @@ using enum RotationDirection;
 
 namespace {
 
-// Speaks a language with a decimal comma for the length of a test.
+// Sets a locale with a decimal comma during a test.
 class GermanNumbers {
 public:
     GermanNumbers() { QLocale::setDefault(QLocale(QLocale::German)); }
@@ -37,7 +37,7 @@ TEST(PathGeometry, readsItsTextForm)
         {"M0,0 C1,2 3,4, 5,6", "M0.00,0.00 C1.00,2.00 3.00,4.00, 5.00,6.00 "},
         {"M0,0Q1,2 3,4", "M0.00,0.00 Q1.00,2.00 3.00,4.00 "},
         {"M0,0 A5,3 0.5 1,1 10.125,0", "M0.00,0.00 A5.00,3.00 0.50 1,1 10.125,0 "},
-        // Reading ends where a command makes no sense, and keeps what came before.
+        // Parsing stops at an invalid command, and keeps the segments before it.
         {"M0,0 C1,2 3,4", "M0.00,0.00 "},
         {"M0,0 L1,1 A5,3 half 1,1 10,0 L2,2", "M0.00,0.00 L1.00,1.00 "},
         {"M1,1 L2,2 L", "M1.00,1.00 L2.00,2.00 "},
@@ -45,7 +45,7 @@ TEST(PathGeometry, readsItsTextForm)
         {"L10,10 M0,0", ""},
         {"Z", ""},
         {" ", ""},
-        // A point that cannot be read is the origin.
+        // A point that cannot be parsed becomes the origin.
         {"M0,0 X1,1", "M0.00,0.00 "},
         {"M 1,2 3,4", "M0.00,0.00 "},
     };
@@ -111,7 +111,7 @@ TEST(PathGeometry, reducesWhatIsSmallerThanTheTolerance)
     EXPECT_EQ(curve.reduce(4).abbreviation(), "M0.00,0.00 L3.00,3.00 L9.00,9.00 ");
     EXPECT_EQ(curve.reduce(5).abbreviation(), "M0.00,0.00 L9.00,9.00 ");
 
-    // Ends that meet say nothing about the size of the loop between them.
+    // If the end points of a curve are equal, it may still be a large loop.
     PathFigure2D loop(Point2D(0, 0));
     loop.appendBezier({0, 0}, {10, 10}, {-10, 10});
     loop.appendBezier({0, 0}, {9, 9});
@@ -129,7 +129,7 @@ TEST(PathGeometry, figuresKnowTheirBounds)
     EXPECT_EQ(PathFigure2D({5, 5}).computeBounds(), Rectangle2D());
 
     PathFigure2D curves(Point2D(0, 0));
-    curves.appendBezier({10, 0}, {5, 10}); // as high as half the way to its control point
+    curves.appendBezier({10, 0}, {5, 10}); // reaches half of the height of its control point
     curves.appendArc({0, 0}, 5, CounterClockwise, false);
     EXPECT_THAT(curves.computeBounds(), isNear(Rectangle2D(0, -5, 10, 5)));
     EXPECT_THAT(curves.computeBounds(1), isNear(Rectangle2D(-0.5, -5.5, 10.5, 5.5)));
@@ -170,7 +170,7 @@ TEST(PathGeometry, ruledLinesStandBetweenTheEdges)
     };
     EXPECT_THAT(positions({0, 5, 30, 50}, 10), testing::ElementsAre(10, 20));
     EXPECT_TRUE(positions({0, 0, 10, 10}, 10).empty());
-    // A letter page is 34 quarter inches wide, although an inch is not quite 72 points.
+    // US Letter is 34 quarter inches wide, although a rounding error makes an inch slightly smaller than 72 points.
     EXPECT_EQ(positions({0, 0, 612, 792}, Length::from(0.25, LengthUnit::Inches).asPostScriptPoints()).size(), 33);
 
     EXPECT_THROW(positions({0, 0, 30, 30}, 0), ArgumentOutOfRangeError);

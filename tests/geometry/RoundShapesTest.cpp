@@ -10,7 +10,7 @@ using enum RotationDirection;
 
 namespace {
 
-// The bounds that an outline shows when it is followed in small steps.
+// Calculates the bounds from many points of the outline.
 template <class F> Rectangle2D sampledBounds(F pointAt)
 {
     std::vector<Point2D> points;
@@ -75,7 +75,7 @@ TEST(Ellipse, staysUnderThePenThatDrawsIt)
     EXPECT_NEAR(ellipse.radius.width(), (98 * std::numbers::sqrt2 + 2) / 2, 1e-9);
     EXPECT_NEAR(ellipse.radius.height(), (58 * std::numbers::sqrt2 + 2) / 2, 1e-9);
 
-    // The first samples of a drag are closer together than the stroke is thick.
+    // The first samples of a drag are closer together than the stroke is wide.
     EXPECT_EQ(Ellipse2D::fromLineDrag({5, 5, 6, 5}, 8).radius, Dimensions(2, 2));
 }
 
@@ -119,7 +119,7 @@ TEST(Arc, findsItsEllipse)
         {{1, 0}, {0, 1}, {1, 1}, 0, false, Clockwise, {{0, 0}, 1, 1}, pi / 2},
         {{1, 0}, {0, 1}, {1, 1}, 0, true, Clockwise, {{1, 1}, 1, 1}, 3 * pi / 2},
         {{1, 0}, {0, 1}, {1, 1}, 0, true, CounterClockwise, {{0, 0}, 1, 1}, -3 * pi / 2},
-        // Too small to reach from end to end.
+        // The radii are too small to reach the end point, and are scaled up.
         {{0, 0}, {10, 0}, {2, 1}, 0, false, Clockwise, {{5, 0}, 5, 2.5}, pi},
         {{0, 0}, {10, 0}, {2, 1}, pi / 2, true, CounterClockwise, {{5, 0}, 10, 5}, -pi},
     };

@@ -58,8 +58,8 @@ TEST(TextMarks, selectionShowsOnDarkPagesToo)
     selection.regions = {lineOfText(0, 0, 10)};
     const auto elements = selection.draw();
     ASSERT_EQ(elements.size(), 2);
-    EXPECT_EQ(elements[0]->blendMode, BlendMode2D::Multiply); // darkens white paper
-    EXPECT_EQ(elements[1]->blendMode, BlendMode2D::Normal); // lightens dark paper
+    EXPECT_EQ(elements[0]->blendMode, BlendMode2D::Multiply); // darkens white pages
+    EXPECT_EQ(elements[1]->blendMode, BlendMode2D::Normal); // lightens dark pages
     EXPECT_EQ(elements[1]->fill, ColorComponents(0x1AFFFFFF));
 
     selection.enableDarkBackgroundSupport = false;
@@ -73,8 +73,8 @@ TEST(TextSquiggles, waveFromEndToEndOfTheLine)
         bool autoFit;
         std::size_t curveCount;
     } const cases[] = {
-        {35, true, 21}, // 10 whole waves; the first and the last curve are halves
-        {5, true, 4}, // one and a half
+        {35, true, 21}, // 10 complete waves; the first and the last curve are halves
+        {5, true, 4}, // one and a half waves
         {2, true, 3},
         {0.5, false, 1},
         {5, false, 4},
@@ -89,7 +89,7 @@ TEST(TextSquiggles, waveFromEndToEndOfTheLine)
     const PathFigure2D wave = waveOf(35);
     EXPECT_THAT(wave.segments[0].point(), isNear(Point2D(10.875, 5.5)));
     EXPECT_THAT(wave.segments[1].point(), isNear(Point2D(12.625, 4.5)));
-    // A selection drawn backwards waves from the other end.
+    // With a backward selection, the wave starts at the other end.
     EXPECT_NEAR(waveOf(35, true, {1, 0, 0, 0}).startPoint.x, 45, 1e-6);
 }
 

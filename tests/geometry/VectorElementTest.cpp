@@ -4,7 +4,7 @@
 
 TEST(FrameworkSettings, takesOneCanvasForTheLifeOfTheProgram)
 {
-    // In a process of its own, because the other tests have set theirs.
+    // Runs in a separate process, because the other tests have already set a canvas.
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     const auto checkLife = [] {
         EXPECT_THROW(Path2D().computeBounds(), InvalidOperationError);

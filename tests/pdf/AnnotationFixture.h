@@ -14,7 +14,7 @@
 
 using AnnotationPtr = std::shared_ptr<IPdfAnnotation>;
 
-// All that an annotation tells, with its points where they are on the page.
+// Returns all properties of an annotation, with its points in page coordinates.
 inline std::string describe(const IPdfAnnotation& annotation)
 {
     std::ostringstream text;
@@ -55,7 +55,7 @@ inline std::string describe(const IPdfAnnotation& annotation)
     return text.str();
 }
 
-// A document with two pages, and what is to come onto the first one.
+// Provides a document with two pages, and annotations that can be added to the first one.
 class AnnotationTest : public PdfTest {
 protected:
     std::shared_ptr<IPdfPage> page(quint32 number = 1) const { return _document->getPage(number); }
@@ -67,7 +67,7 @@ protected:
     {
         return std::dynamic_pointer_cast<IPdfAnnotation>(_document->addElements({record}).front());
     }
-    // The drawing in the file: the same object as long as nobody draws it anew.
+    // Returns the appearance stream in the file. It stays the same object until it is regenerated.
     static rudu::Obj drawingOf(const AnnotationPtr& annotation)
     {
         return std::dynamic_pointer_cast<PdfRuduAnnotationBase>(annotation)->ruduAnnotation().appearance();
@@ -76,7 +76,7 @@ protected:
     {
         return std::dynamic_pointer_cast<PdfRuduAnnotationBase>(annotation)->ruduObject();
     }
-    // The page as it comes back from a file that other readers take, too.
+    // Saves and reopens the document, and returns the annotations of the page. Also validates the file.
     std::vector<AnnotationPtr> reopenedAnnotations()
     {
         const QByteArray saved = _document->ruduDocument()->saveToBuffer();
@@ -90,7 +90,7 @@ protected:
         record->setPage(page());
         record->setStrokeThickness(4);
         record->setStrokeColor(ColorComponents(200, 10, 20, 128));
-        record->setOpacity(128 / 255.0); // a shape is as opaque as its stroke
+        record->setOpacity(128 / 255.0); // the opacity of a shape is that of its stroke
         record->setFillColor(ColorComponents(1, 2, 3, 64));
         return record;
     }
@@ -110,7 +110,7 @@ protected:
         strokes.figures.push_back(PathFigure2D::createLine({70, 10, 90, 40}));
         record->setInkPaths(strokes);
         record->setFillColor(0);
-        // As a pen draws it: an outline that grows with the pressure.
+        // Like the ink of a pen: an outline that gets wider with the pressure.
         Path2D outline(PathGeometry2D(PathFigure2D::createPolygon(Polygon2D({{10, 10}, {90, 12}, {90, 60}}), true)));
         outline.fill = record->strokeColor();
         record->setAppearance(std::make_shared<DataAppearance>(Rectangle2D(10, 10, 90, 60), outline));
@@ -127,7 +127,7 @@ protected:
         record->setStrokeThickness(2);
         return record;
     }
-    // One of each kind that can be made.
+    // Returns one annotation of each type that the program can create.
     std::vector<AnnotationPtr> everyKind() const
     {
         const auto ellipse = shape(std::make_shared<DataEllipse>());

@@ -19,7 +19,7 @@ using rudu::Name;
 using rudu::NewArray;
 using rudu::NewDict;
 
-// Annotations as other programs write them.
+// Tests annotations that were created by other software.
 class AnnotationReadingTest : public AnnotationTest {
 protected:
     AnnotationPtr addForeign(
@@ -57,7 +57,7 @@ protected:
         font.put("Subtype", Name{"Type1"});
         font.put("BaseFont", Name{"Helvetica"});
     }
-    // Where the first path of the drawing lies on the page.
+    // Returns the bounds of the first path of the appearance in page coordinates.
     static Rectangle2D drawnPlace(const AnnotationPtr& annotation)
     {
         const auto drawing = std::dynamic_pointer_cast<PdfRuduAppearance>(annotation->appearance());
@@ -69,7 +69,7 @@ protected:
 TEST_F(AnnotationReadingTest, oddEntriesAreClampedOrLeftOut)
 {
     const auto odd = addForeignAs<IPdfRectangle>(AnnotType::Square, {10, 10, 50, 50}, [](rudu::Obj& entries) {
-        entries.put("CA", 50); // percent
+        entries.put("CA", 50); // the program has written a percentage
         entries.put("C", std::vector<double>{7, -3, 0.5});
         entries.put("IC", std::vector<double>{0.2, 0.4});
         entries.put("BS", NewDict()).put("W", -4);
@@ -91,7 +91,7 @@ TEST_F(AnnotationReadingTest, oddEntriesAreClampedOrLeftOut)
     EXPECT_FALSE(bare->dateCreated() || bare->dateModified() || bare->appearance());
     const auto freeText = addForeignAs<IPdfFreeText>(AnnotType::FreeText, {0, 0, 90, 20}, [](rudu::Obj& entries) {
         entries.put("DA", QByteArray("/Times 0 Tf"));
-        draw(entries, "BT 0 0 1 rg (Hi) Tj ET", {0, 0, 9, 9}, {}); // has no font, so there is no text to take it from
+        draw(entries, "BT 0 0 1 rg (Hi) Tj ET", {0, 0, 9, 9}, {});
         entries.put("CA", 0);
     });
     EXPECT_EQ(freeText->fontSize(), 12);
@@ -105,8 +105,8 @@ TEST_F(AnnotationReadingTest, markedTextIsReadInEitherOrderOfCorners)
 {
     const auto mark = addForeignAs<IPdfTextUnderline>(AnnotType::Underline, {0, 0, 90, 90}, [](rudu::Obj& entries) {
         entries.put("QuadPoints",
-            std::vector<double>{10, 30, 50, 30, 10, 20, 50, 20, // line by line, from the top
-                10, 60, 50, 60, 50, 70, 10, 70, // around, from the lower left
+            std::vector<double>{10, 30, 50, 30, 10, 20, 50, 20, // line by line, starting at the top
+                10, 60, 50, 60, 50, 70, 10, 70, // counterclockwise, starting at the lower left corner
                 0, 0, 0, 0, 0, 0, 0, 0});
     });
     ASSERT_EQ(mark->regions().size(), 2);
@@ -135,10 +135,10 @@ TEST_F(AnnotationReadingTest, brokenEntriesLeaveTheListAndUnknownKindsKeepTheirP
     EXPECT_EQ(all[1]->type(), PdfAnnotationType::Unknown);
     EXPECT_FALSE(all[1]->hitTest(Point2D(5, 5)) || all[1]->hitTest(Rectangle2D(0, 0, 9, 9)));
     EXPECT_TRUE(all[2]->hitTest(Point2D(5, 5)));
-    EXPECT_EQ(rudu::PDFDoc::open(_document->ruduDocument()->saveToBuffer())->pageCount(), 2); // the list named them all
+    EXPECT_EQ(rudu::PDFDoc::open(_document->ruduDocument()->saveToBuffer())->pageCount(), 2);
 }
 
-// A drawing may lie anywhere in its own space: readers put it into the annotation's bounds.
+// An appearance can use any coordinates. Viewers fit its /BBox into the annotation's /Rect.
 TEST_F(AnnotationReadingTest, drawingsOfOthersAreRestyledInTheirPlace)
 {
     struct {
@@ -179,7 +179,7 @@ TEST_F(AnnotationReadingTest, drawingsOfOthersAreRestyledInTheirPlace)
         EXPECT_EQ(rudu::ElementReader(drawingOf(square)).elements().at(0).state.dashes, (std::vector<double>{5, 2}));
 
         _document->editAnnots(undo);
-        EXPECT_EQ(drawingOf(square), original); // with all that nobody here could draw
+        EXPECT_EQ(drawingOf(square), original); // undo restores graphics that this program could not regenerate
         EXPECT_EQ(square->bounds(), bounds);
     }
 }
@@ -263,7 +263,7 @@ TEST_F(AnnotationReadingTest, anotherColorLeavesTheDrawingsOfOthersAsTheyAre)
     const QByteArray words = "100 530 m 300 530 l S BT /F 10 Tf 185 533 Td (3.20 m \\( 0 g (a)) Tj ET";
     const auto line = addForeignAs<IPdfLine>(AnnotType::Line, {90, 490, 310, 550}, [&](rudu::Obj& entries) {
         entries.put("C", std::vector<double>{0});
-        entries.put("L", std::vector<double>{100, 500, 300, 500}); // along the wall, which is drawn aside
+        entries.put("L", std::vector<double>{100, 500, 300, 500});
         draw(entries, hatched + "0 G 0.0 0 0 rg " + words, {90, 490, 310, 550},
             Matrix2D::createTranslation({-90, -490}));
         addFont(entries);
@@ -353,7 +353,7 @@ TEST_F(AnnotationReadingTest, theDrawingTellsTheSizeOfATextWhoseEntryIsMalformed
     EXPECT_EQ(text->foreground(), ColorPalette::blue);
 }
 
-// Programs that write one leave any colour in the other entry.
+// Programs that write a style sheet (/DS) put an arbitrary color into /DA.
 TEST_F(AnnotationReadingTest, theDrawingTellsTheColorOfATextWithAStyleSheet)
 {
     const auto text = addForeignAs<IPdfFreeText>(AnnotType::FreeText, {100, 100, 300, 130}, [](rudu::Obj& entries) {
@@ -372,7 +372,7 @@ TEST_F(AnnotationReadingTest, theDrawingTellsTheColorOfATextWithAStyleSheet)
     _document->editAnnots(undo);
     EXPECT_EQ(text->foreground(), ColorPalette::blue);
 
-    // The first stretching replaces the drawing.
+    // The first resize replaces the appearance.
     for (const double width : {1.5, 1.2, 1 / 1.8}) {
         _document->transformElements({text}, Matrix2D::createScale(width, 1, {100, 100}));
         EXPECT_EQ(text->foreground(), ColorPalette::blue);
@@ -412,10 +412,10 @@ TEST_F(AnnotationReadingTest, textsOfOthersKeepTheirColorBoxAndTurnWhenTheyAreEn
     _document->editAnnots({args});
     const auto painted = rudu::ElementReader(drawingOf(text)).elements();
     ASSERT_EQ(painted.size(), 3);
-    EXPECT_EQ(painted[0].text.text, QStringLiteral("Hello")); // unseen, for browsers
+    EXPECT_EQ(painted[0].text.text, QStringLiteral("Hello")); // invisible text for browsers
     EXPECT_EQ(painted[1].state.fillColor, (rudu::Color{1, 1, 0}));
     EXPECT_EQ(painted[2].state.fillColor, (rudu::Color{0, 0, 1}));
-    // Five letters from the lower left corner upwards, as on a page that is turned by a quarter.
+    // Five characters that run upwards from the lower left corner, as on a page that is rotated by 90 degrees.
     EXPECT_EQ(
         Path2D(painted[2].path.clone(painted[2].state.transform)).computeBounds(), Rectangle2D(100, 100, 120, 150));
 }
@@ -424,17 +424,17 @@ TEST_F(AnnotationReadingTest, textsOfOthersKeepTheFrameThatOnlyTheirDrawingTells
 {
     const auto text = addForeignAs<IPdfFreeText>(AnnotType::FreeText, {100, 100, 300, 130}, [](rudu::Obj& entries) {
         entries.put("DA", QByteArray("/Helv 9 Tf 0 0 1 rg"));
-        entries.put("C", std::vector<double>{0, 0, 0}); // of the words, for some programs
+        entries.put("C", std::vector<double>{0, 0, 0}); // some programs write the text color here
         entries.put("BS", rudu::NewDict()).put("W", 2);
         entries.put("Contents", QStringLiteral("Hello"));
-        const char* const line = "0 0 1 rg 0 8 20 1 re f "; // under the words
+        const char* const line = "0 0 1 rg 0 8 20 1 re f "; // underlines the text
         draw(entries, line + QByteArray("1 1 0 rg 1 0 0 RG 2 w 1 1 198 28 re B BT /F 9 Tf 0 0 1 rg (Hello) Tj ET"),
             {0, 0, 200, 30}, {});
         addFont(entries);
     });
-    for (const double width : {1.5, 1 / 1.2}) { // the first stretching replaces the drawing
+    for (const double width : {1.5, 1 / 1.2}) { // the first resize replaces the appearance
         _document->transformElements({text}, Matrix2D::createScale(width, 1, {100, 100}));
-        const rudu::Element frame = rudu::ElementReader(drawingOf(text)).elements().at(1); // the words come first
+        const rudu::Element frame = rudu::ElementReader(drawingOf(text)).elements().at(1);
         EXPECT_EQ(frame.state.fillColor, (rudu::Color{1, 1, 0}));
         EXPECT_EQ(frame.state.strokeColor, (rudu::Color{1, 0, 0}));
         EXPECT_EQ(text->foreground(), ColorPalette::blue);
@@ -452,12 +452,12 @@ TEST_F(AnnotationReadingTest, aCalloutOfOthersGoesOnPointingAtItsPlace)
         draw(entries, "1 0 0 RG 2 w 1 1 m 50 50 l 100 50 l S 101 21 98 58 re S", {0, 0, 200, 100}, {});
     });
     const rudu::Obj original = drawingOf(callout);
-    // The bounds of leader, box and text on the page.
+    // Returns the bounds of the leader line, the box and the text in page coordinates.
     const auto drawn = [&] {
         std::vector<Rectangle2D> places;
         const auto drawing = std::dynamic_pointer_cast<PdfRuduAppearance>(callout->appearance());
         for (const Path2D& path : drawing->readPaths()) {
-            const Path2D onPage(path.data.clone(path.transform * drawing->matrix())); // without the width of its stroke
+            const Path2D onPage(path.data.clone(path.transform * drawing->matrix()));
             places.push_back(onPage.computeBounds());
         }
         return places;
@@ -473,7 +473,7 @@ TEST_F(AnnotationReadingTest, aCalloutOfOthersGoesOnPointingAtItsPlace)
     _document->editAnnots(undo);
     EXPECT_EQ(drawingOf(callout), original);
 
-    // Moved, and made twice as large about its lower left corner.
+    // Moves the callout, and doubles its size from the lower left corner.
     _document->transformElements({callout}, Matrix2D::createTranslation({-100, 0}));
     _document->transformElements({callout}, Matrix2D::createScale(2, 2, {0, 100}));
     restyle(20);
@@ -491,7 +491,7 @@ TEST_F(AnnotationReadingTest, aMeasureFindsItsDrawingWhenItComesBackFromAPageWit
         entries.put("Contents", QStringLiteral("1.00 ft"));
         entries.put("RC", QStringLiteral("<body><p>1.00 ft</p></body>"));
         RuduExtensions::write(entries.put("Measure", NewDict()), *scale(1));
-        draw(entries, "100 520 m 172 520 l S", box, {}); // away from what it measures
+        draw(entries, "100 520 m 172 520 l S", box, {}); // not at the measured position
     });
     const auto drawing = drawingOf(measured);
     const auto plan = DataViewport::createFrom(page(2), false);
@@ -539,7 +539,7 @@ TEST_F(AnnotationReadingTest, shapesAreHitWhereTheyAreSeen)
         bool hollow, filled, line, triangle;
     } const points[] = {
         {{101, 150}, true, true, false, true},
-        {{150, 120}, false, true, true, true}, // the line stands upright now
+        {{150, 120}, false, true, true, true}, // the line is vertical now
         {{180, 180}, false, true, false, false},
         {{99, 99}, false, false, false, false},
     };
@@ -555,7 +555,7 @@ TEST_F(AnnotationReadingTest, shapesAreHitWhereTheyAreSeen)
     } const lines[] = {
         {{120, 120, 180, 180}, false, true},
         {{50, 150, 250, 150}, true, true},
-        {{101, 120, 101, 180}, false, true}, // wholly within the border: it crosses no edge
+        {{101, 120, 101, 180}, false, true}, // completely inside of the border, without crossing an edge
         {{0, 0, 50, 50}, false, false},
     };
     for (const auto& row : lines) {

@@ -20,7 +20,7 @@ protected:
     {
         return rudu::ElementReader(write(std::make_shared<DataAppearance>(bounds, std::move(element)))).elements();
     }
-    // The file with the appearance as that of a stamp on its page.
+    // Returns a file in which the appearance belongs to a stamp on its page.
     QByteArray fileWith(const rudu::Obj& appearance) const
     {
         const rudu::Page page = _pdf->createPage({0, 0, 200, 200});
@@ -80,7 +80,8 @@ TEST_F(AppearanceWritingTest, onlyVisiblePaintIsWritten)
         {ColorPalette::red, ColorPalette::blue, 2, {{true, true}}},
         {ColorPalette::red, 0x000000FF, 2, {{true, false}}},
         {0x00FF0000, ColorPalette::blue, 2, {{false, true}}},
-        {ColorPalette::red, ColorPalette::blue, 0, {{true, false}}}, // PDF would draw the thinnest line there is
+        // A line width of 0 would be the thinnest visible line in PDF.
+        {ColorPalette::red, ColorPalette::blue, 0, {{true, false}}},
         {0, 0, 2, {}},
     };
     for (const auto& row : cases) {

@@ -63,8 +63,8 @@ TEST_F(BookmarkTest, entriesThatLeadNowhereStayWhereTheyAre)
     const auto document = documentWithPages(3);
     add(*document, "a", -1);
     const EngineHold engine = document->holdEngine();
-    engine->addBookmark(QStringLiteral("address")); // not shown
-    const rudu::Bookmark part = engine->addBookmark(QStringLiteral("part")); // holds a chapter
+    engine->addBookmark(QStringLiteral("address")); // not shown in the list
+    const rudu::Bookmark part = engine->addBookmark(QStringLiteral("part")); // parent of a chapter
     engine->addBookmark(QStringLiteral("chapter"), part).setTargetPage(document->livePage(3)->ruduPage());
     EXPECT_EQ(titles(*document), "a part");
     const auto heading = document->searchBookmarks(nullptr).at(1);
@@ -109,7 +109,7 @@ TEST_F(BookmarkTest, destinationsSurviveTheFile)
     EXPECT_EQ(found->scale(), 1.5);
 }
 
-// As other programs make them at "fit width".
+// Other programs create such destinations with the zoom mode "fit width".
 TEST_F(BookmarkTest, aHeightAloneLeadsToThatLine)
 {
     struct Case {
@@ -122,7 +122,9 @@ TEST_F(BookmarkTest, aHeightAloneLeadsToThatLine)
         {PageRotation::None, "FitH", 300, {50, 300}},
         {PageRotation::None, "FitBH", 9000, {50, 700}},
         {PageRotation::None, "FitH", std::nullopt, {50, 700}},
-        {PageRotation::Clockwise90, "FitH", 300, {50, 100}}, // tells nothing there: the upper left corner, as one reads
+        // On a page that is rotated by 90 degrees, the height is meaningless, so this leads to the upper left corner as
+        // seen by the user.
+        {PageRotation::Clockwise90, "FitH", 300, {50, 100}},
         {PageRotation::Clockwise180, "FitH", 300, {550, 300}},
         {PageRotation::Clockwise270, "FitH", 300, {550, 700}},
         {PageRotation::Clockwise270, "XYZ", std::nullopt, {550, 700}},

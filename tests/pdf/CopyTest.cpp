@@ -15,7 +15,8 @@ namespace {
 
 class CopyTest : public PdfTest {
 protected:
-    // A square of another program: its drawing is a form in the form, which no record can describe.
+    // Creates a square of another program. Its appearance contains a nested form XObject, which a record cannot
+    // describe.
     std::shared_ptr<PdfRuduDocument> foreignDocument(const QString& name) const
     {
         const auto engine = rudu::PDFDoc::open(numberedPdf(1));

@@ -22,7 +22,7 @@ using Elements = PdfRuduDocument::Elements;
 
 class ElementOperationsTest : public AnnotationTest {
 protected:
-    // What a page and its document announce, one word for each event.
+    // Executes the edit, and returns the events of the pages and the document, one word for each.
     std::vector<std::string> announced(const std::function<void()>& edit)
     {
         std::vector<std::string> events;
@@ -57,7 +57,7 @@ protected:
             drawings.push_back(drawingOf(annotation));
         return drawings;
     }
-    // Every point that is drawn, on the page.
+    // Returns all points of the appearances in page coordinates.
     std::vector<Point2D> drawnPoints() const
     {
         std::vector<Point2D> points;
@@ -78,7 +78,7 @@ protected:
 
 using Events = std::vector<std::string>;
 
-// The same words, and numbers that are nearly the same.
+// Compares texts. Numbers in them may differ slightly.
 bool isAlike(const std::vector<std::string>& texts, const std::vector<std::string>& others)
 {
     static const QRegularExpression separator(QStringLiteral("[ ,]"));
@@ -99,7 +99,7 @@ TEST_F(ElementOperationsTest, everyKindSurvivesTheFile)
     ASSERT_EQ(reopened.size(), records.size());
     for (std::size_t i = 0; i < records.size(); ++i) {
         EXPECT_TRUE(reopened[i]->appearance()) << i;
-        if (!isTextReview(records[i]->type())) // their bounds follow from their regions
+        if (!isTextReview(records[i]->type())) // their bounds are calculated from their regions
             EXPECT_EQ(describe(*reopened[i]), describe(*records[i]));
     }
     const auto highlight = std::dynamic_pointer_cast<IPdfTextHighlight>(reopened[6]);
@@ -120,17 +120,18 @@ TEST_F(ElementOperationsTest, detachedAnnotationsComeBackAsThemselvesToTheirPlac
     EXPECT_EQ(annotations().size(), 2);
     EXPECT_EQ(all[2]->index(), 1);
     EXPECT_EQ(all[1]->objectState(), PdfObjectState::Detached);
-    _document->ruduDocument()->saveToBuffer(); // a save in between takes nothing away
+    _document->ruduDocument()->saveToBuffer(); // saving must not remove detached annotations
 
     EXPECT_EQ(_document->addElements(some), some);
     EXPECT_EQ(described(), before);
     const auto now = annotations();
     EXPECT_TRUE(std::ranges::equal(now, all));
     EXPECT_EQ(reopenedAnnotations().size(), 5);
-    EXPECT_EQ(announced([&] { _document->addElements({all[0]}); }), Events({"doc"})); // it is there already
+    EXPECT_EQ(announced([&] { _document->addElements({all[0]}); }), Events({"doc"}));
 }
 
-// Another program's pop-up would keep the text of a deleted note in the file. Some leave several.
+// A pop-up annotation of another program would keep the text of a deleted note in the file. Some programs leave
+// several.
 TEST_F(ElementOperationsTest, popUpsAndAnswersLeaveAndComeBackWithTheirAnnotation)
 {
     const auto note = add(everyKind().back());
@@ -145,7 +146,7 @@ TEST_F(ElementOperationsTest, popUpsAndAnswersLeaveAndComeBackWithTheirAnnotatio
             page.insertAnnot(1, popup);
         }
         rudu::Obj answered = entriesOf(note);
-        for (int i = 0; i < 2; ++i) { // the second answers the first
+        for (int i = 0; i < 2; ++i) { // the second note is a reply to the first
             rudu::Annot answer = engine->createAnnot(rudu::AnnotType::Text, {0, 0, 20, 20});
             answer.obj().put("IRT", answered);
             page.appendAnnot(answer);
@@ -161,7 +162,7 @@ TEST_F(ElementOperationsTest, popUpsAndAnswersLeaveAndComeBackWithTheirAnnotatio
     _document->attachElements({note});
     EXPECT_EQ(annotations(), before);
 
-    // Other programs write the pop-up first, and whoever empties a page names all.
+    // Other programs write the pop-up before its annotation. Deleting everything on a page also includes the pop-ups.
     _document->moveElements({{before[1], 1, {}, 0}});
     const auto reordered = annotations();
     const Elements all(reordered.begin(), reordered.end());
@@ -176,15 +177,16 @@ TEST_F(ElementOperationsTest, popUpsAndAnswersLeaveAndComeBackWithTheirAnnotatio
     EXPECT_TRUE(_lastRegion.contains(answer->bounds())) << "it shows only once the page is drawn anew";
 }
 
-// Without a pop-up, browsers show no sign of a comment, and replace it by the next one. But no edit has to mind them.
+// Browsers mark comments only if they have a pop-up, and otherwise replace them by the next comment. Edits in this
+// program can ignore pop-ups.
 TEST_F(ElementOperationsTest, commentsHaveAPopUpThatOnlyFilesList)
 {
     const auto highlight = add(mark<DataTextHighlight>());
-    entriesOf(highlight).put("CreationDate", QStringLiteral("D:20260102120000+01'00'")); // as other programs do
+    entriesOf(highlight).put("CreationDate", QStringLiteral("D:20260102120000+01'00'")); // as written by other programs
     entriesOf(highlight).put("C", std::vector<double>{1, 0.5, 0});
     entriesOf(highlight).erase("IC");
     const auto measured = add(line(DataMeasure::createNew(1, LengthUnit::Inches, 1, LengthUnit::Inches, 2)));
-    _document->modifyLinePoints(std::dynamic_pointer_cast<IPdfLine>(measured), {100, 500, 150, 500}); // says its size
+    _document->modifyLinePoints(std::dynamic_pointer_cast<IPdfLine>(measured), {100, 500, 150, 500});
     const QByteArray opened = _document->ruduDocument()->saveToBuffer();
     _document = PdfRuduDocument::create(rudu::PDFDoc::open(opened));
     const auto before = annotations();
@@ -206,7 +208,8 @@ TEST_F(ElementOperationsTest, commentsHaveAPopUpThatOnlyFilesList)
     EXPECT_EQ(reopenedAnnotations().size(), 1);
 }
 
-// Some programs write annotations right into the list of the page. What refers to one repeats it.
+// Some programs write annotations as direct objects into /Annots. References to such an annotation contain a copy of
+// it.
 TEST_F(ElementOperationsTest, replacedCommentsLeaveNothingInTheirPopUp)
 {
     const auto engine = rudu::PDFDoc::create();
@@ -243,8 +246,8 @@ TEST_F(ElementOperationsTest, movesToAnotherPageAreUndone)
     EXPECT_EQ(described(), before);
 }
 
-// With their pop-ups, which stand behind all others in our files, and right behind their shapes in those of others. A
-// list in another order would make the next save write the whole file.
+// Files of this program contain pop-ups after all other annotations, files of other programs directly after their
+// annotation. If the order changes, the next save rewrites the whole file.
 TEST_F(ElementOperationsTest, commentedShapesFindBackFromAnotherPage)
 {
     for (const char* text : {"", "Why?", "", "Which source?"}) {
@@ -288,7 +291,7 @@ TEST_F(ElementOperationsTest, whatMovesToATurnedPageTogetherLooksTheSameThere)
 TEST_F(ElementOperationsTest, notesStandUprightWhereOtherReadersShowThem)
 {
     constexpr int print = 1 << 2;
-    constexpr int upright = 1 << 4; // most programs say so, but readers do not need it
+    constexpr int upright = 1 << 4; // NoRotate flag, written by most programs, although viewers do not need it
     const auto box = [](const Rectangle2D& place, ColorComponents color) {
         Path2D path(PathGeometry2D(PathFigure2D::createRectangle(place, true)));
         path.fill = color;
@@ -354,7 +357,7 @@ TEST_F(ElementOperationsTest, transformationsAreUndoneByTheirInverse)
             line->line().transform(*line->appearance()->computeAppearanceSpaceToAnnotSpaceTransform());
         EXPECT_TRUE(onPage.point2.equalTo(Point2D(172, 500).transform(matrix), 0.01))
             << matrix.toString().toStdString();
-        // Others read the points of the file as those of the page.
+        // Other programs read /L in page coordinates.
         EXPECT_NEAR(entriesOf(line).find("L").at(2).asNumber().value_or(0), onPage.point2.x, 0.01);
         _document->transformElements(all, matrix.inverse());
         EXPECT_EQ(described(), before) << matrix.toString().toStdString();
@@ -453,7 +456,7 @@ TEST_F(ElementOperationsTest, aTextBoxGrowsDownWithItsText)
         record->setContents(contents);
         _document->update({record});
     };
-    rewrite(QStringLiteral("Hello again")); // there is room for two lines
+    rewrite(QStringLiteral("Hello again")); // the box has room for two lines
     EXPECT_EQ(text->bounds(), Rectangle2D(300, 500, 400, 520));
     rewrite(QString(100, u'x'));
     EXPECT_NEAR(text->bounds().minY(), 520 - 5 * 11, 1);
@@ -494,7 +497,7 @@ TEST_F(ElementOperationsTest, editsAreUndoneExactly)
         restyle(createEditArgs(dynamic_cast<const IPdfPolygon&>(*all[4]))),
         restyle(createEditArgs(dynamic_cast<const IPdfPath&>(*all[5]))),
         restyle(createEditArgs(dynamic_cast<const IPdfFreeText&>(*all[10]))),
-        std::make_shared<PdfPathEditArgs>(1, 5), // no changes: it is left out
+        std::make_shared<PdfPathEditArgs>(1, 5), // contains no changes, so it is skipped
     };
     const auto inverse = _document->editAnnots(edits);
     ASSERT_EQ(inverse.size(), 6);
@@ -504,10 +507,10 @@ TEST_F(ElementOperationsTest, editsAreUndoneExactly)
         const auto& state = painted.at(0).state;
         EXPECT_EQ(RuduExtensions::toPortable(painted[0].isStroked ? state.strokeColor : state.fillColor),
             ColorPalette::orange);
-        EXPECT_EQ(painted[0].isStroked, i != 5 && i != 10) << i; // ink and letters are filled, and get no thicker
+        EXPECT_EQ(painted[0].isStroked, i != 5 && i != 10) << i;
     }
 
-    _document->detachElements({all[0]}); // undone before the edit is, so that the places are the same again
+    _document->detachElements({all[0]}); // is undone before the edit, so that the indexes are the same again
     _document->attachElements({all[0]});
     const auto redo = _document->editAnnots(inverse);
     EXPECT_EQ(described(), before);
@@ -515,13 +518,13 @@ TEST_F(ElementOperationsTest, editsAreUndoneExactly)
     EXPECT_EQ(redo.size(), 6);
 }
 
-// Whatever is done to a page in whatever order: taken back step by step, everything is as it was.
+// Undoing any sequence of edits must restore the original state.
 TEST_F(ElementOperationsTest, everyHistoryLeadsBackToItsBeginning)
 {
     const std::vector<AnnotationPtr> records = everyKind();
     _document->addElements({records.begin(), records.end()});
     const auto drawn = drawnPoints();
-    std::mt19937 random(17); // always the same history
+    std::mt19937 random(17); // fixed seed, so that each run uses the same sequence
     const auto pick = [&](int count) { return int(random() % unsigned(count)); };
     std::vector<std::pair<std::vector<std::string>, std::function<void()>>> history;
 
@@ -616,12 +619,13 @@ TEST_F(ElementOperationsTest, anInvisibleChangeIsNone)
     const auto undo = edit(args).front();
     EXPECT_EQ(modifications, 1);
     add(everyKind().back());
-    _document->moveElements({{rectangle, 2, {}, -1}}); // the undo finds the annotation wherever it is
+    _document->moveElements({{rectangle, 2, {}, -1}}); // undo must find the annotation on any page
     edit(undo);
     EXPECT_EQ(std::dynamic_pointer_cast<IPdfRectangle>(rectangle)->strokeThickness(), 4);
 }
 
-// A comment changes nothing that is seen: pictures and ink keep what no value tells, and others' drawings stay theirs.
+// A comment changes nothing visible. Appearances that cannot be regenerated, such as images, ink and those of other
+// software, must be kept.
 TEST_F(ElementOperationsTest, commentsLeaveDrawingsAlone)
 {
     std::vector<AnnotationPtr> records = everyKind();
@@ -639,7 +643,7 @@ TEST_F(ElementOperationsTest, commentsLeaveDrawingsAlone)
     std::vector<std::shared_ptr<DataPageElementBase>> originals;
     for (const auto& annotation : annotations()) {
         if (annotation->type() == PdfAnnotationType::FreeText)
-            continue; // its text is seen
+            continue; // its content is drawn on the page
         comments.push_back(DataAnnotationBase::createFrom(annotation));
         comments.back()->setContents(QStringLiteral("A comment"));
         originals.push_back(DataPageElementBase::createFrom(annotation));
@@ -651,12 +655,12 @@ TEST_F(ElementOperationsTest, commentsLeaveDrawingsAlone)
     EXPECT_EQ(described(), before);
     EXPECT_EQ(drawings(), drawn);
 
-    // Another program that takes a comment draws a rectangle anew, but not a stamp.
+    // Other programs regenerate the appearance of a rectangle when its comment changes, but not that of a stamp.
     EXPECT_EQ(entriesOf(annotations().back()).find("Subtype").asName(), "Stamp");
     EXPECT_EQ(describe(*reopenedAnnotations().at(annotations().size() - 1)), describe(*annotations().back()));
 }
 
-// The eraser of text marks, and its undo.
+// Tests the eraser for text markup, and its undo.
 TEST_F(ElementOperationsTest, erasedPartsOfAMarkStayAwayAndComeBackWithUndo)
 {
     add(mark<DataTextUnderline>());
@@ -675,7 +679,7 @@ TEST_F(ElementOperationsTest, erasedPartsOfAMarkStayAwayAndComeBackWithUndo)
     Rectangle2D drawn;
     for (const Path2D& line : lines)
         drawn = drawn.unite(line.computeBounds());
-    EXPECT_NEAR(drawn.maxY(), 700, 3); // the highest one lies under its text, which reaches to 712
+    EXPECT_NEAR(drawn.maxY(), 700, 3); // the highest line is below its text, which extends to 712
     EXPECT_EQ(underline->bounds(), drawn);
 
     _document->updateElements({whole});
@@ -777,8 +781,8 @@ TEST_F(ElementOperationsTest, aDetailKeepsItsOwnScale)
     _document->addElements({detail});
     _document->appendViewport(DataViewport::createFrom(page(), false));
     auto regions = page()->searchViewports();
-    EXPECT_EQ(regions.back()->bounds(), detail->bounds()); // where other programs look first
-    for (int order = 0; order < 2; ++order) { // there are files that have it the other way round
+    EXPECT_EQ(regions.back()->bounds(), detail->bounds()); // other programs search the viewports from the end
+    for (int order = 0; order < 2; ++order) { // some files contain the viewports in the reverse order
         const auto scaleAt = [&](const Point2D& place) {
             return DataViewport::findScale(regions, {place, place})->ratioLabel();
         };
@@ -788,8 +792,8 @@ TEST_F(ElementOperationsTest, aDetailKeepsItsOwnScale)
     }
 }
 
-// An annotation that stands inside its page is another object once the engine has repaired the file. That happens when
-// somebody looks at the damaged place, or before the first change.
+// A direct annotation becomes another object when the engine repairs the file. This happens when the damaged object is
+// read, or before the first change.
 TEST_F(ElementOperationsTest, editsReachTheFileWhenItsDamageIsFoundLate)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(3));
@@ -847,7 +851,7 @@ TEST_F(ElementOperationsTest, whatCannotBeDoneChangesNothing)
     EXPECT_EQ(_document->ruduDocument()->revision(), revision);
 
     const auto copy = std::make_shared<DataRectangle>(std::dynamic_pointer_cast<IPdfRectangle>(rectangle));
-    EXPECT_EQ(announced([&] { _document->remove(copy); }), Events({"Remove1x1", "doc"})); // known by its id
+    EXPECT_EQ(announced([&] { _document->remove(copy); }), Events({"Remove1x1", "doc"})); // the copy is found by its ID
     EXPECT_EQ(announced([&] { _document->remove(copy); }), Events());
 }
 

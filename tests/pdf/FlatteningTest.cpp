@@ -17,7 +17,7 @@ using rudu::AnnotType;
 
 class FlatteningTest : public PdfTest {
 protected:
-    // An annotation that is a filled box in the middle of its bounds.
+    // Adds an annotation that is drawn as a filled box in the center of its bounds.
     static rudu::Annot add(rudu::PDFDoc& engine, int pageNumber, AnnotType type, const Rectangle2D& bounds)
     {
         rudu::Annot annotation = engine.createAnnot(type, bounds);
@@ -28,17 +28,17 @@ protected:
         box.state.fillOpacity = 0.5;
         rudu::ElementWriter writer(engine);
         writer.write(box);
-        annotation.setDefaultAppearance({}); // free text needs one
+        annotation.setDefaultAppearance({}); // required for free text
         if (type == AnnotType::Ink)
             annotation.setInkStrokes({{bounds.bottomLeft(), bounds.topRight()}});
         annotation.setAppearance(writer.finishForm({0, 0, 10, 10}, Matrix2D::createRotation(Angle(0.3))));
         if (type == AnnotType::Ink)
-            annotation.appearance().erase("Subtype"); // some programs leave it out
+            annotation.appearance().erase("Subtype"); // some programs omit it
         engine.page(pageNumber).appendAnnot(annotation);
         return annotation;
     }
 
-    // A note, a free text, an ink and a form field, and with them everything that stays where it is.
+    // Creates a document with a note, a free text, an ink annotation and a filled-in text field.
     std::shared_ptr<PdfRuduDocument> markedDocument() const
     {
         const auto engine = rudu::PDFDoc::open(numberedPdf(2));
@@ -111,7 +111,7 @@ TEST_F(FlatteningTest, anInkThatReadersDrawByThemselvesStaysVisible)
 
 TEST_F(FlatteningTest, textsWithoutAPictureKeepLettersOfEveryScript)
 {
-    constexpr const char* withByteOrderMark = "\xEF\xBB\xBFשלום"; // as texts from web pages have it
+    constexpr const char* withByteOrderMark = "\xEF\xBB\xBFשלום"; // as in text that was copied from web pages
     for (const char* const letters : {"Zażółć gęślą jaźń", "مرحبا", withByteOrderMark, "plain"}) {
         const auto engine = rudu::PDFDoc::open(numberedPdf(1));
         rudu::Annot text = engine->createAnnot(AnnotType::FreeText, {100, 100, 400, 150});
@@ -124,7 +124,7 @@ TEST_F(FlatteningTest, textsWithoutAPictureKeepLettersOfEveryScript)
     }
 }
 
-// Our own texts are drawn as shapes, which nobody could find or copy any more.
+// This program draws text as paths, which cannot be searched or copied.
 TEST_F(FlatteningTest, wordsAreFoundWhereTheyAreSeen)
 {
     for (const int degrees : {0, 90, 270}) {
@@ -154,7 +154,7 @@ TEST_F(FlatteningTest, wordsAreFoundWhereTheyAreSeen)
         EXPECT_LT((startOf(QStringLiteral("größe")) - left).length(), 30) << degrees;
         EXPECT_LT((startOf(QStringLiteral("שלום")) - right).length(), 50) << degrees; // on the second line
         rudu::TextSearch hindi(*document->ruduDocument(), QStringLiteral("हिन्दी"), false, false);
-        EXPECT_EQ(hindi.run(), rudu::TextSearch::Result::Found); // though a vowel is seen before its consonant
+        EXPECT_EQ(hindi.run(), rudu::TextSearch::Result::Found); // although a vowel is drawn before its consonant
     }
 }
 

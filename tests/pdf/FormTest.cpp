@@ -54,7 +54,7 @@ TEST_F(FormTest, aTextIsSetWhereverItIsShownAndDrawnAsOnAnUprightPage)
     EXPECT_NE(upright, poppler::draw(numberedPdf(1)).copy(box)) << "nothing was drawn";
 }
 
-// Filled in again and again, saved each time, and opened again.
+// The field is changed several times, and the document is saved and reopened each time.
 TEST_F(FormTest, lettersOfEveryScriptStandInTheFileAndNoOthers)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));
@@ -71,7 +71,7 @@ TEST_F(FormTest, lettersOfEveryScriptStandInTheFileAndNoOthers)
         EXPECT_LT(saved.size(), 60'000) << letters;
         EXPECT_EQ(poppler::text(saved), text);
     }
-    // Another reader finds the glyph of each letter, which is as wide as high.
+    // Another viewer draws a glyph for each character. Each glyph is as wide as it is high.
     const QImage drawn = poppler::draw(saved);
     for (int i = 0; i < 4; ++i) {
         const QImage letter = drawn.copy(102 + 20 * i, 70, 20, 30);
@@ -81,7 +81,8 @@ TEST_F(FormTest, lettersOfEveryScriptStandInTheFileAndNoOthers)
     }
 }
 
-// Points take no room and part no letters; a vowel may stand before the letter that it follows, or join it.
+// Combining marks have no width and do not separate letters. A vowel may be drawn before its consonant, or joined with
+// it.
 TEST_F(FormTest, lettersLookAsTheyDoBesideEachOther)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));
@@ -104,7 +105,7 @@ TEST_F(FormTest, lettersLookAsTheyDoBesideEachOther)
     EXPECT_NEAR(widthOf("u\u0308 \u1112\u1161\u11AB"), widthOf("ü 한"), 1);
 }
 
-// Only the font of symbols has them, and it is no file from which single letters could be taken.
+// Only the Symbol font contains these characters, and it cannot be subset.
 TEST_F(FormTest, partsOfAFormulasBracketsAreDrawn)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));
@@ -115,7 +116,7 @@ TEST_F(FormTest, partsOfAFormulasBracketsAreDrawn)
     EXPECT_NE(poppler::draw(document->ruduDocument()->saveToBuffer()), before);
 }
 
-// Archives refuse a file whose words need a font from elsewhere, even Helvetica.
+// PDF/A requires embedded fonts for all text, even for Helvetica.
 TEST_F(FormTest, aFormForArchivesBringsItsFontsAlong)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));
@@ -130,10 +131,11 @@ TEST_F(FormTest, aFormForArchivesBringsItsFontsAlong)
     }
 }
 
-// Other programs fill in the values alone, and leave it to the reader to draw them.
+// Other programs only change the values, and expect the viewer to regenerate the appearances.
 TEST_F(FormTest, valuesWhosePicturesAreOutOfDateAreShown)
 {
-    for (const bool isAbove : {false, true}) { // the field, of which the widget is one of several places
+    // Whether the value is in the parent field, which may have several widgets.
+    for (const bool isAbove : {false, true}) {
         const auto engine = rudu::PDFDoc::open(numberedPdf(1));
         rudu::Obj field = isAbove ? addParentField(*engine, "Tx", QStringLiteral("sum")) : rudu::Obj();
         rudu::Annot widget = addWidget(*engine, 1, {100, 700, 300, 730}, "Tx", QStringLiteral("sum"), 0, field);
@@ -156,7 +158,7 @@ TEST_F(FormTest, valuesWhosePicturesAreOutOfDateAreShown)
     }
 }
 
-// Some programs keep a long text in a stream, and the same with its fonts beside it.
+// Some programs store a long text as a stream, and the same text as rich text in /RV.
 TEST_F(FormTest, aTextInAStreamIsGoneOnWith)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));
@@ -171,8 +173,8 @@ TEST_F(FormTest, aTextInAStreamIsGoneOnWith)
     EXPECT_FALSE(rudu::PDFDoc::open(saved)->fields().front().widget().obj().find("RV"));
 }
 
-// Readers that draw the fields by themselves, as the form asks them to, leave out letters that its font does not have.
-// A font that does not name its letters has those of English.
+// If the form sets /NeedAppearances, other viewers regenerate the fields, and omit characters that the font lacks. A
+// font without an /Encoding contains those of English.
 TEST_F(FormTest, lettersOfEveryScriptReachOthersWhateverTheFormAsksFor)
 {
     for (const QString& name : {QStringLiteral("Wałęsa"), QStringLiteral("Müller")}) {
@@ -194,7 +196,7 @@ TEST_F(FormTest, lettersOfEveryScriptReachOthersWhateverTheFormAsksFor)
     }
 }
 
-// Some programs name the states of a check box, but draw neither.
+// Some programs name the states of a check box, but write no appearance for them.
 TEST_F(FormTest, ticksAreSeenWhereTheFormHasNoDrawingOfThem)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));
@@ -215,8 +217,8 @@ TEST_F(FormTest, ticksAreSeenWhereTheFormHasNoDrawingOfThem)
     EXPECT_NE(after.second, before.second);
 }
 
-// Some forms bring ticks along, but ask each reader to draw its own, for which some have no font. They bring no
-// buttons.
+// Some forms contain appearances for check boxes, but also set /NeedAppearances. Some viewers have no font for check
+// marks. These forms contain no appearances for push buttons.
 TEST_F(FormTest, othersSeeTheTicksThatAFormBringsAlong)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));
@@ -305,7 +307,7 @@ TEST_F(FormTest, severalOptionsAreSelectedAndLetGo)
 
     struct Row {
         std::vector<QString> selected;
-        std::optional<std::vector<double>> places; // as the file has them beside several
+        std::optional<std::vector<double>> places; // the /I entry, which is only written for several options
     };
     for (const Row& row :
         {Row{{"M", "XL"}, {{1, 3}}}, Row{{"S", "M", "L"}, {{0, 1, 2}}}, Row{{"L"}, {}}, Row{{}, {}}}) {

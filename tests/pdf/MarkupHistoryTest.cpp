@@ -34,7 +34,8 @@ protected:
         return open(QStringLiteral("a.pdf"), engine->saveToBuffer());
     }
     static QDateTime date(const char* text) { return QDateTime::fromString(QString::fromUtf8(text), Qt::ISODate); }
-    // "1:3/2" when the most recent of three markups on page 1 is the third annotation.
+    // Returns "page:count/index" for each page, with the index of the most recent markup. For example, "1:3/2" means
+    // that the most recent of three markups on page 1 is its third annotation.
     static std::string summary(const MarkupHistoryData& history)
     {
         QStringList pages;
@@ -54,7 +55,7 @@ TEST_F(MarkupHistoryTest, eachPageTellsItsMostRecentMarkup)
         {1, "B", "2026-03-12T10:00:00Z"},
         {1, nullptr, "2026-03-09T10:00:00Z"},
         {3, "A", nullptr},
-        {3, "C", "2026-03-10T23:30:00-02:00"}, // on that day for whoever wrote it
+        {3, "C", "2026-03-10T23:30:00-02:00"}, // on that day in the time zone of the author
         {3, "A", "2026-03-01T10:00:00Z"},
         {4, "  ", nullptr},
     });
@@ -80,7 +81,7 @@ TEST_F(MarkupHistoryTest, eachPageTellsItsMostRecentMarkup)
     }
 }
 
-// What others wrote is to be heard also after somebody has drawn beside it.
+// The latest comment of a page is reported even if a newer drawing has none.
 TEST_F(MarkupHistoryTest, eachPageTellsItsNewestWords)
 {
     const auto document = documentWith({

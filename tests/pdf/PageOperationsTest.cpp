@@ -9,7 +9,7 @@ namespace {
 
 class PageOperationsTest : public PdfTest {
 protected:
-    // The page objects keep to their pages, and know their places.
+    // Checks that page objects stay with their pages, and know their page numbers.
     static void expectPages(
         const std::shared_ptr<PdfRuduDocument>& document, const std::vector<int>& order, const QByteArray& file = {})
     {
@@ -115,10 +115,10 @@ TEST_F(PageOperationsTest, pagesAreImported)
     expectPages(source, {1, 2, 3, 4, 5});
 }
 
-// A layer that is hidden stays so, and one that is shown stays so, whatever holds for new layers in the two documents.
+// Hidden and visible layers keep their state, whatever the two documents define for new layers.
 TEST_F(PageOperationsTest, importedPagesKeepTheirHiddenLayers)
 {
-    // Black at the left on a hidden layer, and at the right on another one.
+    // The left half is black on a hidden layer, the right half on another layer.
     const auto layered = [](bool isHiddenAtFirst) {
         const auto engine = rudu::PDFDoc::create();
         rudu::Page page = engine->createPage({0, 0, 200, 100});
@@ -158,7 +158,7 @@ TEST_F(PageOperationsTest, importedPagesKeepTheirHiddenLayers)
         }
 }
 
-// Each imports from the other: neither waits for ever.
+// Both documents import from each other at the same time, which must not cause a deadlock.
 TEST_F(PageOperationsTest, documentsImportFromEachOtherAtOnce)
 {
     const auto first = numberedDocument(1);

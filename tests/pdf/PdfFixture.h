@@ -13,7 +13,7 @@
 #include <support/FakeCanvas.h>
 #include <thread>
 
-// A file of the disk, as the platform would hand it over.
+// File on the disk, like those that the platform layer provides.
 class DiskFile : public DirectoryItemBase<IFile> {
 public:
     explicit DiskFile(QString path)
@@ -83,7 +83,7 @@ private:
     QString _path;
 };
 
-// Keeps the engine from everybody else, as a long save does.
+// Locks the engine, as a long save does.
 class BusyEngine {
 public:
     explicit BusyEngine(std::shared_ptr<PdfRuduDocument> document)
@@ -102,7 +102,7 @@ private:
     std::jthread _thread;
 };
 
-// A folder for the files of one test.
+// Provides a folder for the files of each test.
 class PdfTest : public testing::Test {
 protected:
     PdfTest() { FakeCanvas::install(); }
@@ -122,14 +122,14 @@ protected:
         return document;
     }
 
-    // With empty pages of 600 × 800 points.
+    // The pages are empty, and have a size of 600 × 800 points.
     static QByteArray pdfWithPages(int count) { return pdf(count, 0); }
     std::shared_ptr<PdfRuduDocument> documentWithPages(int count) const
     {
         return open(QStringLiteral("a.pdf"), pdfWithPages(count));
     }
 
-    // Each page can be told by its size: page 1 is 601 points wide, page 2 is 602 points wide, …
+    // Page 1 is 601 points wide, page 2 is 602 points wide, and so on, so that tests can tell them apart.
     std::shared_ptr<PdfRuduDocument> numberedDocument(int count) const
     {
         return open(QStringLiteral("a.pdf"), numberedPdf(count));
@@ -148,7 +148,7 @@ private:
     QTemporaryDir _folder;
 };
 
-// Which pages of a numbered document stand where, according to the file.
+// Returns the original page numbers of a numbered document, in the order of the file.
 inline std::vector<int> pageOrder(const std::shared_ptr<PdfRuduDocument>& document)
 {
     std::vector<int> order;

@@ -10,7 +10,7 @@ namespace {
 
 class PdfRuduDocumentTest : public PdfTest { };
 
-// The same document with a table of contents that leads nowhere.
+// Returns the same document with a wrong offset of the cross-reference table.
 QByteArray broken(QByteArray pdf)
 {
     const qsizetype start = pdf.lastIndexOf("startxref") + 10;
@@ -36,7 +36,7 @@ TEST_F(PdfRuduDocumentTest, pagesAreReadWhileTheEngineIsBusy)
     EXPECT_FALSE(pages[1]->hasAnnotations());
 }
 
-// A long document is on screen before its last page is read.
+// The first pages of a long document are shown before the last ones are read.
 TEST_F(PdfRuduDocumentTest, pagesThatTurnOutDifferentAreAnnounced)
 {
     const auto engine = rudu::PDFDoc::create();
@@ -55,7 +55,7 @@ TEST_F(PdfRuduDocumentTest, pagesThatTurnOutDifferentAreAnnounced)
     EXPECT_EQ(last->paperSize(), PaperSize(600, 400));
 }
 
-// The file says how many pages there are, but two of them stand where one should.
+// The page count in the file is too small, because an entry of the page tree contains two pages.
 TEST_F(PdfRuduDocumentTest, pagesAreFoundThatTheFileDidNotCount)
 {
     for (const int count : {5, 300}) {
@@ -94,7 +94,7 @@ TEST_F(PdfRuduDocumentTest, textsOfTheDocumentAreRead)
     const auto engine = rudu::PDFDoc::create();
     engine->appendPage(engine->createPage({0, 0, 600, 800}));
     engine->setInfo("Author", QStringLiteral("Zoë"));
-    engine->setInfo("Title", 5); // not a text
+    engine->setInfo("Title", 5); // not a string
     engine->setInfo("CreationDate", QByteArray("D:20240102030405+02'00'"));
     const auto document = open("a.pdf", engine->saveToBuffer());
     EXPECT_EQ(document->author(), "Zoë");
@@ -220,7 +220,7 @@ TEST_F(PdfRuduDocumentTest, whoWaitsForADisposedDocumentIsTold)
                 isRefused.set_value(true);
             }
         });
-        document->dispose(); // does not wait for the engine
+        document->dispose(); // must not wait for the engine
     }
     EXPECT_TRUE(isRefused.get_future().get());
     EXPECT_THROW(document->getPage(1), ObjectDisposedError);
@@ -258,7 +258,7 @@ TEST_F(PdfRuduDocumentTest, everybodyWorksAtOnce)
     for (const auto& picture : pictures)
         try {
             EXPECT_EQ(await(picture).width, 50);
-        } catch (const CanceledError&) { // of a page that was deleted
+        } catch (const CanceledError&) { // the page was deleted
         }
     await(all(saves));
     await(document->save({}, false));

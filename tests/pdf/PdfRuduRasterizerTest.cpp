@@ -26,8 +26,8 @@ TEST_F(PdfRuduRasterizerTest, pictureCoversItsPiece)
     } cases[] = {
         {{0, 0, 100, 50}, 1.5, 150, 75},
         {{5, 5, 15.2, 15}, 1, 11, 10},
-        {{0, 0, 256 / 1.1, 256 / 1.1}, 1.1, 256, 256}, // no further pixel for the last digit of a calculation
-        {{601, 0, 611, 10}, 1, 10, 10}, // touches the page
+        {{0, 0, 256 / 1.1, 256 / 1.1}, 1.1, 256, 256}, // a rounding error must not add a pixel
+        {{601, 0, 611, 10}, 1, 10, 10}, // adjacent to the page, but outside of it
         {{5, 5, 5, 15}, 1, 0, 0},
         {{5, 5, 15, 15}, 0.01, 1, 1},
     };

@@ -18,7 +18,7 @@ protected:
     PdfService _service;
 };
 
-// What a new page shows stands in one form.
+// Returns the elements of a new page. All of them are in one form XObject.
 std::vector<rudu::Element> background(const rudu::Page& page)
 {
     const auto forms = rudu::ElementReader(page).elements();
@@ -109,7 +109,7 @@ TEST_F(PdfServiceTest, photoBecomesAnUprightPage)
 {
     QImage image(96, 48, QImage::Format_RGB32);
     image.fill(Qt::white);
-    QPainter(&image).fillRect(0, 24, 48, 24, Qt::red); // seen upright: in the upper left corner
+    QPainter(&image).fillRect(0, 24, 48, 24, Qt::red);
     QBuffer png;
     image.save(&png, "PNG");
     const auto photo = file("a.png", png.data());
@@ -122,11 +122,11 @@ TEST_F(PdfServiceTest, photoBecomesAnUprightPage)
     EXPECT_EQ(shown.pixelColor(shown.width() / 4, shown.height() * 3 / 4), Qt::white);
 }
 
-// Its numbers are upside down, as print shops' programs write them.
+// The CMYK values are inverted, as in most CMYK JPEG files.
 TEST_F(PdfServiceTest, pictureWithFourInksKeepsItsColours)
 {
     const auto target = file("a.pdf");
-    await(_service.createPdfFromImage(file("a.jpg", sample("four-inks.jpg")), {}, {}, 1, target)); // red
+    await(_service.createPdfFromImage(file("a.jpg", sample("four-inks.jpg")), {}, {}, 1, target)); // the image is red
     const QColor shown = poppler::draw(target->content()).pixel(2, 2);
     EXPECT_GT(shown.red(), 200);
     EXPECT_LT(shown.green(), 80);
@@ -147,7 +147,7 @@ TEST_F(PdfServiceTest, aPhotoTellsNothingButWhatItShows)
     EXPECT_FALSE(target->content().contains("at home"));
 }
 
-// Its dots are twice as high as wide.
+// The horizontal resolution of this fax is twice the vertical one.
 TEST_F(PdfServiceTest, aFaxKeepsItsPagesAndTheirShape)
 {
     const auto target = file("a.pdf");
@@ -156,7 +156,7 @@ TEST_F(PdfServiceTest, aFaxKeepsItsPagesAndTheirShape)
     EXPECT_LT(target->content().size(), 5000);
     const auto engine = rudu::PDFDoc::open(target->content());
     ASSERT_EQ(engine->pageCount(), 2);
-    for (const int number : {1, 2}) { // the left half of the first one is black, and the right half of the other
+    for (const int number : {1, 2}) { // on page 1, the left half is black, on page 2 the right half
         EXPECT_EQ(engine->page(number).mediaBox(), Rectangle2D(0, 0, 144, 72));
         const QImage shown = poppler::draw(target->content(), number);
         EXPECT_EQ(qGray(shown.pixel(shown.width() / 4, shown.height() / 2)) < 128, number == 1);
@@ -164,7 +164,7 @@ TEST_F(PdfServiceTest, aFaxKeepsItsPagesAndTheirShape)
     }
 }
 
-// The first page is packed without losses, the other one as JPEG.
+// The first page has a lossless compression, the second one is a JPEG image.
 TEST_F(PdfServiceTest, aScanStaysAsItIsPacked)
 {
     const auto target = file("a.pdf");

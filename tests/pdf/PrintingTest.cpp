@@ -46,7 +46,7 @@ TEST_F(PrintingTest, pagesArePrintedAsTheyAreSeen)
     const QByteArray pixels = job.drawPage({1, 1, 2, true, {0, 0, 1, 2}});
     EXPECT_EQ(pixels,
         QByteArray::fromHex("FF0000FF"
-                            "FFFFFFFF")); // the left half is above
+                            "FFFFFFFF")); // the left half is at the top
     EXPECT_EQ(job.drawPage({1, 25, 50, true, {12, 24, 1, 2}}), pixels);
 }
 
@@ -111,13 +111,13 @@ TEST_F(PrintingTest, callerHearsOfTheEndExactlyOnce)
     const auto document = PdfRuduDocument::create(rudu::PDFDoc::open(numberedPdf(1)), _manager);
 
     await(document->print(count, "scan.pdf"));
-    EXPECT_EQ(_manager->jobs.front().title, "scan.pdf"); // the document has no title
+    EXPECT_EQ(_manager->jobs.front().title, "scan.pdf"); // the document has no title of its own
     EXPECT_EQ(calls, 0);
     _manager->jobs.front().completed();
     _manager->jobs.clear();
     EXPECT_EQ(calls, 1);
 
-    await(document->print(count, {})); // replaced before it came to an end
+    await(document->print(count, {})); // the job is destroyed before it has finished
     _manager->jobs.clear();
     EXPECT_EQ(calls, 2);
 

@@ -9,7 +9,7 @@ namespace {
 
 class TextTest : public PdfTest {
 protected:
-    // Puts a text on the page whose letter "*" is read as an emoji.
+    // Writes text on the page. The character "*" is extracted as an emoji.
     static void write(PdfRuduDocument& document, quint32 pageNumber, const QByteArray& content)
     {
         const EngineHold engine = document.holdEngine();

@@ -12,7 +12,7 @@ using rudu::NewArray;
 using rudu::NewDict;
 using rudu::Obj;
 
-// A list that names the same thing so many times.
+// Returns an array that contains the same object `count` times.
 Obj listOf(rudu::PDFDoc& document, const Obj& one, int count)
 {
     Obj list = document.createObject(NewArray());
@@ -88,7 +88,7 @@ class TrapsTest : public PdfTest { };
 
 } // namespace
 
-// Files of some kilobytes that take hours, or all memory, where somebody follows each of their references.
+// Malicious files of a few kilobytes that would need hours or all memory if all references were followed.
 TEST_F(TrapsTest, end)
 {
     for (const auto set : {strokeNamedTooOften, annotationBelowItself, annotationsThatAreNone, pagesWithOneList,

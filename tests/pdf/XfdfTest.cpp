@@ -14,7 +14,7 @@ namespace {
 
 class XfdfTest : public PdfTest {
 protected:
-    // Two copies of one document with a form field.
+    // Opens another copy of the same document, which has a form field.
     std::shared_ptr<PdfRuduDocument> copy(const QString& name) const
     {
         const auto engine = rudu::PDFDoc::open(numberedPdf(3));
@@ -74,7 +74,7 @@ TEST_F(XfdfTest, anAnnotationOfTheHistoryIsFoundAfterItWasReplaced)
     EXPECT_TRUE(page->searchAnnotations({}).empty());
 }
 
-// Other readers would draw none of these as they are meant.
+// Other viewers would not draw these annotations as intended.
 TEST_F(XfdfTest, annotationsOfOtherProgramsAreDrawnOnImport)
 {
     const auto document = copy(QStringLiteral("a.pdf"));
@@ -84,7 +84,7 @@ TEST_F(XfdfTest, annotationsOfOtherProgramsAreDrawnOnImport)
         <underline page="1" rect="100,300,200,312" color="#FFFF00" coords="100,312,200,312,100,300,200,300"/>
         <text page="1" rect="100,400,124,424" color="#00FF00"/></annots></xfdf>)";
     document->importXfdf(xfdf);
-    document->importXfdf(xfdf); // they are the same ones, although drawing them has changed their bounds
+    document->importXfdf(xfdf); // the annotations must be recognized, although drawing them has changed their bounds
     const auto annotations = document->getPage(2)->searchAnnotations({});
     ASSERT_EQ(annotations.size(), 4);
     for (const auto& annotation : annotations)

@@ -9,7 +9,7 @@
 
 namespace {
 
-// The desktop's settings on a bus of its own.
+// Settings portal of a desktop, on a D-Bus session bus of its own.
 class SettingsPortal : public QObject {
     Q_OBJECT
     Q_CLASSINFO("D-Bus Interface", "org.freedesktop.portal.Settings")
@@ -48,7 +48,7 @@ bool turns(bool isDark)
 
 TEST(ColorScheme, followsTheDesktopIntoTheDarkAndBack)
 {
-    constexpr uint noWish = 0; // what most desktops say when the dark is switched off
+    constexpr uint noWish = 0; // "no preference", which most desktops report after dark mode was switched off
     constexpr uint dark = 1;
     constexpr uint light = 2;
     SettingsPortal portal(dark);

@@ -68,7 +68,7 @@ TEST(DialogService, showsOneDialogAfterTheOtherAndAnswersEachCaller)
     click("B", "Other");
     EXPECT_EQ(await(choice), options[2]);
     const auto isDoubled =
-        first.confirm("C", "", "Yes && always", "No", Enter::Accepts); // written as stock buttons want it
+        first.confirm("C", "", "Yes && always", "No", Enter::Accepts); // already escaped for button texts
     click("C", "Yes && always");
     EXPECT_TRUE(await(isDoubled));
 }
@@ -83,7 +83,7 @@ TEST(DialogService, enterAndEscapeDestroyNothing)
 
     const auto remove = service.confirm("Delete?", "", "Yes", "No", Enter::Rejects);
     ASSERT_TRUE(waitUntil([] { return shownBox(); }));
-    shownBox()->defaultButton()->click(); // what Enter does
+    shownBox()->defaultButton()->click(); // the button that Enter presses
     EXPECT_FALSE(await(remove));
 }
 
@@ -132,7 +132,7 @@ TEST(NetworkTimeService, readsTheServersTimeAndPassesOverOtherPackets)
         server.readDatagram(request.data(), request.size(), &sender, &port);
         EXPECT_EQ(request[0], 0x1B);
         QByteArray reply(48, '\0');
-        reply[0] = 0x1B; // not from a server
+        reply[0] = 0x1B; // mode "client", so this is not a response of a server
         server.writeDatagram(reply, sender, port);
         reply[0] = 0x1C;
         reply.replace(40, 8, QByteArray::fromHex("E1B65F8080000000"));
@@ -163,10 +163,10 @@ TEST(ToastService, runsTheActionOfANoticeOnceAndTellsWhatTheDesktopDoesNot)
     ToastService toasts("logo.png", alert);
     int opened = 0;
     toasts.create("Saved", "a < b", true, true, [&] { ++opened; });
-    EXPECT_FALSE(isAnythingPostedToUi()); // a program that ends would leave it there
+    EXPECT_FALSE(isAnythingPostedToUi()); // a program that is about to exit would not process a posted call
     ASSERT_TRUE(waitUntil([&] { return !server.shown.isEmpty(); }));
     EXPECT_EQ(server.shown.front(), "Saved|a &lt; b|default|silent");
-    // The answer with the notice's number may still be on its way.
+    // The reply with the ID of the notification may not have been received yet.
     ASSERT_TRUE(waitUntil([&] {
         Q_EMIT server.ActionInvoked(1, "default");
         return opened > 0;
@@ -227,12 +227,12 @@ TEST(ClipboardService, givesTextPicturesAndImageFiles)
     }
     auto* files = new QMimeData;
     files->setUrls(urls);
-    files->setText(folder.filePath("a.png")); // as file managers do
+    files->setText(folder.filePath("a.png")); // file managers also set the paths as text
     QGuiApplication::clipboard()->setMimeData(files);
     const auto images = await(service.tryGetImages());
     ASSERT_EQ(images.size(), 2u);
-    EXPECT_EQ(images.back()->name(), "b.JPG"); // as cameras write it
-    EXPECT_FALSE(await(service.tryGetText())); // files are no text
+    EXPECT_EQ(images.back()->name(), "b.JPG"); // upper-case extension, as written by cameras
+    EXPECT_FALSE(await(service.tryGetText())); // paths of copied files are not returned as text
 
     auto* const drawing = new QMimeData;
     drawing->setData("image/svg+xml", "<svg/>");
@@ -250,7 +250,7 @@ TEST(ClipboardService, givesTextPicturesAndImageFiles)
     const QByteArray png = encoded->stream->readAll();
     EXPECT_EQ(QImage::fromData(png).pixel(2, 1), QColor(Qt::red).rgb());
 
-    auto* const foreign = new QMimeData; // other programs give the file's content
+    auto* const foreign = new QMimeData; // other programs provide the encoded image
     foreign->setData("image/png", png);
     QGuiApplication::clipboard()->setMimeData(foreign);
     const auto taken = await(service.tryGetBitmap(ImageFormat::Png));
@@ -258,7 +258,7 @@ TEST(ClipboardService, givesTextPicturesAndImageFiles)
     EXPECT_EQ(taken->height, 2u);
     EXPECT_EQ(taken->stream->readAll(), png);
 
-    QBuffer photo; // taken with the camera on its side
+    QBuffer photo; // taken with a rotated camera
     photo.open(QIODevice::WriteOnly);
     QImageWriter writer(&photo, "jpeg");
     writer.setTransformation(QImageIOHandler::TransformationRotate90);
@@ -269,7 +269,8 @@ TEST(ClipboardService, givesTextPicturesAndImageFiles)
     EXPECT_EQ(await(service.tryGetBitmap(ImageFormat::Png))->width, 2u);
 
     service.clear();
-    EXPECT_FALSE(QGuiApplication::clipboard()->mimeData()->formats().isEmpty()); // or the desktop refills it
+    // Otherwise, a clipboard manager would restore the old content.
+    EXPECT_FALSE(QGuiApplication::clipboard()->mimeData()->formats().isEmpty());
     EXPECT_FALSE(await(service.tryGetText()));
     EXPECT_FALSE(await(service.tryGetBitmap(ImageFormat::Png)));
 }

@@ -3,7 +3,7 @@
 #include <QAccessible>
 #include <QLineEdit>
 
-// Qt's own answer never comes, and Orca asks for it whenever somebody goes to the last word.
+// Qt's own implementation never reaches the end of the text, and Orca calls it when the caret moves to the last word.
 TEST(DialogReaderTest, readsANameToItsEnd)
 {
     tellOfDialogs();

@@ -105,7 +105,7 @@ TEST_F(DirectoryWrapperTest, tellsOfChangesWhileSomebodyListens)
     EXPECT_TRUE(waitUntil([&] { return first > 0; }));
     EXPECT_EQ(second, 0);
 
-    // A listener that leaves while it is called.
+    // A subscriber that unsubscribes while it is notified.
     auto last = folder->subscribeChanged([&] { firstSubscription.reset(); });
     create("other/d.pdf");
     EXPECT_TRUE(waitUntil([&] { return first > 1; }));

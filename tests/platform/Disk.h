@@ -9,7 +9,7 @@
 #include <QFile>
 #include <QTemporaryDir>
 
-// A folder of its own for each test, and quick ways to put files into it and to look at them.
+// Provides a folder for each test, and short functions to create and read files in it.
 class Disk : public testing::Test {
 protected:
     QString path(const QString& name) const { return _folder.filePath(name); }

@@ -24,7 +24,7 @@ TEST_F(FileLogTest, isContinuedWithoutWhatHappenedWhileItWasOff)
         Logger::detach(log);
         act("unheard");
 
-        const std::weak_ptr<IFile> stillWritten = file; // held by the line that is on its way
+        const std::weak_ptr<IFile> stillWritten = file; // the pending line keeps a reference to it
         file.reset();
         log.reset();
         ASSERT_TRUE(waitUntil([&] { return stillWritten.expired(); }));

@@ -18,7 +18,7 @@ protected:
     FileServiceTest()
     {
         QDir().mkdir(path(".temporary"));
-        qputenv("TMPDIR", path(".temporary").toUtf8()); // what lies beside it stays
+        qputenv("TMPDIR", path(".temporary").toUtf8()); // files outside of this folder do not count as temporary
     }
     ~FileServiceTest() override { qputenv("TMPDIR", _temporary); }
 
@@ -26,7 +26,7 @@ private:
     const QByteArray _temporary = qgetenv("TMPDIR");
 };
 
-// Null when none comes.
+// Returns the open file dialog, or null if there is none.
 QFileDialog* openDialog()
 {
     QFileDialog* found = nullptr;
@@ -39,14 +39,14 @@ QFileDialog* openDialog()
     return found;
 }
 
-// As the folder in which the last dialog ended, in an earlier run.
+// Sets the folder that was used last, as if by an earlier run.
 void rememberFolder(FileService& service, const QString& folder)
 {
     QFile note(service.localStore()->path() + "/LastFolder.txt");
     ASSERT_TRUE(note.open(QIODevice::WriteOnly) && note.write(folder.toUtf8()) > 0);
 }
 
-// A share on the network that does not answer. It fails after half a minute, so that whoever waits for it comes back.
+// Network mount that does not respond. Its requests fail after half a minute, so that blocked threads can continue.
 class SilentShare {
 public:
     explicit SilentShare(const QString& folder)
@@ -82,7 +82,8 @@ TEST_F(FileServiceTest, aTokenSurvivesARestartAndDiesWithItsFile)
 {
     const auto file = createFile("a.pdf", "a");
     const auto folder = directory();
-    const auto restarted = makeShared<FileService>(); // while the one before is still ending
+    // A second instance that starts while the first one is still ending.
+    const auto restarted = makeShared<FileService>();
     const auto token = await(makeShared<FileService>()->addFutureAccess(file));
     const auto folderToken = await(makeShared<FileService>()->addFutureAccess(folder));
 
@@ -91,7 +92,7 @@ TEST_F(FileServiceTest, aTokenSurvivesARestartAndDiesWithItsFile)
     EXPECT_FALSE(await(restarted->getDirectory(token)));
     EXPECT_EQ(await(restarted->checkFutureAccess(file)), token);
 
-    // Earlier versions kept the list elsewhere.
+    // Earlier versions stored the list in another folder.
     const auto list = qEnvironmentVariable("XDG_DATA_HOME") + "/quillmark/FutureAccess.json";
     const auto oldFolder = path("state/quillmark");
     qputenv("XDG_STATE_HOME", path("state").toUtf8());
@@ -120,17 +121,18 @@ TEST_F(FileServiceTest, aTokenWaitsForAnUnpluggedDisk)
     const auto token = await(service->addFutureAccess(createFile("disk/a.pdf")));
     ASSERT_TRUE(QFile::rename(path("disk"), path("unplugged")));
     EXPECT_FALSE(await(service->getFile(token)));
-    ASSERT_TRUE(QDir().mkdir(path("disk"))); // where it is always mounted
+    ASSERT_TRUE(QDir().mkdir(path("disk"))); // an empty mount point
     EXPECT_FALSE(await(service->getFile(token)));
     ASSERT_TRUE(QDir().rmdir(path("disk")) && QFile::rename(path("unplugged"), path("disk")));
     EXPECT_TRUE(await(service->getFile(token)));
 
-    // Its own folder is gone, beside that of another one.
+    // The mount point was removed, but that of another disk still exists.
     ASSERT_TRUE(QDir().mkpath(path("media/stick")) && QDir().mkpath(path("media/other")));
     const auto stick = makeShared<DirectoryWrapper>(path("media/stick"), StorageType::External);
     const auto stickToken = await(service->addFutureAccess(stick));
     ASSERT_TRUE(QDir().rmdir(stick->path()));
-    ASSERT_TRUE(QFile::setPermissions(path("media"), QFile::ReadOwner | QFile::ExeOwner)); // it is the system's
+    // Read-only, like the parent folder of mount points, which belongs to the system.
+    ASSERT_TRUE(QFile::setPermissions(path("media"), QFile::ReadOwner | QFile::ExeOwner));
     EXPECT_FALSE(await(service->getDirectory(stickToken)));
     EXPECT_TRUE(service->getRememberedDirectory(stickToken));
     ASSERT_TRUE(QFile::setPermissions(path("media"), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner));
@@ -202,7 +204,7 @@ TEST_F(FileServiceTest, theSaveDialogAddsTheExtensionAndOverwritesNothingUnasked
     EXPECT_FALSE(await(beside));
 
     const auto cancelled = service->browseForFile({".pdf"});
-    EXPECT_EQ(openDialog()->directory().path(), QDir(path("")).path()); // where the user was last
+    EXPECT_EQ(openDialog()->directory().path(), QDir(path("")).path()); // the folder that was used last
     openDialog()->reject();
     EXPECT_FALSE(await(cancelled));
     EXPECT_TRUE(waitUntil([&] { return QDir(await(folderForDialog())) == QDir(path("")); }))
@@ -218,7 +220,7 @@ TEST_F(FileServiceTest, theSaveDialogBeginsInNoFolderThatIsEmptiedOrReadOnly)
     ASSERT_TRUE(QDir().mkpath(passing) && QDir().mkpath(locked));
     QFile::setPermissions(locked, QFileDevice::ReadOwner | QFileDevice::ExeOwner);
     for (const auto& folder : {passing, locked}) {
-        rememberFolder(*service, folder); // as earlier versions did
+        rememberFolder(*service, folder); // earlier versions stored such folders
         const auto choosing = service->browseForSave({{"PDF document", {".pdf"}}}, "attachment", folder);
         auto* dialog = openDialog();
         ASSERT_TRUE(dialog);
@@ -256,7 +258,7 @@ TEST_F(FileServiceTest, theSaveDialogProposesNoOtherFileOfThatName)
     rememberFolder(*service, path("Invoices"));
     const std::pair<QString, QString> cases[]{
         {path("Invoices"), invoice}, {path("renamed since"), path("Invoices/invoice (2).pdf")},
-        {path(".temporary/pid-1234"), path("Invoices/invoice (2).pdf")}, // the attachment of a mail
+        {path(".temporary/pid-1234"), path("Invoices/invoice (2).pdf")}, // attachment that a mail program has opened
     };
     for (const auto& [folder, proposed] : cases) {
         const auto choosing = service->browseForSave({{"PDF document", {".pdf"}}}, "invoice.pdf", folder);

@@ -57,10 +57,10 @@ TEST_F(FileWrapperTest, appendsKeepTheOrderOfTheCalls)
     EXPECT_EQ(read(file->path()), expected);
 }
 
-// The system ends the program in the middle of the write, at the first megabyte.
+// The system kills the process during the write, after the first megabyte.
 TEST_F(FileWrapperTest, aKilledProgramLeavesTheOldContent)
 {
-    GTEST_FLAG_SET(death_test_style, "threadsafe"); // a program of its own, with a pool that works
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
     if (!qEnvironmentVariableIsSet("FILE_TO_WRITE"))
         qputenv("FILE_TO_WRITE", create("a.pdf", "old").toUtf8());
     const auto file = makeShared<FileWrapper>(qEnvironmentVariable("FILE_TO_WRITE"), StorageType::External);
@@ -114,7 +114,7 @@ TEST_F(FileWrapperTest, aReadOnlyFileIsRefusedAtOnce)
     EXPECT_FALSE(file->isReadOnly());
 }
 
-// The system refuses to write to a program that runs.
+// Linux refuses to write to an executable that is running (ETXTBSY).
 TEST_F(FileWrapperTest, accessIsAwaitedForAWhile)
 {
     const auto path = this->path("program");

@@ -4,7 +4,7 @@
 
 #include <QVariantMap>
 
-// A desktop's notification server on a bus of its own.
+// Notification server of a desktop, on a D-Bus session bus of its own.
 class NotificationServer : public QObject {
     Q_OBJECT
     Q_CLASSINFO("D-Bus Interface", "org.freedesktop.Notifications")
@@ -14,7 +14,7 @@ public:
 
     void leave() { _bus.withdraw("org.freedesktop.Notifications"); }
 
-    QStringList shown; // "summary|body|actions|silent"
+    QStringList shown; // each as "summary|body|actions|silent"
 
 public Q_SLOTS:
     QStringList GetCapabilities() { return {"body", "body-markup", "actions"}; }

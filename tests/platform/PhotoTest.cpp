@@ -12,7 +12,7 @@
 
 namespace {
 
-// Each pixel tells its place.
+// Creates an image in which each pixel contains its position.
 QImage photo(int width, int height)
 {
     QImage picture(width, height, QImage::Format_RGB32);
@@ -42,14 +42,14 @@ QRect frameOf(const PhotoCropper& cropper)
 TEST(PhotoCropper, drawsAndMovesTheFrame)
 {
     PhotoCropper cropper;
-    cropper.resize(400, 300); // the photo is shown twice as large, with 50 above and below
+    cropper.resize(400, 300); // the photo is shown at twice its size, with a margin of 50 above and below
     cropper.setPhoto(photo(200, 100));
     EXPECT_EQ(frameOf(cropper), QRect(0, 0, 200, 100));
     drag(cropper, {40, 70}, {140, 130});
     EXPECT_EQ(frameOf(cropper), QRect(20, 10, 51, 31));
     drag(cropper, {100, 100}, {140, 80});
     EXPECT_EQ(frameOf(cropper), QRect(40, 0, 51, 31));
-    drag(cropper, {100, 80}, {900, 900}); // stays on the photo
+    drag(cropper, {100, 80}, {900, 900}); // the frame is limited to the photo
     EXPECT_EQ(frameOf(cropper), QRect(149, 69, 51, 31));
 
     cropper.setPhoto(photo(200, 100), 1.0);

@@ -13,7 +13,7 @@
 
 namespace {
 
-// One page of 200 × 100 points: its left half red, the right one blue.
+// Creates a print job with one page of 200 × 100 points. Its left half is red, the right one blue.
 PrintJob wideDocument()
 {
     PrintJob job;
@@ -32,14 +32,14 @@ PrintJob wideDocument()
 
 QImage sheetWith(const PrintSettings& settings)
 {
-    QImage sheet(400, 800, QImage::Format_RGB32); // two pixels a point
+    QImage sheet(400, 800, QImage::Format_RGB32); // two pixels per point
     sheet.fill(Qt::white);
     QPainter painter(&sheet);
     paintSheet(painter, sheet.size(), wideDocument(), 1, settings);
     return sheet;
 }
 
-// Keeps the question that the user would answer.
+// Keeps the print task that the dialog would show.
 class AskingManager : public PrintManager {
 public:
     using PrintManager::PrintManager;
@@ -58,7 +58,7 @@ struct FilePrint {
     Task<bool> isPlaced;
 };
 
-// As the user does it.
+// Prints to a file, as the user would.
 FilePrint printToFile(AskingManager& manager, PrintJob job, const QString& path)
 {
     await(manager.print(std::move(job)));
@@ -85,7 +85,7 @@ TEST(Printing, fitsTurnsAndCentresAPageOnItsSheet)
         bool isAutoRotated, isFitted;
         QPoint red, blue, white;
     } cases[] = {
-        {true, true, {200, 600}, {200, 200}, {10, 400}}, // upright: the page's left edge is below
+        {true, true, {200, 600}, {200, 200}, {10, 400}}, // rotated, so that the left edge of the page is at the bottom
         {false, true, {100, 400}, {300, 400}, {200, 200}},
         {false, false, {100, 400}, {300, 400}, {200, 290}},
     };
@@ -99,7 +99,8 @@ TEST(Printing, fitsTurnsAndCentresAPageOnItsSheet)
     }
 }
 
-// As sharp as any other page, though its picture would not fit into the memory.
+// A large plan must be printed with the usual resolution, although an image of the whole page would not fit into
+// memory.
 TEST(Printing, drawsAPlanInPiecesThatLeaveNoGap)
 {
     constexpr int width = 20'000;
@@ -144,7 +145,7 @@ TEST(Printing, makesAWholePdfFile)
     EXPECT_TRUE(content.startsWith("%PDF-") && content.trimmed().endsWith("%%EOF"));
 }
 
-// The dialog asks about the name as it was typed, without its ending.
+// The file dialog only checks whether the file exists under the typed name, without the extension.
 TEST(Printing, replacesNoFileThatNobodyWasAskedAbout)
 {
     const QTemporaryDir folder;
@@ -170,7 +171,7 @@ TEST(Printing, leavesAFileAloneThatIsOpen)
     ASSERT_TRUE(waitUntil([&] { return (box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget())); }));
     EXPECT_TRUE(box->informativeText().contains(path));
     box->reject();
-    EXPECT_FALSE(await(printing.isPlaced)); // another name may be chosen
+    EXPECT_FALSE(await(printing.isPlaced)); // the user can choose another name
     EXPECT_FALSE(QFile::exists(path));
 }
 

@@ -27,7 +27,8 @@ protected:
     const std::shared_ptr<Wheel> wheel = std::make_shared<Wheel>();
     RadialService service{{wheel}, RadialServiceItem::create};
     const std::shared_ptr<IRadialServiceItem> opacity = service.addItem(2, "Opacity");
-    const std::shared_ptr<IRadialServiceItem> protractor = service.addItem(1, "Protractor"); // is always the first
+    // Always the first item, whatever the order of the calls.
+    const std::shared_ptr<IRadialServiceItem> protractor = service.addItem(1, "Protractor");
 };
 
 } // namespace
@@ -43,7 +44,7 @@ TEST_F(RadialServiceTest, theWheelBelongsToTheSelectedEntryOnly)
     EXPECT_TRUE(degrees.empty() && clicks.empty());
 
     service.trySelectItem(opacity);
-    service.setEnabled(false); // behind another screen
+    service.setEnabled(false); // another screen covers the document
     wheel->turned(1);
     press();
     service.setEnabled(true);
@@ -52,7 +53,7 @@ TEST_F(RadialServiceTest, theWheelBelongsToTheSelectedEntryOnly)
     press();
     wheel->contactStarted({10, 20, 30, 60});
     press();
-    EXPECT_EQ(degrees, (std::vector<double>{-5, 10})); // clockwise is negative
+    EXPECT_EQ(degrees, (std::vector<double>{-5, 10})); // clockwise rotations are negative
     EXPECT_EQ(clicks, (std::vector<Point2D>{{0, 0}, {20, 40}}));
 }
 
@@ -65,26 +66,26 @@ TEST_F(RadialServiceTest, aLongPressOpensTheMenuAndTheNextOnePicks)
     service.trySelectItem(protractor);
     longPress();
     EXPECT_EQ(service.highlighted(), 0);
-    wheel->turned(3); // around and on
+    wheel->turned(3); // wraps around
     EXPECT_EQ(service.highlighted(), 1);
     press();
     EXPECT_EQ(service.highlighted(), -1);
     EXPECT_EQ(service.selectedItem().value(), opacity);
     EXPECT_FALSE(protractor->isSelected().value());
     EXPECT_EQ(turns, 0);
-    service.pick(1); // again: what it shows may have been closed meanwhile
+    service.pick(1); // selecting it again must report it, because the item that it shows may have been closed
     EXPECT_EQ(selections, 2);
 }
 
 TEST_F(RadialServiceTest, whatIsLeftAfterARemovalHasTheWheelOnlyWhenPicked)
 {
     service.trySelectItem(opacity);
-    wheel->controlAcquired(); // back from another program
+    wheel->controlAcquired(); // the user returns from another program
     EXPECT_TRUE(opacity->isSelected().value());
     service.removeItem(opacity);
     EXPECT_EQ(service.selectedItem().value(), protractor);
     wheel->controlAcquired();
-    EXPECT_FALSE(protractor->isSelected().value()); // or it would appear on the page
+    EXPECT_FALSE(protractor->isSelected().value()); // otherwise, the protractor would appear on the page
     service.pick(0);
     EXPECT_TRUE(protractor->isSelected().value());
     service.removeItem(protractor);

@@ -5,8 +5,8 @@
 #include <QProcess>
 #include <QTemporaryFile>
 
-// A message bus of its own, where a test plays the desktop: it starts none of the services that the machine has. A
-// process connects to one bus only, the first.
+// Private D-Bus session bus on which a test simulates the desktop. It does not start the services of this computer. A
+// process only connects to the first bus.
 class SessionBus {
 public:
     SessionBus()

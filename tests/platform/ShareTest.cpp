@@ -63,7 +63,7 @@ protected:
     }
     ~ShareServiceTest() override { qputenv("PATH", _path); }
 
-    // Makes a command of the desktop. What it writes to $0.txt is what `told` gives back.
+    // Creates a command of the desktop. `told` returns what the command writes to $0.txt.
     void answer(const QString& name, const QByteArray& script)
     {
         QFile command(_commands.filePath(name));
@@ -151,7 +151,7 @@ TEST_F(ShareServiceTest, opensTheFolderWhereNoBusRunsAndSaysWhenNobodyDoes)
     EXPECT_EQ(told("xdg-open"), QFileInfo(file->path()).absolutePath());
     answer("xdg-open", "exit 3");
     EXPECT_THROW(await(ShareService().share(file)), InvalidOperationError);
-    qputenv("PATH", "/nowhere"); // a desktop without the command
+    qputenv("PATH", "/nowhere"); // the command does not exist
     EXPECT_THROW(await(ShareService().share(file)), InvalidOperationError);
 }
 

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Two starts of the program in one process, each with a connection of its own.
+// Starts the program twice in one process, with a separate connection for each start.
 class SingleInstanceTest : public testing::TestWithParam<bool> {
 protected:
     SingleInstanceTest()
@@ -49,7 +49,7 @@ TEST_P(SingleInstanceTest, laterStartsHandTheirRequestsToTheFirst)
     std::vector<StartRequest> requests;
     const auto note = [&](const StartRequest& request) { requests.push_back(request); };
     await(second->handOver({.files = {"/a b/50%#ü.pdf", "/c.pdf"}, .activationToken = "token"}));
-    EXPECT_TRUE(requests.empty()); // the first one is still starting
+    EXPECT_TRUE(requests.empty()); // the first instance is still starting
     first->serve(note);
     await(second->handOver({.tile = "key"}));
     await(second->handOver({}));
@@ -67,7 +67,7 @@ TEST_P(SingleInstanceTest, laterStartsHandTheirRequestsToTheFirst)
     EXPECT_EQ(requests[4].texts, QStringList({"US Letter", "3"}));
 
     first.reset();
-    EXPECT_FALSE(await(second->handOver({}))); // it takes the place of the one that has just ended
+    EXPECT_FALSE(await(second->handOver({}))); // the second instance takes over, because the first one has just ended
 }
 
 TEST_P(SingleInstanceTest, aLaterStartWaitsForThePlaceOfTheFirstWhenThatIsEnding)
@@ -76,10 +76,11 @@ TEST_P(SingleInstanceTest, aLaterStartWaitsForThePlaceOfTheFirstWhenThatIsEnding
     ASSERT_TRUE(first->tryBecomeFirst());
     const auto second = start("second");
     ASSERT_FALSE(second->tryBecomeFirst());
-    QDBusConnection("first").unregisterObject("/org/quillmark/Quillmark"); // on the bus it has its place for longer
+    // The first instance still owns its name on the bus.
+    QDBusConnection("first").unregisterObject("/org/quillmark/Quillmark");
 
     const auto handingOver = second->handOver({});
-    std::this_thread::sleep_for(std::chrono::milliseconds(50)); // the request has come, and nobody has read it
+    std::this_thread::sleep_for(std::chrono::milliseconds(50)); // the request has arrived, but nothing reads it
     EXPECT_FALSE(GetParam() && waitUntil([&] { return handingOver.isDone(); }, 100));
     first.reset();
     EXPECT_FALSE(await(handingOver));

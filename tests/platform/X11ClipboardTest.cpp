@@ -11,7 +11,7 @@
 
 namespace {
 
-// Else the test runs again in a process that has one.
+// Whether this process has an X11 display. If not, runs the test again in a process that has one.
 bool hasDisplay()
 {
     if (QGuiApplication::platformName() == u"xcb")
@@ -44,7 +44,7 @@ Task<QByteArray> read(QByteArray mimeType)
     co_return readX11Clipboard(mimeType);
 }
 
-// Owns the clipboard, and does not answer before it is told to.
+// Owns the clipboard, and only responds when the test says so.
 class SlowProgram {
 public:
     SlowProgram()
@@ -81,7 +81,7 @@ private:
 
 } // namespace
 
-// Both sides are in this process: Qt gives what was copied while the event loop runs.
+// Both programs are simulated in this process: Qt provides the copied data while the event loop runs.
 TEST(X11Clipboard, readsWhatAnotherProgramHasCopiedHoweverLarge)
 {
     if (!hasDisplay())

@@ -12,11 +12,11 @@ const std::map<std::string, quint16> kinds{{"press", XCB_INPUT_BUTTON_PRESS}, {"
     {"lift", XCB_INPUT_TOUCH_END}, {"device", XCB_INPUT_HIERARCHY}};
 
 struct DeviceEvent : xcb_input_button_press_event_t {
-    quint32 buttons; // that are down
+    quint32 buttons; // pressed buttons
 };
 
-// What Qt hears of these events, each of which ends with the number of its button. Nobody hears of a pen that is lifted
-// "unseen".
+// Returns the events that Qt receives. Each event ends with the number of its button. The release is not received if
+// the pen is lifted "unseen".
 std::string heardOf(const std::string& sent, quint16 device)
 {
     X11Pens pens;
@@ -48,7 +48,7 @@ std::string heardOf(const std::string& sent, quint16 device)
             event.deviceid = receiver;
             pens.nativeEventFilter({}, &event, nullptr);
             if (event.deviceid == device)
-                continue; // Qt only hears those of the shared pointer
+                continue; // Qt only receives the events of the master pointer
             const auto isHeard = [&](const auto& known) { return known.second == event.event_type; };
             heard += std::ranges::find_if(kinds, isHeard)->first + " " + std::to_string(event.detail) + " ";
         }
@@ -58,8 +58,8 @@ std::string heardOf(const std::string& sent, quint16 device)
 
 } // namespace
 
-// Qt forgets what is pressed when a device comes, and then turns round whatever it hears of a button. While the window
-// is hidden, it hears nothing.
+// When a device is added, Qt forgets the pressed buttons, and then inverts all button events. While the window is
+// hidden, it receives none.
 TEST(X11Pens, tellQtWhatIsPressed)
 {
     using enum QInputDevice::DeviceType;
@@ -83,5 +83,6 @@ TEST(X11Pens, tellQtWhatIsPressed)
          })
         EXPECT_EQ(heardOf(sent, 10), heard) << sent;
     EXPECT_EQ(
-        heardOf("press 1 device 0 move 0 release 1 ", 11), "press 1 move 0 release 1 "); // Qt knows what a mouse does
+        // Qt handles the buttons of a mouse correctly on its own.
+        heardOf("press 1 device 0 move 0 release 1 ", 11), "press 1 move 0 release 1 ");
 }

@@ -50,9 +50,9 @@ TEST(DialogsTest, aMeasuredLengthIsToldInTheChosenUnit)
     const auto dialog = makeShared<ViewportFormViewModel>(false);
     dialog->setMeasured(Length::fromPostScriptPoints(72));
     EXPECT_EQ(dialog->fromValue(), 1);
-    dialog->setSelectedFromUnit(2); // millimetres
+    dialog->setSelectedFromUnit(2); // millimeters
     EXPECT_EQ(dialog->fromValue(), 25.4);
-    dialog->setFromValue(30); // typed
+    dialog->setFromValue(30); // entered by the user
     dialog->setSelectedFromUnit(0);
     EXPECT_EQ(dialog->fromValue(), 30);
 }
@@ -84,7 +84,7 @@ TEST(DialogsTest, aBookmarkHasANameAndLeadsToAPageOfTheDocument)
         form->setBookmarkTitle(title);
         EXPECT_EQ(form->commandSubmit.isEnabled(), canSubmit) << title;
     }
-    form->commandDelete.execute(); // not offered
+    form->commandDelete.execute(); // the command is not available in this form
     EXPECT_FALSE(form->isDeleted());
     form->commandSubmit.execute();
     form->commandCancel.execute();
@@ -106,7 +106,7 @@ TEST(DialogsTest, paperIsThatOfThePrinterWhichWasChosenLast)
 
     task->papers["Office"] = {};
     dialog->printer.set("Office");
-    EXPECT_FALSE(dialog->commandPrint.isEnabled()); // the size chosen so far is none of that one
+    EXPECT_FALSE(dialog->commandPrint.isEnabled()); // this printer does not support the selected paper size
     dialog->commandCancel.execute();
     task->answer("Office", {"Letter"});
     EXPECT_FALSE(dialog->commandPrint.isEnabled());

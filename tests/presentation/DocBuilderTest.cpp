@@ -19,7 +19,7 @@ protected:
             write("cache/" + name, content);
         return makeShared<FileWrapper>(path("cache/" + name), StorageType::External);
     }
-    // Its pages read "a1", "a2", …
+    // Creates a file whose pages contain the texts "a1", "a2", …
     std::shared_ptr<IFile> numbered(char letter, int pageCount)
     {
         std::vector<QByteArray> lines;
@@ -27,7 +27,7 @@ protected:
             lines.push_back(letter + QByteArray::number(number));
         return file(QString(QLatin1Char(letter)) + ".pdf", textPdf(lines));
     }
-    // What the new document is, and the blocks that it is said to be made of.
+    // Returns the pages of the new document, and the blocks that are shown for them.
     QString composition() const
     {
         const auto name = [](const auto& page) {
@@ -70,7 +70,7 @@ protected:
                 places.push_back(place);
         return places;
     }
-    // As the user's hand does it.
+    // Moves a page as the thumbnail view does.
     void dragPage(int from, int to)
     {
         const auto before = builder->pages.items();
@@ -184,7 +184,7 @@ TEST_F(DocBuilderTest, whatWasWrittenMeanwhileBelongsToIt)
 
     const auto writing =
         tab->addAnnotation(DataRectangle::createNew(tab->getPage(2), {10, 10, 50, 50}, 2, 0xFFFF0000, 0));
-    await(builder->refresh()); // before that is done
+    await(builder->refresh()); // called before the annotation was added
     EXPECT_EQ(pagesWithInk(), (std::vector{1, 5}));
     EXPECT_EQ(builder->pages.items(), before) << "what the user has selected or holds in his hand";
     EXPECT_EQ(builder->pages.at(1)->rotation(), PageRotation::Clockwise90);
@@ -314,7 +314,7 @@ TEST_F(DocBuilderTest, theFileIsWhatWasShown)
     storage->pick = file("new.pdf", "the old one");
     builder->commandBuildDocument.execute();
     const auto cancelled = dialog<DocBuilderProgressFormViewModel>();
-    cancelled->commandCancel.execute(); // first, or a busy machine might have built it already
+    cancelled->commandCancel.execute(); // canceled first, because a fast computer might finish the document before
     cancelled->commandBuild.execute();
     ASSERT_TRUE(waitUntil([&] { return builder->commandBuildDocument.isEnabled(); }));
     EXPECT_EQ(read("cache/new.pdf"), "the old one");
@@ -330,5 +330,5 @@ TEST_F(DocBuilderTest, theFileIsWhatWasShown)
     qpdf::expectValid(built);
     EXPECT_EQ(poppler::text(built), "a1 b1 a2 a3");
     EXPECT_EQ(opened()->getPage(3)->rotation(), PageRotation::Clockwise90);
-    EXPECT_EQ(opened()->getPage(1)->document()->title(), "new"); // nobody thought of another one
+    EXPECT_EQ(opened()->getPage(1)->document()->title(), "new"); // the file name, because the user has entered no title
 }

@@ -3,7 +3,7 @@
 #include <presentation/document/DocVM.h>
 #include <support/PresentationFixture.h>
 
-// One document shown as the workspace would show it, without a view.
+// Shows a document as the workspace would, but without a view.
 class DocVMTest : public PresentationTest, public IDocVMAppDelegate {
 protected:
     ~DocVMTest() override { leave(); }
@@ -23,7 +23,7 @@ protected:
         _shown.reset();
     }
 
-    // Done when nothing that the command started runs any more.
+    // Executes a command, and waits until everything that it has started is done.
     template <class Command> void press(Command& command)
     {
         command.execute();
@@ -37,7 +37,7 @@ protected:
         return bounds;
     }
 
-    std::vector<QString> told; // the page, and whether there is a way back and forward
+    std::vector<QString> told; // each with the page, and whether the user can go back and forward
 
 private:
     void pageChanged(int page, bool canMovePageBack, bool canMovePageForward) override

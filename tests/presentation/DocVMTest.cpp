@@ -20,7 +20,7 @@ QByteArray png(int width, int height)
     QImage image(width, height, QImage::Format_RGB32);
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x)
-            image.setPixel(x, y, qRgb(x * y, x, y)); // so that it takes some bytes
+            image.setPixel(x, y, qRgb(x * y, x, y)); // varying colors, so that the file is not too small
     QBuffer file;
     image.save(&file, "png");
     return file.data();
@@ -126,7 +126,7 @@ TEST_F(DocVMTest, theWayBackFollowsItsPages)
 
 namespace {
 
-// A viewer that shows page 3.
+// View that shows page 3.
 class Reader : public IDocumentView {
 public:
     explicit Reader(const Point2D& corner) : corner(corner) { }
@@ -136,7 +136,7 @@ public:
     PageDestination place() const override { return {.pageNumber = 3, .zoom = zoom, .zoomPoint = corner}; }
 
     Point2D corner;
-    std::optional<double> zoom; // none: fitted
+    std::optional<double> zoom; // empty if the page is fitted
 };
 
 } // namespace
@@ -149,7 +149,7 @@ TEST_F(DocVMTest, theWayBackLeadsToTheLineThatWasBeingRead)
     view.changePage(3);
     view.jumpTo({.pageNumber = 10, .zoomPoint = Point2D(0, 700)});
     EXPECT_EQ(view.triggerPageNavigation().pageNumber, 10);
-    view.changePage(10); // the viewer has arrived
+    view.changePage(10); // reported when the viewer has reached the page
     view.undoPageNavigation();
     EXPECT_EQ(view.triggerPageNavigation().pageNumber, 3);
     EXPECT_EQ(view.triggerPageNavigation().zoomPoint, Point2D(60, 230));
@@ -172,7 +172,7 @@ TEST_F(DocVMTest, theWayBackLeadsToAnotherLineOfTheSamePage)
     view.changePageWithHistory(3);
     EXPECT_EQ(view.triggerPageNavigation().pageNumber, 3);
     reader.corner = {0, 800};
-    view.changePageWithHistory(3); // it is there already
+    view.changePageWithHistory(3); // the page is already shown
     view.undoPageNavigation();
     EXPECT_EQ(view.triggerPageNavigation().zoomPoint, Point2D(0, 300));
     EXPECT_EQ(told.back(), "3 on");
@@ -185,7 +185,7 @@ TEST_F(DocVMTest, theWayBackCountsFacingPagesOnce)
     view.setDocLayoutMode(DocLayoutMode::Double);
     for (const int page : {12, 20}) {
         view.changePageWithHistory(page);
-        view.changePage(page - 1); // as the viewer tells
+        view.changePage(page - 1); // the viewer reports the left one of the facing pages
     }
     view.undoPageNavigation();
     EXPECT_EQ(view.currentPage(), 11);
@@ -198,7 +198,7 @@ TEST_F(DocVMTest, theWayForwardOpensAlsoWhereNoPageTurns)
     auto& view = show(12);
     view.changePage(3);
     view.changePageWithHistory(10);
-    view.changePage(3); // scrolled
+    view.changePage(3); // the user scrolls back
     view.undoPageNavigation();
     EXPECT_EQ(told.back(), "3 on");
     view.redoPageNavigation();
@@ -236,7 +236,7 @@ TEST_F(DocVMTest, undoAndRedoGoToAPageOutOfSight)
 
 TEST_F(DocVMTest, undoGoesToTheHiddenPartOfAPageInSight)
 {
-    // A viewer that shows the end of page 2 and the beginning of page 3.
+    // View that shows the end of page 2 and the beginning of page 3.
     struct BetweenPages : Reader {
         BetweenPages() : Reader({0, 300}) { }
         void showRegion(quint32 page, const Rectangle2D&) override { shown = page; }
@@ -390,7 +390,7 @@ TEST_F(DocVMTest, undoTakesAwayWhatIsStillBeingPasted)
     ASSERT_TRUE(waitForWork());
     view.commandUndo.execute();
     ASSERT_TRUE(waitForWork());
-    const auto next = std::make_shared<DataRectangle>(); // drawn before the other is there
+    const auto next = std::make_shared<DataRectangle>(); // drawn before the pasted annotation was added
     next->setPage(view.getPage(1));
     next->setBounds({300, 300, 400, 350});
     const auto drawing = view.getDataEditor()->addAnnotation(next);
@@ -410,7 +410,7 @@ TEST_F(DocVMTest, undoTakesAwayWhatIsStillBeingPasted)
     EXPECT_EQ(annotations(view), drawn);
 }
 
-// Its disk, or the program that it was copied from, may not answer for a long time, and then with nothing.
+// The disk or the program that provides the image may take long to respond, and then provide nothing.
 TEST_F(DocVMTest, undoLeavesWhatIsDrawnBeforeAPictureFailsToCome)
 {
     auto& view = show(1);
@@ -458,7 +458,7 @@ TEST_F(DocVMTest, whatComesFromALargePageShowsOnASmallOneAndKeepsItsPlaceOnTheNe
         {{{10, 700, 20, 710}, {10, 680, 20, 700}}, {{10, 20, 20, 30}, {10, 0, 20, 20}}}, // the edge cut one off
         {{{10, 600, 20, 710}}, {{10, -92, 20, 18}}}, // higher than the page
         {{{10, 700, 20, 710}, {10, 650, 30, 660}}, {{10, 50, 20, 60}, {10, 0, 30, 10}}},
-        // Too far from each other. Those that are near stay so.
+        // The annotations are too far apart to keep all distances. Only adjacent ones keep theirs.
         {{{10, 780, 20, 790}, {10, 400, 30, 410}, {10, 412, 30, 420}},
             {{10, 90, 20, 100}, {10, 0, 30, 10}, {10, 12, 30, 20}}},
     };
@@ -506,7 +506,8 @@ TEST_F(DocVMTest, whatIsCopiedAgainOnASmallPageKeepsItsPlaceOnTheNext)
     EXPECT_EQ(annotations(view, 3), (std::vector<Rectangle2D>{{160, 692, 200, 712}})); // as far from the top
 }
 
-// Also at once, and after a look at another document. Where its page has gone meanwhile, a copy has to do.
+// A cut annotation is pasted immediately, after another document was shown, or after its page was deleted. In the last
+// case, only a copy without the replies can be pasted.
 TEST_F(DocVMTest, whatWasCutBringsItsAnswersAlong)
 {
     enum class Meanwhile { Nothing, OtherDocument, PageDeleted };
@@ -553,12 +554,12 @@ TEST_F(DocVMTest, whatWasCutBringsItsAnswersAlong)
     }
 }
 
-// Also once the copies are drawn anew.
+// The copies must also look the same after their appearance was regenerated.
 TEST_F(DocVMTest, copiesLookTheSameOnTurnedAndCroppedPages)
 {
     struct Case {
         PageRotation rotation;
-        Point2D corner; // of what shows of the page
+        Point2D corner; // corner of the crop box
         bool isCut;
     };
     using enum PageRotation;
@@ -636,9 +637,9 @@ TEST_F(DocVMTest, pastedTextLiesInTheMiddleAndShowsWhole)
     const auto text = std::dynamic_pointer_cast<IPdfFreeText>(view.selectedElements.at(0));
     EXPECT_EQ(text->fontSize(), 12);
     EXPECT_EQ(text->foreground(), ColorComponents(0xFF000000));
-    // Each letter becomes an outline, which takes its time under sanitizers.
+    // Converting each character to an outline takes long with sanitizers.
     const auto isPasted = [&] { return waitUntil([&] { return annotations(view).size() == 2; }, 30'000); };
-    for (const auto& [lines, top] : {std::pair(30, 496), {50, 600}}) { // a long list moves up from the foot of the page
+    for (const auto& [lines, top] : {std::pair(30, 496), {50, 600}}) {
         clipboard->text = QString("line\n").repeated(lines);
         view.commandPasteCopiedElements.execute();
         ASSERT_TRUE(isPasted());
@@ -649,7 +650,7 @@ TEST_F(DocVMTest, pastedTextLiesInTheMiddleAndShowsWhole)
     }
     EXPECT_EQ(annotations(view).size(), 1u);
 
-    // A page of text gets the width of the page.
+    // A long text uses the width of the page.
     clipboard->text = QString("some words ").repeated(270);
     view.commandPasteCopiedElements.execute();
     ASSERT_TRUE(isPasted());
@@ -657,7 +658,7 @@ TEST_F(DocVMTest, pastedTextLiesInTheMiddleAndShowsWhole)
     EXPECT_TRUE(dialogs->shown.empty());
     await(view.getDataEditor()->undo());
 
-    // A whole book would fill the memory.
+    // The text is cut off, because the outlines of a whole book would fill the memory.
     clipboard->text = QString("word ").repeated(20'000);
     view.commandPasteCopiedElements.execute();
     ASSERT_TRUE(isPasted());
@@ -671,7 +672,7 @@ TEST_F(DocVMTest, whatIsPastedWhileSomebodyWritesTakesNoStroke)
 {
     auto& view = show(1);
     clipboard->text = "Copied";
-    for (const int sinceStroke : {0, 200}) { // in a stroke, and between two of them
+    for (const int sinceStroke : {0, 200}) { // during a stroke, and between two strokes
         hands->sinceStroke = std::chrono::milliseconds(sinceStroke);
         const auto before = annotations(view).size();
         view.commandPasteCopiedElements.execute();
@@ -755,7 +756,7 @@ TEST_F(DocVMTest, anExportToAFullDiskIsToldAndLeavesWhatWasThere)
 {
     auto& view = show(1);
     write("cache/old.xfdf", "the old one");
-    write("cache/new.xfdf", ""); // as the save dialog makes it
+    write("cache/new.xfdf", ""); // created by the save dialog
     analytics->calls.clear();
     for (const char* const name : {"cache/old.xfdf", "cache/new.xfdf"}) {
         const FullDisk disk(20);
@@ -805,7 +806,7 @@ TEST_F(DocVMTest, whoeverSavesAgainDuringASaveHasAllInTheFile)
     const auto writingOn = document->savingState.changed.subscribe([&](ContextDoc*, LoadingState, LoadingState state) {
         if (state != LoadingState::LoadSuccessful || ++saves > 1)
             return;
-        document->addAnnotation(record).forget(); // the file has been written, but the save has not ended
+        document->addAnnotation(record).forget(); // the file has been written, but the save has not finished
         view.commandSave.execute();
     });
     view.commandSave.execute();
@@ -818,7 +819,7 @@ TEST_F(DocVMTest, savingAndClosingClosesOnlyWhatIsSaved)
 {
     auto& view = show(1);
     const auto& tabs = context().documents().tabbedDocs();
-    press(view.commandSaveAndClose); // nobody picks a file
+    press(view.commandSaveAndClose); // the user picks no file
     EXPECT_EQ(tabs.count(), 1);
     write("cache/saved.pdf", "");
     storage->pick = makeShared<FileWrapper>(path("cache/saved.pdf"), StorageType::External);
@@ -841,7 +842,7 @@ TEST_F(DocVMTest, aLockedDocumentTakesOnlyItsPasswordAndKeepsItsPlace)
     const auto document = await(context().documents().createAndSelectContextDoc("Locked", 1, file)).result;
     replaceFile(document->cacheDirectory()->path() + "/ViewSettings.json", R"({"CurrentPage": 7})");
     auto& view = show(document);
-    view.commandPageEnd.execute(); // there is none yet
+    view.commandPageEnd.execute(); // the document has no pages yet
 
     view.setPassword("wrong");
     view.commandUnlock.execute();

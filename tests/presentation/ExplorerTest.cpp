@@ -11,7 +11,7 @@ namespace {
 
 class ExplorerTest : public PresentationTest {
 protected:
-    // A user's file; a name without an ending makes a folder.
+    // Creates a file of the user, or a folder if the name has no extension.
     QString create(const QString& name) const
     {
         const QString path = _documents.filePath(name);
@@ -43,7 +43,7 @@ protected:
             names << item->name();
         return names.join(' ').toStdString();
     }
-    // Done when the folder shows that.
+    // Waits until the folder shows the expected entries.
     static testing::AssertionResult shows(const DirectoryViewModel& folder, const std::string& expected)
     {
         if (waitUntil([&] { return names(*folder.parts) == expected; }))
@@ -195,7 +195,7 @@ TEST_F(ExplorerTest, theWayThroughTheFoldersIsFoundAgain)
     ASSERT_TRUE(waitUntil([&] { return folder->parts->selectedItem.value() != nullptr; }));
     EXPECT_EQ(folder->parts->selectedItem.value()->name(), "two");
 
-    // Pinned again, a folder is only shown; a new one comes last.
+    // Pinning a folder again only selects it. New folders are added at the end.
     pinned->commandAddDirectory.execute();
     EXPECT_TRUE(waitUntil([&] { return pinned->folders->selectedIndex.value() == 2; }));
     storage->pickedFolder = makeShared<DirectoryWrapper>(create("D"), StorageType::External);

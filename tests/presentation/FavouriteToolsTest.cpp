@@ -66,7 +66,7 @@ TEST_F(FavouriteToolsTest, whatTheUserMovesStaysThere)
 TEST_F(FavouriteToolsTest, leavesRoomForAMenuThatIsNotPinned)
 {
     auto& settings = context().settings();
-    EXPECT_FALSE(strip->isPadded()); // at the right
+    EXPECT_FALSE(strip->isPadded()); // the strip is on the right
     strip->commandSwapSides.execute();
     EXPECT_TRUE(strip->isPadded());
     settings.isMainMenuPinned.set(true);

@@ -24,7 +24,7 @@ protected:
     {
         return makeShared<DocNavigationVM>(makeShared<FakePart>(), makeShared<FakePart>(), makeShared<FakePart>());
     }
-    // Lets the panel slide out, and everything that waits for that happen.
+    // Waits until the panel is closed, and everything that is delayed until then has happened.
     static void waitForClosing() { await(delay(std::chrono::milliseconds(350))); }
 
     ISettings& settings() { return context().settings(); }
@@ -54,17 +54,17 @@ TEST_F(MainMenuTest, listsTheOpenDocumentsAndFollowsThem)
     EXPECT_FALSE(listed.at(1)->isSelected());
 
     menu->setDocHasUnsavedChanges(second->docId, false);
-    EXPECT_TRUE(listed.at(0)->hasUnsavedChanges()); // new documents are in no file yet
+    EXPECT_TRUE(listed.at(0)->hasUnsavedChanges()); // a new document was not saved yet
     EXPECT_FALSE(listed.at(1)->hasUnsavedChanges());
 
     const auto closed = tabs()->selectedDoc();
     menu->removeDocs({first->docId, QUuid::createUuid()});
     EXPECT_EQ(listed.count(), 1);
-    EXPECT_EQ(tabs()->selectedDoc(), closed); // until another is chosen
+    EXPECT_EQ(tabs()->selectedDoc(), closed); // stays selected until the user selects another document
     menu->clearDocs();
     EXPECT_EQ(tabs()->selectedDoc(), nullptr);
 
-    // What happens meanwhile is there when it is shown again.
+    // Changes while the menu is inactive appear when it is activated again.
     await(menu->deactivate());
     const auto third = createDocument(1);
     menu->addDocs({third->docId});
@@ -98,7 +98,7 @@ TEST_F(MainMenuTest, closesToWhereItIsPinned)
     menu->commandToggle.execute();
     EXPECT_EQ(menu->visibilityState.value(), Minimized);
     waitForClosing();
-    EXPECT_EQ(panel(), ViewType::Tabs); // it is there again next time
+    EXPECT_EQ(panel(), ViewType::Tabs); // the panel is still selected when the menu is opened again
 
     settings().isMainMenuPinned.set(true);
     EXPECT_EQ(menu->pinningState.value(), Normal);
@@ -107,7 +107,7 @@ TEST_F(MainMenuTest, closesToWhereItIsPinned)
     EXPECT_EQ(panel(), ViewType::DocumentOptions);
     menu->commandHide.execute();
     EXPECT_EQ(menu->visibilityState.value(), Normal);
-    EXPECT_EQ(panel(), ViewType::DocumentOptions); // still sliding out
+    EXPECT_EQ(panel(), ViewType::DocumentOptions); // the closing animation is still running
     waitForClosing();
     EXPECT_EQ(panel(), ViewType::Unknown);
 }
@@ -160,7 +160,7 @@ TEST_F(MainMenuTest, anotherDocumentExchangesItsPanelsWithoutOpeningThem)
     const auto pages = workspace.pageManager = makeShared<FakePageManager>();
     menu->refreshSelectedDoc();
     EXPECT_EQ(menu->subMenu.value(), pages);
-    workspace.pageManager = nullptr; // no document is left
+    workspace.pageManager = nullptr; // the last document was closed
     menu->refreshSelectedDoc();
     EXPECT_EQ(panel(), ViewType::Tabs);
 }
@@ -171,7 +171,7 @@ TEST_F(MainMenuTest, aPanelThatComesLateBelongsToTheDocumentThatIsShownByThen)
     workspace.navigation = createNavigation();
     activate();
     menu->commandShow.execute();
-    menu->commandHide.execute(); // the next one waits until it has slid out
+    menu->commandHide.execute(); // the next panel is opened after the closing animation
     menu->commandShowBookmarks.execute();
     const auto next = workspace.navigation = createNavigation();
     menu->refreshSelectedDoc();
@@ -183,7 +183,7 @@ TEST_F(MainMenuTest, showsThePartOfTheNavigationThatWasAskedFor)
 {
     activate();
     menu->commandShowBookmarks.execute();
-    EXPECT_EQ(panel(), ViewType::Unknown); // of which document?
+    EXPECT_EQ(panel(), ViewType::Unknown); // there is no document
 
     workspace.navigation = createNavigation();
     auto& selected = workspace.navigation->parts->selectedIndex;
@@ -202,14 +202,14 @@ TEST_F(MainMenuTest, openingTheFirstAndClosingTheLastDocumentClosesTheMenu)
     menu->commandShow.execute();
     const auto document = createDocument(1);
     EXPECT_EQ(menu->visibilityState.value(), Minimized);
-    EXPECT_FALSE(menu->isDocumentActive()); // nothing shows it yet
+    EXPECT_FALSE(menu->isDocumentActive()); // no view shows the document yet
     document->setLoadingState(DocLoadingState::Opened);
     EXPECT_TRUE(menu->isDocumentActive());
 
     menu->commandShow.execute();
     createDocument(1);
     EXPECT_EQ(menu->visibilityState.value(), Full);
-    dialogs->answers = {false}; // nothing is saved
+    dialogs->answers = {false}; // the documents are closed without saving
     await(context().documents().removeAllContextDocs());
     EXPECT_EQ(menu->visibilityState.value(), Minimized);
     EXPECT_FALSE(menu->isDocumentActive());

@@ -9,7 +9,7 @@
 
 namespace {
 
-// The panels that lead through an open document.
+// Tests the panels for navigation in an open document.
 class NavigationTest : public DocVMTest {
 protected:
     template <class Part> std::shared_ptr<Part> open(DocVM& document, DocNavigationVM::PartIndex part)
@@ -36,7 +36,7 @@ protected:
         record->setIndex(-1);
         return await(document.addBookmark(record));
     }
-    // "a-1 b-2(c-3)": each with its page, those in brackets lie below and are shown.
+    // Returns the visible nodes with their pages, such as "a-1 b-2(c-3)". Children are in brackets.
     static QString shown(const TreeNodeBase& parent)
     {
         QStringList texts;
@@ -49,7 +49,7 @@ protected:
         }
         return texts.join(' ');
     }
-    // The same of a saved file, as another program reads it.
+    // Returns the bookmarks in the same format, as another program reads them from the saved file.
     QString saved(DocVM& document)
     {
         write("cache/saved.pdf", "nothing yet");
@@ -73,7 +73,7 @@ protected:
 
 } // namespace
 
-// Whatever is done in whatever order, the list holds the visible nodes.
+// After any sequence of operations, the list contains exactly the visible nodes.
 TEST(TreeTest, theListIsTheOpenPartOfTheTree)
 {
     const auto root = makeShared<TreeRoot>();
@@ -105,7 +105,7 @@ TEST(TreeTest, theListIsTheOpenPartOfTheTree)
         case 2:
             root->expandAll(random() % 2);
             break;
-        case 3: // a whole branch at once, which is open already
+        case 3: // inserts a node that already has children and is expanded
             node->insert(0, {makeShared<TreeNodeBase>(), makeShared<TreeNodeBase>()});
             node->setIsExpanded(true);
             [[fallthrough]];
@@ -155,7 +155,7 @@ TEST_F(NavigationTest, bookmarksStandWhereTheyWereAddedAndStayWithTheirPages)
     EXPECT_TRUE(shows(*panel, "beds-3 x-4 b-6(y-7)"));
     EXPECT_EQ(saved(document), "beds-3 x-4 b-6(y-7)");
 
-    await(document.getDataEditor()->undo()); // elsewhere: what is open stays open
+    await(document.getDataEditor()->undo()); // undo in the document must not collapse the nodes
     EXPECT_TRUE(shows(*panel, "a-3 x-4 b-6(y-7)"));
 
     dialogs->answers = {true};
@@ -165,7 +165,7 @@ TEST_F(NavigationTest, bookmarksStandWhereTheyWereAddedAndStayWithTheirPages)
     EXPECT_TRUE(waitUntil([&] { return !panel->selectedBookmark() && !panel->commandDelete.isEnabled(); }));
 }
 
-// One by one, a hundred thousand bookmarks keep the window busy for minutes.
+// If the rows were removed one by one, a hundred thousand bookmarks would block the window for minutes.
 TEST_F(NavigationTest, bookmarksLeaveTogetherWithTheirPage)
 {
     DocVM& document = show(4);
@@ -238,7 +238,7 @@ TEST_F(NavigationTest, aHitLeadsToItsPageWhereverThatIs)
     };
     const auto isDone = [&] { return panel->loadingState() == LoadingState::LoadSuccessful; };
     const std::function<void()> changesOfMind[] = {
-        [&] { panel->commandSelectItem.execute(-1); }, // as when the panel is closed
+        [&] { panel->commandSelectItem.execute(-1); }, // closing the panel does the same
         [&] { panel->setQuery("trees"); },
     };
     for (const auto& changeMind : changesOfMind) {
@@ -249,10 +249,10 @@ TEST_F(NavigationTest, aHitLeadsToItsPageWhereverThatIs)
         ASSERT_TRUE(waitUntil(isDone));
         EXPECT_EQ(panel->selectedIndex(), -1) << "the page has gone away from who reads on";
     }
-    search("plum"); // the next one begins before this one has told anything
+    search("plum"); // the next search starts before this one has found anything
     search("pear");
     document.changePage(3);
-    panel->commandFindNext.execute(); // is patient, too
+    panel->commandFindNext.execute(); // waits for the running search as well
     ASSERT_TRUE(waitUntil(isDone));
     EXPECT_EQ(document.currentPage(), 4);
     document.changePage(1);
@@ -274,7 +274,7 @@ TEST_F(NavigationTest, aHitLeadsToItsPageWhereverThatIs)
     EXPECT_FALSE(panel->commandPrevious.isEnabled());
     panel->commandFindNext.execute();
     panel->commandSelectItem.execute(-1);
-    panel->commandFindPrevious.execute(); // from page 5 on
+    panel->commandFindPrevious.execute(); // the search starts at page 5
     EXPECT_EQ(panel->selectedIndex(), 0);
     panel->commandFindNext.execute();
     await(document.getDataEditor()->deletePages(std::vector{document.getPage(3)}));
@@ -295,7 +295,7 @@ TEST_F(NavigationTest, pagesAreFilteredByWhatTheUserTypes)
         {"4-", {4}},
         {"0-2", {2}},
         {"8-4000000000", {8, 9}},
-        {"15", {15}}, // not all of them
+        {"15", {15}}, // not empty, because an empty filter would match all pages
         {"x", {}},
         {"", {}},
     };
@@ -325,7 +325,7 @@ TEST_F(NavigationTest, markupIsListedAsTheUserWantsIt)
     const auto cloud = std::make_shared<DataRectangle>();
     cloud->setIsCloudy(true);
     mark(4, cloud);
-    mark(2, std::make_shared<DataRectangle>()); // while the list is being filled
+    mark(2, std::make_shared<DataRectangle>()); // added while the list is being filled
     mark(3, std::make_shared<DataEllipse>());
     panel->sortOptions.choose(5);
     shows({4, 3, 2});
@@ -343,7 +343,7 @@ TEST_F(NavigationTest, markupIsListedAsTheUserWantsIt)
     form->setIsDateFilterEnabled(true);
     form->setSelectedEndDateFilter(QDateTime(QDate(2001, 1, 1), QTime()));
     shows({});
-    form->setSelectedStartDateFilter(QDateTime::currentDateTime()); // the end moves along
+    form->setSelectedStartDateFilter(QDateTime::currentDateTime()); // the end date changes with it
     shows({3, 4});
     form->commandFilterClosed.execute();
     ASSERT_TRUE(waitUntil([&] { return main.modal().current().value() == nullptr; }));

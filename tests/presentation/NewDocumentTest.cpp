@@ -67,7 +67,7 @@ TEST_F(NewDocumentTest, createsWhatTheFormShowsAndKeepsThePaper)
     form->selectedPageSize.set(PaperSize(PageType::A4));
     form->setIsPattern(true);
     form->commandCreate.execute();
-    form->commandCreate.execute(); // pressed twice
+    form->commandCreate.execute(); // simulates a double click
     ASSERT_TRUE(waitUntil([&] { return form->commandCreate.isEnabled(); }));
     const auto document = context().documents().selectedContextDoc().value();
     ASSERT_TRUE(document);
@@ -78,5 +78,5 @@ TEST_F(NewDocumentTest, createsWhatTheFormShowsAndKeepsThePaper)
     EXPECT_EQ(form->title(), "New Document");
     EXPECT_EQ(form->pageCount(), 1);
     EXPECT_TRUE(form->isLandscape());
-    EXPECT_TRUE(presentation.lastPaper.isPattern); // for its next pages
+    EXPECT_TRUE(presentation.lastPaper.isPattern); // used for pages that are added later
 }

@@ -20,7 +20,7 @@ protected:
             await(manager->disposeAsync());
     }
 
-    // Pages are told apart by their widths: 101, 102, …
+    // Opens a document whose pages have the widths 101, 102, …, so that tests can tell them apart.
     void open(int pageCount)
     {
         const auto document = createDocument(pageCount);
@@ -68,7 +68,8 @@ protected:
     {
         return waitUntil([&] { return inDocument() == pages && shown() == pages && areNumbersRight(); });
     }
-    // Drawn at their full height, so that they are as wide as their pages.
+    // Returns the widths of the thumbnails. They are drawn at the full height of the pages, so that they have the same
+    // widths.
     std::vector<int> pictures()
     {
         std::vector<int> widths;
@@ -76,7 +77,7 @@ protected:
             widths.push_back(QImage::fromData(await(thumb->createThumbnailHandler()({1000, 200}, {}))).width() % 100);
         return widths;
     }
-    // As the thumbnail view does after a drag.
+    // Moves a page as the thumbnail view does.
     void drag(int from, int to)
     {
         const auto before = manager->pages.items();
@@ -157,7 +158,7 @@ TEST_F(PageManagerTest, eachThumbnailHasThePictureOfItsOwnPage)
     EXPECT_EQ(manager->pages.at(0)->imageSize(), upright.transposed());
 }
 
-// Each page has a note with its number, which goes wherever the page goes.
+// Each page contains a note with its number, which must stay with the page.
 TEST_F(PageManagerTest, thumbnailsDocumentAndFileAgreeAfterAnyEdits)
 {
     open(6);
@@ -174,7 +175,8 @@ TEST_F(PageManagerTest, thumbnailsDocumentAndFileAgreeAfterAnyEdits)
         return copy;
     };
     const auto other = save();
-    manage(await(context().documents().createAndSelectContextDoc("Pages", 1, file)).result); // nothing to undo yet
+    // A reopened document has no undo history.
+    manage(await(context().documents().createAndSelectContextDoc("Pages", 1, file)).result);
     std::mt19937 random(7);
     dialogs->answers.assign(100, true);
     for (int step = 0; step < 100; ++step) {
@@ -202,11 +204,11 @@ TEST_F(PageManagerTest, thumbnailsDocumentAndFileAgreeAfterAnyEdits)
         case 6:
             withLoggedFailure(document->importPages(quint32(one), {2, 5}, other)).forget();
             break;
-        case 7: // fails
+        case 7: // invalid, so that it fails
             withLoggedFailure(document->reorderPages(PagesReorderArgs({1, 99}, {99, 1}))).forget();
             break;
         default:
-            static_cast<void>(await(document->lockEdits())); // what was asked for is done
+            static_cast<void>(await(document->lockEdits())); // waits until all requested edits are done
         }
         QCoreApplication::processEvents();
     }
@@ -266,7 +268,7 @@ TEST_F(PageManagerTest, pagesOfAnotherDocumentFollowTheOneInView)
         form->selectedPages.add(form->pages.at(index));
     EXPECT_EQ(form->importButtonLabel(), "Copy 2 Pages");
     form->commandImport.execute();
-    EXPECT_TRUE(shows({1, 2, 12, 12, 3})) << testing::PrintToString(shown()); // 612 points wide
+    EXPECT_TRUE(shows({1, 2, 12, 12, 3})) << testing::PrintToString(shown()); // the new pages are 612 points wide
     EXPECT_TRUE(waitUntil([&] { return !dialog(); }));
     EXPECT_EQ(document->getPage(3)->extractText()->toString(), "a");
     EXPECT_EQ(document->getPage(4)->extractText()->toString(), "d");

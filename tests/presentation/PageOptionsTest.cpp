@@ -4,7 +4,6 @@ namespace {
 
 class PageOptionsTest : public DocVMTest {
 protected:
-    // Of each page, as it is read.
     static std::vector<QString> sizes(const DocVM& view)
     {
         std::vector<QString> sizes;
@@ -54,7 +53,7 @@ TEST_F(PageOptionsTest, newPagesGoWhereTheyAreWantedInOneStep)
     const auto landscape = size(842, 595);
     EXPECT_EQ(sizes(view), (std::vector{letter, letter, letter, letter, letter, landscape, landscape, letter}));
     EXPECT_EQ(form.pageCount(), 8);
-    EXPECT_EQ(view.currentPage(), 6); // to be written on
+    EXPECT_EQ(view.currentPage(), 6); // goes to the first new page, so that the user can write on it
     await(view.getDataEditor()->undo());
     EXPECT_EQ(view.getPageCount(), 6);
 

@@ -6,10 +6,10 @@ namespace {
 
 using Letters = std::vector<std::shared_ptr<QString>>;
 
-// Letters that look the same are different items.
+// Equal letters are different items.
 class ReorderPayloadTest : public testing::Test {
 protected:
-    // Digits stand for the places in `letters`.
+    // Creates a list from digits, which are indexes in `letters`.
     Letters order(const char* places) const
     {
         Letters items;
@@ -38,11 +38,11 @@ protected:
 TEST_F(ReorderPayloadTest, holdsTheStretchThatChangedAndRepeatsItElsewhere)
 {
     struct Case {
-        const char* after; // of 1 2 3 4 5
+        const char* after; // order after the change of 1 2 3 4 5
         const char* changed;
         int first;
         int last;
-        const char* repeated; // in 7 1 2 3 4 5 6
+        const char* repeated; // the same change applied to 7 1 2 3 4 5 6
     };
     for (const auto& [after, changed, first, last, repeated] : {
              Case{"12345", "", 0, 0, "7123456"},

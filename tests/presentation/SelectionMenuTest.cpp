@@ -21,7 +21,7 @@ public:
     Task<> flush() override { return completedTask(); }
 };
 
-// A document with a selection, and the menu over it.
+// Provides a document with a selection, and its menu.
 class SelectionMenuTest : public PresentationTest, public ISelectionMenuVMDelegate, public IEditAnnotsVMDelegate {
 protected:
     using Elements = ISelectionMenuVMDelegate::Elements;
@@ -63,7 +63,7 @@ protected:
         command.execute();
         settle();
     }
-    // The edits are done, and those who asked for them know.
+    // Waits until all edits are done and their callers were notified.
     void settle()
     {
         const auto hear = []() -> Task<> {
@@ -74,7 +74,7 @@ protected:
         await(hear());
     }
 
-    // What the menu offers, in its order.
+    // Returns the available options in the order of the menu.
     QString offered() const
     {
         QStringList options;
@@ -203,7 +203,7 @@ TEST_F(SelectionMenuTest, aNoteIsWrittenReadAndDeleted)
     EXPECT_EQ(line->contents(), "too long");
     const auto writeOn = [&](TextEntryViewModel& dialog) {
         dialog.setText("much too long");
-        await(document->openEditors.store()); // in a pause
+        await(document->openEditors.store()); // stores the text while the user pauses
         EXPECT_EQ(line->contents(), "much too long");
     };
     answer([&](TextEntryViewModel& dialog) {
@@ -233,7 +233,7 @@ TEST_F(SelectionMenuTest, aRegionThatIsRenamedKeepsItsScale)
     press(menu->commandEditTextOfSelected);
     const auto form = std::dynamic_pointer_cast<ViewportFormViewModel>(main.modal().current().value());
     ASSERT_TRUE(form);
-    EXPECT_NEAR(form->toValue(), 7.62, 1e-6); // metres for an inch on the page
+    EXPECT_NEAR(form->toValue(), 7.62, 1e-6); // one inch on the page, in meters
     form->setViewportName("Plan");
     form->commandSubmit.execute();
     ASSERT_TRUE(waitUntil([&] { return std::dynamic_pointer_cast<IPdfViewport>(region)->name() == "Plan"; }));

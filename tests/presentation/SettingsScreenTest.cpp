@@ -19,7 +19,7 @@ TEST_F(SettingsScreenTest, itsPagesComeInTheirOrderAndOneIsShown)
     QStringList names;
     for (const auto& page : screen->parts->items())
         names << page->name;
-    names.removeOne("Touch"); // only with a touch screen
+    names.removeOne("Touch"); // only shown if there is a touch screen
     EXPECT_EQ(
         names, QStringList({"View & Layout", "Account", "Annotation", "Other", "Help", "About", "Discover Pinfolio"}));
     EXPECT_EQ(screen->parts->selectedItem.value()->name, "View & Layout");

@@ -98,7 +98,7 @@ TEST_F(SignaturesTest, aSignatureThatCannotBeStoredIsNotShownAsSavedAndNotLost)
     EXPECT_TRUE(dialogs->shown[0].startsWith("Unable to store the signature")) << dialogs->shown[0].toStdString();
     EXPECT_TRUE(dialog->signatures.isEmpty());
     QDir(path("data/v2/Signatures.json")).removeRecursively();
-    ASSERT_TRUE(waitUntil([&] { return dialog->createSignatureVM(); })); // as it was drawn
+    ASSERT_TRUE(waitUntil([&] { return dialog->createSignatureVM(); })); // the drawn signature is still there
     dialog->createSignatureVM()->commandSave.execute();
     ASSERT_TRUE(waitUntil([&] { return dialog->signatures.count() == 1; }));
     EXPECT_EQ(dialog->signatures.at(0)->name(), "Ann");

@@ -27,7 +27,7 @@ protected:
         await(context().documents().removeContextDoc(document, true));
         return file;
     }
-    // The workspace follows the documents controller a moment later.
+    // Waits, because the workspace is notified of changed documents with a delay.
     bool showsPages(int count)
     {
         return waitUntil([&] { return workspace->getPageCount() == count; });
@@ -167,7 +167,7 @@ TEST_F(WorkspaceTest, aDamagedFileIsToldAndTheOthersOpen)
     EXPECT_TRUE(dialogs->shown[0].contains("damaged.pdf")) << dialogs->shown[0].toStdString();
 
     workspace->commandShowSettings.execute();
-    await(workspace->openFile(two)); // it is the one behind the settings
+    await(workspace->openFile(two)); // this document is behind the settings
     EXPECT_FALSE(workspace->overlayVM());
 }
 
@@ -177,7 +177,7 @@ TEST_F(WorkspaceTest, aQuestionAtTheStartKeepsNothingFromBeingStored)
         createDocument(1);
     const auto file = createPdf("one.pdf");
     await(workspace->deactivate());
-    const auto opening = workspace->openFile(file); // asks whether there are not too many open already
+    const auto opening = workspace->openFile(file); // asks whether too many documents are open
     const TaskSource<> read;
     dialogs->reading = read.task();
     dialogs->answers = {std::nullopt};
@@ -228,7 +228,7 @@ TEST_F(WorkspaceTest, theFavouritesKeepTheirVisibilityOnTheOtherSide)
     settings.favouritesToolboxSide.set(FavouritesToolBoxSide::Right);
     EXPECT_EQ(workspace->favouritesVisibility.value(), RightHidden);
 
-    createDocument(2); // the next document remembers it
+    createDocument(2); // the setting also applies to the next document
     ASSERT_TRUE(showsPages(2));
     EXPECT_EQ(workspace->favouritesVisibility.value(), RightHidden);
 }
@@ -243,7 +243,7 @@ TEST_F(WorkspaceTest, mergingBeginsAnewUnlessTheUserKeepsWhatIsThere)
     createDocument(1);
     ASSERT_TRUE(showsPages(1));
     merge();
-    createDocument(2); // of the same name
+    createDocument(2); // the new document has the same name
     ASSERT_TRUE(showsPages(2));
     for (const bool isSure : {false, true}) {
         dialogs->answers = {isSure};

@@ -46,7 +46,7 @@ TEST_F(RadialTest, theProtractorNeedsADocument)
     wheel->turned(-1);
     EXPECT_NEAR(protractor->protractorAngle.value().degrees(), -0.9, 1e-9);
 
-    protractor->deactivateProtractor(); // by a tap
+    protractor->deactivateProtractor(); // the user hides it with a tap
     workspace->presentation().wheelMenu->pick(0);
     EXPECT_TRUE(isShown());
     wheel->contactStarted({10, 20, 110, 120});

@@ -12,7 +12,7 @@
 
 class TestWheel : public IWheelDevice { };
 
-// The program and a wheel, without a window.
+// Runs the program with a simulated wheel device, but without a window.
 class RadialTest : public ProgramTest {
 protected:
     RadialTest() { restart(); }

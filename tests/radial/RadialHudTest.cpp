@@ -73,7 +73,7 @@ TEST_F(RadialHudTest, patternsEndAtTheFirstAndTheLast)
     wheel->turned(-1);
     EXPECT_EQ(document.selectedOverlayMode(), PageOverlayMode::None);
     EXPECT_EQ(shown, 1);
-    wheel->turned(2); // reported at once: one pattern all the same
+    wheel->turned(2); // changes the pattern only by one, although several steps are reported at once
     EXPECT_EQ(document.selectedOverlayMode(), PageOverlayMode::Notebook);
 
     document.setSelectedOverlayMode(IMain::pageGridModes().back());
@@ -88,7 +88,7 @@ TEST_F(RadialHudTest, theWheelOffersWhatTheToolHas)
     EXPECT_THAT(entries(), testing::Contains(QString("Opacity")));
     context().tools().selectTool(Pen2);
     EXPECT_EQ(hud.selectedItem(), HudItem::Thickness);
-    const auto pan = context().tools().selectTool(Pan); // the wheel stays as it is, but has nothing to change
+    const auto pan = context().tools().selectTool(Pan); // this tool has no property that the wheel could change
     const float before = pan->thickness.value();
     wheel->turned(1);
     EXPECT_EQ(pan->thickness.value(), before);

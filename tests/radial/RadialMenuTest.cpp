@@ -77,7 +77,7 @@ TEST_F(RadialMenuTest, theCentreLeadsBackPageByPageAlsoAfterClosing)
     expand(45);
     tap(135);
     menu->close();
-    tap(0); // what shrinks away does not react
+    tap(0); // the menu does not respond while it closes
     EXPECT_EQ(inHand()->type, Pen1);
     menu->tapCentre();
     EXPECT_EQ(menu->page(), StrokeMenu);
@@ -117,7 +117,7 @@ TEST_F(RadialMenuTest, needlesPointAtTheValue)
     }
     menu->setPage(OptionsMenu);
     tap(90);
-    inHand()->opacity.set(0.45F); // as the wheel does
+    inHand()->opacity.set(0.45F); // simulates the wheel device
     EXPECT_NEAR(menu->needleAngle(), 396, 0.001);
     menu->pick(menu->steps.at(0).get());
     EXPECT_EQ(inHand()->opacity.value(), 0.35F);
@@ -153,13 +153,13 @@ TEST_F(RadialMenuTest, aFavouriteStaysInHandAndIsTheOneThatIsMarked)
     const auto favourite = await(tools.addFavourite(Pen1, 1, 3, ColorPalette::yellow)).result;
     const auto pen = inHand();
     tools.selectTool(favourite);
-    menu->type(&at(180), "9"); // the box was left for the favourite
+    menu->type(&at(180), "9"); // the text box was left because the favorite was selected
     EXPECT_EQ(pen->thickness.value(), 9);
     EXPECT_EQ(inHand(), favourite);
     menu->tapCentre();
     EXPECT_FALSE(at(45).isActive());
     const auto count = tools.getFavourites().count();
-    tap(135); // adds what is in hand
+    tap(135); // adds the current tool to the favorites
     EXPECT_TRUE(waitUntil([&] { return tools.getFavourites().count() > count; }));
     EXPECT_EQ(tools.getFavourites().items().back()->color.value(), ColorPalette::yellow);
     EXPECT_EQ(inHand(), favourite);
@@ -191,7 +191,7 @@ TEST_F(RadialMenuTest, whatIsInHandIsShownAndTheRingLeadsToIt)
     context().settings().timesLaunched.set(9);
     menu->close(0);
     menu = std::make_unique<RadialMenuCode>();
-    menu->setViewModel(workspace.get()); // the next start, with the menu closed
+    menu->setViewModel(workspace.get()); // simulates the next start with a closed menu
     EXPECT_EQ(menu->toolColor(), QColor(Qt::yellow));
 }
 
@@ -199,7 +199,7 @@ TEST_F(RadialMenuTest, aShadeGoesToTheMenusOwnToolAndIsOfferedFromThenOn)
 {
     expand(90);
     ASSERT_EQ(menu->page(), OptionsMenu);
-    context().tools().selectTool(Pan); // among the favourites, say
+    context().tools().selectTool(Pan); // the user selects another tool elsewhere, for example in the favorites
     expand(270);
     ASSERT_EQ(menu->page(), RedMenu);
     tap(180);

@@ -3,7 +3,7 @@
 #include <QTcpServer>
 #include <QTcpSocket>
 
-// A service on this machine that takes reports, and keeps what it was sent.
+// Local HTTP server that receives reports and stores them.
 class Collector {
 public:
     struct Post {

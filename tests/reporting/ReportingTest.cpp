@@ -34,7 +34,7 @@ protected:
     }
     void begin(const Reporting& reporting) const { reporting.begin(folder.path(), installation); }
 
-    // The posts to this path, taken apart: hits, log entries or messages.
+    // Returns the entries of all requests to this path: hits, log entries or messages.
     static QJsonArray entries(const Collector& collector, const char* path)
     {
         QJsonArray entries;
@@ -118,7 +118,7 @@ TEST_F(ReportingTest, whatIsRefusedForGoodDoesNotHoldUpTheRest)
     QStringList screens;
     for (const auto& hit : hits)
         screens << field(hit, "cd").left(3);
-    EXPECT_EQ(screens.join(' '), "400 302 302 503 302 503 200"); // again and again until they are taken
+    EXPECT_EQ(screens.join(' '), "400 302 302 503 302 503 200");
 }
 
 TEST_F(ReportingTest, warningsArriveWithoutWhatTheySayOfTheUsersFiles)
@@ -128,7 +128,7 @@ TEST_F(ReportingTest, warningsArriveWithoutWhatTheySayOfTheUsersFiles)
     Logger::write(SeverityLevel::Information, QStringLiteral("nothing special"));
     Logger::write(SeverityLevel::Warning, QStringLiteral("'/media/usb/Divorce.pdf' is not a file."),
         LogProperties{{"Place", "/media/usb"}});
-    begin(reporting); // what was logged before is not lost
+    begin(reporting); // messages that were logged earlier must be sent as well
     await(reporting.flush());
 
     const auto logs = entries(collector, "/logs?Api-Version=1.0.0 ");
@@ -164,13 +164,13 @@ TEST_F(ReportingTest, aCrashIsToldOnceByTheNextStart)
     if (qEnvironmentVariableIsSet(folderOfParent)) {
         const Reporting reporting(deployment(collector.address()));
         reporting.begin(qEnvironmentVariable(folderOfParent), installation);
-        runOnPool([] { fillStack(1); }); // where documents are read
+        runOnPool([] { fillStack(1); }); // documents are read on such a thread
         ::pause();
     }
     const pid_t child = ::fork();
     if (child == 0) {
         qputenv(folderOfParent, folder.path().toUtf8());
-        qputenv("ASAN_OPTIONS", "use_sigaltstack=0"); // the program has no sanitizer that keeps room for the handler
+        qputenv("ASAN_OPTIONS", "use_sigaltstack=0");
         const QByteArray program = QCoreApplication::applicationFilePath().toUtf8();
         ::execl(program.constData(), program.constData(), "--gtest_filter=ReportingTest.aCrashIsToldOnceByTheNextStart",
             nullptr);
@@ -190,7 +190,7 @@ TEST_F(ReportingTest, aCrashIsToldOnceByTheNextStart)
     EXPECT_EQ(logs[0][u"type"], "managedError");
     const QString text = logs[0][u"exception"][u"stackTrace"].toString();
     EXPECT_TRUE(text.startsWith("Signal 11\nreporting_tests(") && text.count('\n') > 3) << text.toStdString();
-    EXPECT_FALSE(text.contains('/')) << text.toStdString(); // a folder may name the user
+    EXPECT_FALSE(text.contains('/')) << text.toStdString(); // a path may contain the name of the user
 }
 
 TEST_F(ReportingTest, theMailingServiceLearnsWhoTheUserIs)

@@ -5,7 +5,7 @@
 #include <QElapsedTimer>
 #include <stdexcept>
 
-// Runs the event loop until the condition holds; false when that takes longer than the limit.
+// Runs the event loop until the condition holds. Returns false if that takes longer than the limit.
 template <class F> bool waitUntil(F condition, int limitInMs = 10'000)
 {
     QElapsedTimer timer;
@@ -19,14 +19,14 @@ template <class F> bool waitUntil(F condition, int limitInMs = 10'000)
     return true;
 }
 
-// Lets what runs on the pool, or was posted, come to its end; false when it goes on and on.
+// Waits until the thread pool is idle and no posted call is pending. Returns false after 30 seconds.
 inline bool waitForWork()
 {
-    // In this order: the last that the pool does may be to post.
+    // The pool is checked first, because its last job may post a call to the UI thread.
     return waitUntil([] { return !isPoolBusy() && !isAnythingPostedToUi(); }, 30'000);
 }
 
-// The result of a task, for tests that are no coroutines themselves; throws what the task throws.
+// Waits for a task and returns its result, for tests that are not coroutines. Rethrows the exception of the task.
 template <class T> T await(Task<T> task, int limitInMs = 30'000)
 {
     if (!waitUntil([&] { return task.isDone(); }, limitInMs))

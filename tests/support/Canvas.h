@@ -3,7 +3,7 @@
 #include <drawing/CanvasService.h>
 #include <geometry/FrameworkSettings.h>
 
-// Texts and curves are measured as in the program, from then on. Once is enough for all tests of a program.
+// Makes elements measure text and curves as in the program. One call per process is enough.
 inline void installCanvas()
 {
     [[maybe_unused]] static const bool isInstalled =

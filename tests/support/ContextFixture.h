@@ -15,7 +15,7 @@
 #include <support/Canvas.h>
 #include <support/FakeHands.h>
 
-// Real documents in real folders, as the program keeps them.
+// Tests with real documents in real folders, laid out as in the program.
 class ContextTest : public testing::Test, protected IContextDocDelegate {
 protected:
     using Doc = std::shared_ptr<ContextDoc>;
@@ -35,8 +35,8 @@ protected:
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     }
 
-    // What a crash leaves of a folder. Its owner goes on writing: a file that goes or shrinks during the copy asks for
-    // another one.
+    // Copies a folder as a crash would leave it. Repeats the copy if a file disappears or shrinks meanwhile, because
+    // its owner keeps writing.
     void copyFolder(const QString& from, const QString& to) const
     {
         std::error_code failure;
@@ -49,7 +49,7 @@ protected:
         ASSERT_FALSE(failure) << failure.message();
     }
 
-    // A file of the user. Its pages are told apart by their widths: 101, 102, …
+    // Creates a PDF file of the user. Its pages have the widths 101, 102, …, so that tests can tell them apart.
     using Furnish = std::function<void(rudu::PDFDoc&)>;
     std::shared_ptr<UserPdfFile> createPdf(const QString& name, int pageCount, const Furnish& furnish = {}) const
     {
@@ -80,7 +80,6 @@ protected:
         return doc;
     }
 
-    // A document just opened from a new file.
     Doc openNew(int pageCount, const Furnish& furnish = {}, quint32 maxHistoryStates = 50)
     {
         const ContextDocStub stub{.isTemporary = false, .isModified = false, .sourceKey = "key a.pdf"};
@@ -94,7 +93,7 @@ protected:
             widths.push_back(qRound(page->bounds().width()));
         return widths;
     }
-    // What another program would see in the file.
+    // Opens the file on its own, as another program would.
     std::shared_ptr<IPdfDocument> read(const QString& name) const
     {
         auto pdf = await(pdfService->open(fileRecord(name)->data, false));
@@ -102,12 +101,11 @@ protected:
         return pdf;
     }
 
-    // The smallest edit, and how often it was made.
+    // Makes the smallest possible edit: rotates a page. `turns` returns how often that was done.
     static Task<> turn(ContextDoc& doc, quint32 page = 1)
     {
         return doc.rotatePages(PagesRotateArgs({page}, PageRotation::Clockwise90, RotationDirection::Clockwise));
     }
-    // A note on the page.
     static Task<> annotate(ContextDoc& doc, quint32 page)
     {
         const auto note = std::make_shared<DataNote>();
@@ -133,5 +131,5 @@ private:
     Task<> openOldVersion(std::shared_ptr<IFile>, Doc) override { return completedTask(); }
 
     QTemporaryDir _folder;
-    std::vector<Doc> _opened; // they write their working copies as long as they live
+    std::vector<Doc> _opened; // disposed after the test, because open documents still write their working copies
 };

@@ -6,7 +6,7 @@
 #include <QPointingDevice>
 #include <QTest>
 
-// A window without a display, and a hand with a mouse, a pen and fingers.
+// Offscreen window with simulated input from a mouse, a pen and fingers.
 class Desk {
 public:
     Desk()
@@ -18,7 +18,7 @@ public:
 
     QQuickWindow window;
 
-    // Items live as long as the window.
+    // Adds an item that lives as long as the window.
     template <class T = QQuickItem> T& add(const QRectF& place, QQuickItem* parent = nullptr)
     {
         auto* item = new T(parent ? parent : window.contentItem());
@@ -27,7 +27,7 @@ public:
         return *item;
     }
 
-    // Makes a frame, as the screen asks for it.
+    // Renders a frame, as when the screen requests one.
     void frame()
     {
         QEvent request(QEvent::UpdateRequest);
@@ -43,7 +43,7 @@ public:
             QPointingDevice::PointerType::Eraser, Capability::Position | Capability::Pressure, 1, 3);
         return isPenTurned ? eraserEnd : tip;
     }
-    // Whether the program took the event: Qt makes a mouse event of it otherwise.
+    // Returns whether the program has accepted the event. Otherwise, Qt synthesizes a mouse event from it.
     bool pen(QEvent::Type type, const QPointF& point, Qt::MouseButtons buttons = Qt::LeftButton,
         Qt::MouseButton button = Qt::LeftButton, double pressure = 0.5, quint64 timestampMs = 0)
     {
@@ -71,7 +71,7 @@ public:
     void fingerMove(int id, const QPoint& point) { fingers().move(id, point, &window).commit(); }
     void fingerUp(int id, const QPoint& point) { fingers().release(id, point, &window).commit(); }
 
-    Qt::KeyboardModifiers modifiers; // held while the mouse is used
+    Qt::KeyboardModifiers modifiers; // modifier keys that are held during mouse events
 
     void mouse(QEvent::Type type, const QPointF& point, Qt::MouseButtons buttons,
         Qt::MouseButton button = Qt::LeftButton, quint64 timestampMs = 0)

@@ -2,7 +2,8 @@
 
 #include <support/SimpleCanvas.h>
 
-// Writes boxes for letters, as high as the font and half as wide, from the upper left corner on with y down.
+// Draws a box for each character, as high as the font size and half as wide. Starts at the upper left corner, with y
+// pointing down.
 class FakeCanvas : public SimpleCanvas {
 public:
     PathGeometry2D createText(const QString& text, const QString&, double fontSize, const Dimensions& dimensions,

@@ -2,7 +2,7 @@
 
 #include <services/IHands.h>
 
-// Write when the test says so.
+// Reports the writing activity that the test has set.
 class FakeHands : public IHands {
 public:
     std::chrono::milliseconds sinceStroke = IHands::pause();

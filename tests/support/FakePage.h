@@ -3,7 +3,7 @@
 #include <document/IPdfAnnotation.h>
 #include <document/IPdfPage.h>
 
-// A page without a document behind it.
+// Page without a document.
 class FakePage : public IPdfPage {
 public:
     explicit FakePage(PageRotation rotation = PageRotation::None, const PaperSize& size = {600, 800})

@@ -6,7 +6,7 @@
 #include <QBuffer>
 #include <QImage>
 
-// A plan of 14 pages, and two printers. The test answers for them.
+// Print task with 14 pages and two printers. The test supplies the paper sizes of the printers.
 class FakePrintTask : public IPrintTask {
 public:
     FakePrintTask()
@@ -17,7 +17,7 @@ public:
 
     std::map<QString, TaskSource<PrinterPapers>> papers{{"Hall", {}}, {"Office", {}}};
     std::vector<PrintChoices> orders;
-    bool hasFile = true; // for the pages
+    bool hasFile = true; // result of `print`, which is false if the user cancels the file dialog
 
     void answer(const QString& printer, const QStringList& sizes)
     {

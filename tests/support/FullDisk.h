@@ -3,7 +3,7 @@
 #include <csignal>
 #include <sys/resource.h>
 
-// As long as it lives, no file can grow beyond that many bytes.
+// While it exists, no file can grow beyond the given number of bytes (RLIMIT_FSIZE).
 class FullDisk {
 public:
     explicit FullDisk(rlim_t room) : _signal(std::signal(SIGXFSZ, SIG_IGN))

@@ -6,10 +6,11 @@
 #include <QQmlEngine>
 #include <support/Desk.h>
 
-// Pictures of views and controls in both themes, for whoever wants to see them: build/check/look.
+// Saves screenshots of views and controls in both themes to build/check/look, for visual inspection.
 namespace look {
 
-// Views without a ground of their own lie on a panel, the workspace on the desk.
+// Sets the theme and the background. Views without a background of their own are shown on a panel, the workspace on the
+// desk.
 inline void setTheme(Desk& desk, QQmlEngine& engine, bool isDark, const char* ground = "panel")
 {
     QQmlComponent component(&engine);
@@ -38,7 +39,8 @@ inline QImage pictureOf(const QImage& window, const QQuickItem& item)
     return window.copy(item.mapRectToScene(item.boundingRect()).toAlignedRect());
 }
 
-// A view's type has a number behind the name of its file; other items give nothing, nor do places that show any view.
+// Returns the name of the view that the item shows: its type name without the numeric suffix that QML adds. Returns an
+// empty string for other items, and for `ViewRegion`, which can show any view.
 inline QString viewNameOf(const QQuickItem& item)
 {
     const QByteArray type = item.metaObject()->className();
@@ -47,7 +49,7 @@ inline QString viewNameOf(const QQuickItem& item)
     return end > 0 && isView ? type.left(end) : QString();
 }
 
-// Views that stand in others need no test of their own to be seen.
+// Saves screenshots of the views inside an item, so that they need no test of their own.
 inline void saveViewsIn(const QQuickItem& item, const QImage& window, bool isDark)
 {
     for (const auto* child : item.childItems()) {
@@ -60,7 +62,7 @@ inline void saveViewsIn(const QQuickItem& item, const QImage& window, bool isDar
     }
 }
 
-// Colours fade, and slowly on a busy machine. What goes on moving is not waited for.
+// Waits until color transitions have ended, which takes longer on a busy machine. Gives up if the image keeps changing.
 inline QImage settledPicture(QQuickWindow& window)
 {
     QImage before;
@@ -73,7 +75,7 @@ inline QImage settledPicture(QQuickWindow& window)
     return now;
 }
 
-// Of the window, or of one item in it.
+// Takes screenshots of the window, or of one item in it.
 inline Pictures take(Desk& desk, QQmlEngine& engine, const QString& name, const QQuickItem* item = nullptr)
 {
     const auto picture = [&](bool isDark) {

@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 #include <support/Printing.h>
 
-// For results that may be off by a rounding error.
+// Compares with a tolerance for rounding errors.
 MATCHER_P2(IsNear, expected, tolerance, "")
 {
     if constexpr (requires { arg.equalTo(expected, tolerance); })

@@ -3,7 +3,7 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
-// This thread without the superuser's rights, to whom every folder is open.
+// Takes root privileges away from this thread while it exists, because root can write to every folder.
 struct OrdinaryUser {
     OrdinaryUser() { change(65534); }
     ~OrdinaryUser() { change(0); }

@@ -8,7 +8,7 @@
 #include <QTemporaryDir>
 #include <QXmlStreamReader>
 
-// Another reader than ours, to see what it makes of our files.
+// Reads and renders files with Poppler, to check that other viewers can use what this program writes.
 namespace poppler {
 
 inline void store(const QByteArray& pdf, const QString& path)
@@ -30,7 +30,7 @@ inline QImage draw(const QByteArray& pdf, int pageNumber = 1)
     return image.convertToFormat(QImage::Format_RGB32);
 }
 
-// All text, as a search finds it. Text to the left stands in the order of reading.
+// Returns all text, as a search finds it. Right-to-left text is in reading order.
 inline QString text(const QByteArray& pdf)
 {
     const QTemporaryDir folder;
@@ -42,7 +42,7 @@ inline QString text(const QByteArray& pdf)
     return QString::fromUtf8(process.readAllStandardOutput()).remove(directionMarks).simplified();
 }
 
-// The bookmarks with their pages, as in "a-2 b-5(c-6)", where "c" lies below "b".
+// Returns the bookmarks with their pages, as in "a-2 b-5(c-6)", where "c" is a child of "b".
 inline QString bookmarks(const QByteArray& pdf)
 {
     const QTemporaryDir folder;
@@ -61,10 +61,10 @@ inline QString bookmarks(const QByteArray& pdf)
             bookmarks += (bookmarks.endsWith('(') ? "" : " ") + xml.readElementText() + '-' + page;
         }
     }
-    return bookmarks.mid(1).chopped(1); // without the outer brackets
+    return bookmarks.mid(1).chopped(1); // removes the outer brackets
 }
 
-// The largest difference of a colour between the same pixels, from 0 to 255.
+// Returns the largest difference of a color channel between corresponding pixels of the two pages, from 0 to 255.
 inline int difference(const QByteArray& pdf1, const QByteArray& pdf2, int pageNumber = 1)
 {
     const QImage image1 = draw(pdf1, pageNumber);

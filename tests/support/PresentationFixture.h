@@ -20,7 +20,7 @@ public:
     void clear() override { text.reset(); }
 };
 
-// Picks what the test has laid ready; nothing: cancelled.
+// File dialogs that return the file or folder that the test has set, or are canceled if there is none.
 class PickingStorage : public FileService {
 public:
     std::shared_ptr<IFile> pick;
@@ -52,7 +52,7 @@ public:
     }
 
     QString opened;
-    int exits = 0; // from other screens to the document
+    int exits = 0; // number of calls of `showWorkspace`
 
 private:
     void showTabbedDocuments() override { }
@@ -70,12 +70,12 @@ private:
     const std::shared_ptr<ModalService> _modal = std::make_shared<ModalService>();
 };
 
-// View models in the real program, without a window.
+// Tests view models in the real program, without a window.
 class PresentationTest : public ProgramTest {
 protected:
-    ~PresentationTest() override { waitForWork(); } // it would find the program destroyed
+    ~PresentationTest() override { waitForWork(); } // pending work would access the destroyed program
 
-    // A new document of letter paper, in a tab of its own.
+    // Creates a document with pages in US Letter size, in a tab of its own.
     std::shared_ptr<ContextDoc> createDocument(quint32 pageCount)
     {
         const PaperSize letter(PageType::USLetter);

@@ -5,7 +5,7 @@
 
 #include <ostream>
 
-// How a failed comparison shows these values.
+// Formats these values in the messages of failed comparisons.
 inline void PrintTo(const QString& text, std::ostream* out)
 {
     *out << '"' << text.toStdString() << '"';

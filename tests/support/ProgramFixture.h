@@ -19,11 +19,11 @@
 #include <QProcess>
 #include <QTemporaryDir>
 
-// Notes what the user is shown.
+// Records the notifications that the user is shown.
 class FakeToastService : public IToastService {
 public:
     std::vector<QString> shown;
-    std::function<void()> activate; // what opening the last notice does
+    std::function<void()> activate; // action of the last notification
 
     void create(QString message, bool isShortDuration, bool isSilent, std::function<void()> onActivated) override
     {
@@ -40,7 +40,7 @@ public:
 
 class ScriptedDialogs : public ScriptedAnswers, public IDialogService {
 public:
-    Task<> reading = completedTask(); // until then notices and questions stay on the screen
+    Task<> reading = completedTask(); // notices and questions stay open until this task is done
 
     Task<> send(QString title, QString message) override { return send(title, message, QString()); }
     Task<> send(QString title, QString message, QString dismissLabel) override
@@ -64,7 +64,7 @@ public:
     }
 };
 
-// Notes what is reported of the use of the program, a line for each call.
+// Records the usage reports, one line for each call.
 class FakeAnalyticsService : public DebugAnalyticsService {
 public:
     FakeAnalyticsService() : DebugAnalyticsService(false) { }
@@ -90,7 +90,7 @@ public:
     }
 };
 
-// A computer with a pen, unless a test takes it away.
+// Computer with a pen, unless a test changes that.
 class TestSystem : public SystemService {
 public:
     TestSystem() : SystemService({"Maker", "Tablet", "", "", ""}) { }
@@ -102,7 +102,7 @@ public:
     bool hasTouch() const override { return isTouchThere; }
 };
 
-// The whole program without its window, with data folders of its own for each test.
+// Runs the whole program without its window, with separate data folders for each test.
 class ProgramTest : public testing::Test {
 protected:
     ProgramTest()
@@ -145,7 +145,8 @@ protected:
 
     AppContext& context() { return *_context; }
 
-    // Files of the program: "data/…" is this device's folder, "config/…" follows the user, "cache/…" is temporary.
+    // Returns the path of a file of the program. "data/…" is specific to this device, "config/…" follows the user,
+    // "cache/…" is temporary.
     QString path(const QString& name) const
     {
         const QString folder = name.section('/', 0, 0).toUpper();
@@ -164,12 +165,13 @@ protected:
         file.write(content);
     }
 
-    // A second process with the same folders runs the test that calls this. Answers how it ended.
+    // Runs the current test again in a second process with the same folders. Returns how that process ended.
     QProcess::ExitStatus runAgain() const
     {
         auto environment = QProcessEnvironment::systemEnvironment();
         environment.insert(sharedFolder, _folder);
-        environment.insert("TMPDIR", _folder); // what a killed process leaves behind goes with this test
+        // Files that a killed process leaves behind are removed with the folder of this test.
+        environment.insert("TMPDIR", _folder);
         QProcess process;
         process.setProcessEnvironment(environment);
         process.setProcessChannelMode(QProcess::ForwardedChannels);

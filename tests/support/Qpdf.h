@@ -5,7 +5,7 @@
 #include <QProcess>
 #include <QTemporaryDir>
 
-// An independent judge of what the engine writes, and the maker of files that it cannot write itself.
+// Validates the engine's output with qpdf, and creates files that the engine cannot write itself.
 namespace qpdf {
 
 inline QByteArray run(const QByteArray& pdf, const QStringList& options, bool answersFile, int* exitCode = nullptr)

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 #include <QFile>
 
-// A small file that this program's own engine would not write.
+// Returns a small file that the engine would not write itself.
 inline QByteArray sample(const QString& name)
 {
     QFile file(QStringLiteral(SAMPLES_FOLDER "/%1").arg(name));

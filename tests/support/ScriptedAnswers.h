@@ -7,11 +7,11 @@
 #include <QStringList>
 #include <vector>
 
-// A user who answers what was written down for them, and is surprised by any other question.
+// User who gives the scripted answers. Any other question fails the test.
 class ScriptedAnswers {
 public:
     std::deque<std::optional<bool>> answers;
-    std::vector<QString> shown; // questions and messages, with everything that is to be read on them
+    std::vector<QString> shown; // questions and messages, with their complete text
     std::function<void()> beforeAnswer = [] { };
 
 protected:

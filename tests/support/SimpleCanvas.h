@@ -2,10 +2,10 @@
 
 #include <geometry/FrameworkSettings.h>
 
-// Measures without a drawing library: a letter is half as wide as its line is high, and joins of strokes are flat.
+// Measures without a graphics library: a character is half as wide as its line is high, and stroke joins are flat.
 class SimpleCanvas : public ICanvasService {
 public:
-    // Every test that measures elements calls this first.
+    // Must be called first by each test that measures elements.
     static void install()
     {
         [[maybe_unused]] static const bool isInstalled =

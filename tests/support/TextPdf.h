@@ -4,7 +4,7 @@
 
 #include <vector>
 
-// A file with a line of text on each page; an empty one leaves the page blank.
+// Creates a PDF file with one line of text on each page. An empty line leaves its page empty.
 inline QByteArray textPdf(const std::vector<QByteArray>& lines)
 {
     const auto engine = rudu::PDFDoc::create();

@@ -3,8 +3,8 @@
 #include <engine/Field.h>
 #include <engine/PDFDoc.h>
 
-// Puts a form field on the page. `type` is the file's: "Tx", "Btn", "Ch". A field that is shown in several places is
-// the parent of its widgets.
+// Adds a form field to the page. `type` is its /FT: "Tx", "Btn" or "Ch". A field that is shown in several places is the
+// parent of its widgets.
 inline rudu::Annot addWidget(rudu::PDFDoc& engine, int pageNumber, const Rectangle2D& bounds, const char* type,
     const QString& name, int flags = 0, rudu::Obj parent = {})
 {
@@ -30,7 +30,8 @@ inline rudu::Annot addWidget(rudu::PDFDoc& engine, int pageNumber, const Rectang
 
 inline rudu::Obj addParentField(rudu::PDFDoc& engine, const char* type, const QString& name, int flags = 0)
 {
-    rudu::Annot first = addWidget(engine, 1, {}, type, name, flags); // only for the form that it makes
+    // Only needed because it creates the form dictionary.
+    rudu::Annot first = addWidget(engine, 1, {}, type, name, flags);
     engine.page(1).removeAnnot(first);
     first.obj().put("Kids", rudu::NewArray());
     return first.obj();

@@ -5,15 +5,16 @@
 #include <QTemporaryDir>
 #include <support/Await.h>
 
-// The sound library, which Qt loads along with the camera, never frees what it opened. Nor does Qt 6.8 free what it
-// asked the desktop, where there is a display.
+// Suppresses known leaks: PulseAudio, which Qt loads together with the camera, never frees its allocations. Qt 6.8 does
+// not free its D-Bus requests to the desktop, if there is a display.
 extern "C" const char* __lsan_default_suppressions()
 {
     return "leak:libpulse\nleak:libdbus\nleak:QGenericUnixServices\n";
 }
 
-// Lets end what a test has left behind, such as the drawing of a page that nobody wants any more: the next test would
-// find it at work, and the end of the program would cut it off, with a whole document in its hands.
+// Waits after each test until its background work has ended, such as the drawing of a page that is no longer needed.
+// Otherwise, it would disturb the next test, and the end of the program would interrupt it while it still keeps a
+// document open.
 class WorkEnds : public testing::EmptyTestEventListener {
     void OnTestEnd(const testing::TestInfo&) override
     {
@@ -22,8 +23,8 @@ class WorkEnds : public testing::EmptyTestEventListener {
     }
 };
 
-// The main function of every test program: an application object exists, nothing needs a display (but with BY_OPENGL,
-// see `also_by_opengl`), and the user's own folders and printers are out of reach.
+// Main function of all test programs. Creates the application object. Needs no display (except with BY_OPENGL, see
+// `also_by_opengl`), and cannot access the user's own folders and printers.
 int main(int argc, char** argv)
 {
     const QTemporaryDir home;

@@ -1,11 +1,11 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// Every control in each of its states.
+// Shows every control in each of its states.
 Rectangle {
     id: page
 
-    property bool refused: true // a view model that takes no change
+    property bool refused: true // simulates a view model that rejects all changes
     property string told
 
     width: 1240

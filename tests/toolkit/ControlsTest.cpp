@@ -20,13 +20,13 @@ TEST_F(ControlsTest, allStatesShowInBothThemes)
     EXPECT_LT(pictures.dark.pixelColor(5, 5).lightness(), 50);
 
     const QRect icon = item("drawn").mapRectToScene(item("drawn").boundingRect()).toRect();
-    int lightest = 0; // its strokes
+    int lightest = 0; // brightness of the strokes of the icon
     for (int x = icon.left(); x < icon.right(); ++x)
         lightest = std::max(lightest, pictures.dark.pixelColor(x, icon.center().y()).lightness());
     EXPECT_GT(lightest, 150);
 }
 
-// Coloured rims, for the stripes of a screen's pixels, are drawn around all letters or none.
+// Subpixel rendering must be used for both icons and text, or for neither.
 TEST_F(ControlsTest, iconsLookLikeTheWordsBesideThem)
 {
     show("Item { IconPresenter { name: 'Save'; color: 'black' } Label { x: 50; text: 'Save'; color: 'black' } }");
@@ -64,7 +64,7 @@ TEST_F(ControlsTest, whatTheViewModelRefusesIsNotShown)
         view->setProperty("refused", true);
         press(control);
         EXPECT_TRUE(control.property("checked").toBool()) << name;
-        view->setProperty("refused", false); // it still follows
+        view->setProperty("refused", false); // the control must still follow the view model
         EXPECT_FALSE(control.property("checked").toBool()) << name;
     }
     EXPECT_EQ(view->property("told"), "false");
@@ -75,7 +75,7 @@ TEST_F(ControlsTest, whatTheViewModelRefusesIsNotShown)
     QTest::keyClick(&desk.window, Qt::Key_End);
     QTest::keyClick(&desk.window, Qt::Key_X);
     QTest::keyClick(&desk.window, Qt::Key_Return);
-    press(item("toggle")); // leaving the field says nothing new
+    press(item("toggle")); // leaving the field must not report the text again
     EXPECT_EQ(box.property("text"), "Garden plan");
     EXPECT_EQ(view->property("told"), "Garden planxtrue");
 }
@@ -94,7 +94,8 @@ TEST_F(ControlsTest, buttonsRunTheirCommandOnlyWhileItCan)
         runs = 0;
         view->forceActiveFocus();
         QTest::keyClick(&desk.window, Qt::Key_Return);
-        EXPECT_EQ(runs, view->property("checkable").toBool() ? 0 : 3) << type; // Enter on a switch is for its form
+        // Enter does not toggle switches, but submits the form.
+        EXPECT_EQ(runs, view->property("checkable").toBool() ? 0 : 3) << type;
         runs = 0;
 
         command.setIsEnabled(false);
@@ -137,7 +138,7 @@ TEST_F(ControlsTest, aFingerRestsToReadWhereASlowMousePresses)
     desk.mouseUp(centre);
     EXPECT_EQ(view->property("clicks").toInt(), 1);
 
-    desk.fingerDown(1, centre); // the mouse still points there
+    desk.fingerDown(1, centre); // the mouse pointer is still over the button
     EXPECT_TRUE(isNameShown());
     desk.fingerUp(1, centre);
     EXPECT_EQ(view->property("clicks").toInt(), 1);
@@ -181,7 +182,7 @@ TEST_F(ControlsTest, aSliderFollowsTheHandAndThenTheViewModel)
          "wanted = value }");
     const auto thumbAt = [&] {
         const QImage picture = desk.window.grabWindow();
-        int x = 0; // the coloured part of the track ends at the thumb
+        int x = 0; // the colored part of the track ends at the thumb
         while (x < 200 && picture.pixelColor(x + 1, 22).green() > picture.pixelColor(x + 1, 22).red() + 20)
             ++x;
         return x;
@@ -227,7 +228,8 @@ TEST_F(ControlsTest, aClickIntoANumberSelectsIt)
         EXPECT_TRUE(waitUntil(isSelected)) << type;
         view.reset();
 
-        show("Item { " + QByteArray(type) + " }"); // so does a drag over it, also from its end
+        // A drag over the number selects it as well, even if it starts at the end.
+        show("Item { " + QByteArray(type) + " }");
         const QRectF box = view->childItems().first()->boundingRect();
         desk.mouseDown(box.center() + QPointF(15, 0));
         QCoreApplication::processEvents();
@@ -238,7 +240,8 @@ TEST_F(ControlsTest, aClickIntoANumberSelectsIt)
         view.reset();
     }
 
-    show("Item { SimpleNumericTextBox { value: 4.5 } }"); // and a double click, also on its point
+    // A double click selects the number as well, even on its decimal point.
+    show("Item { SimpleNumericTextBox { value: 4.5 } }");
     const QPointF centre = view->childItems().first()->boundingRect().center();
     desk.mouseDown(centre);
     desk.mouseUp(centre);

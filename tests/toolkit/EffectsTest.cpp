@@ -4,7 +4,7 @@ namespace {
 
 class EffectsTest : public MarkupDesk {
 protected:
-    // What stands on the screen once it looks as expected, or after some seconds.
+    // Returns a screenshot as soon as it looks as expected, or after a few seconds.
     QImage waitFor(const std::function<bool(const QImage&)>& isRight)
     {
         QImage seen;
@@ -58,7 +58,8 @@ TEST_F(EffectsTest, frostedGlassBlursWhatMovesBehindIt)
     const auto brightest = [](const QImage& seen) {
         int best = 50;
         for (int x = 50; x < 200; ++x)
-            if (seen.pixelColor(x, 50).lightness() > seen.pixelColor(best, 50).lightness() + 15) // more than the grain
+            // Ignores the noise of the texture.
+            if (seen.pixelColor(x, 50).lightness() > seen.pixelColor(best, 50).lightness() + 15)
                 best = x;
         return best;
     };

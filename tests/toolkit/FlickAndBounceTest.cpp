@@ -21,7 +21,7 @@ protected:
         })");
         panel = qobject_cast<FlickAndBouncePanel*>(&item("panel"));
     }
-    // A step each 10 ms.
+    // Drags with one step every 10 ms.
     void drag(const QPointF& from, const QPointF& step, int steps)
     {
         desk.mouse(QEvent::MouseButtonPress, from, Qt::LeftButton, Qt::LeftButton, time);
@@ -49,11 +49,11 @@ protected:
 TEST_F(FlickAndBounceTest, followsTheHandAndGlidesOn)
 {
     const auto& clicks = [&] { return view->property("clicks").toInt(); };
-    drag({20, 20}, {4, 4}, 4); // a hand that trembles
+    drag({20, 20}, {4, 4}, 4); // the hand trembles during a click
     EXPECT_EQ(clicks(), 1);
     EXPECT_EQ(panel->offset(), QPointF());
 
-    drag({20, 20}, {8, 4}, 10); // over the button: it is not pressed
+    drag({20, 20}, {8, 4}, 10); // starts on the button, but does not press it
     EXPECT_EQ(clicks(), 1);
     const QPointF left = panel->offset();
     EXPECT_EQ(left, QPointF(80, 40));
@@ -62,7 +62,7 @@ TEST_F(FlickAndBounceTest, followsTheHandAndGlidesOn)
     EXPECT_GT(panel->offset().y(), left.y() + 25);
 
     panel->resetTranslations();
-    drag({20, 70}, {8, 4}, 10); // where it is to be ignored
+    drag({20, 70}, {8, 4}, 10); // starts where drags are ignored
     EXPECT_EQ(panel->offset(), QPointF());
 }
 
@@ -84,7 +84,7 @@ TEST_F(FlickAndBounceTest, whatAPenHasDraggedCanBePressedAgain)
 
 TEST_F(FlickAndBounceTest, comesBackFromTheEdges)
 {
-    drag({70, 70}, {30, 0}, 8); // the right edge is near
+    drag({70, 70}, {30, 0}, 8); // close to the right edge
     double farthest = 0;
     QObject watch;
     QObject::connect(panel, &FlickAndBouncePanel::offsetChanged, &watch,
@@ -96,7 +96,7 @@ TEST_F(FlickAndBounceTest, comesBackFromTheEdges)
     panel->resetTranslations();
     panel->moveBy(-80, -90);
     EXPECT_EQ(panel->offset(), QPointF(-80, -90));
-    drag({15, 5}, {0, 0.5}, 60); // let go slowly out of reach
+    drag({15, 5}, {0, 0.5}, 60); // released slowly, beyond the limit
     ASSERT_TRUE(waitToRest());
     EXPECT_EQ(panel->offset(), QPointF(0, 0));
 }
@@ -110,7 +110,7 @@ TEST_F(FlickAndBounceTest, itsLimitsDoNotDependOnWhereItIsNow)
     EXPECT_EQ(panel->limits().second, QPointF(290, 240));
     view->setWidth(500);
     EXPECT_EQ(panel->offset().x(), 50);
-    view->setWidth(120); // as far as there is room
+    view->setWidth(120); // limited by the available width
     EXPECT_EQ(panel->offset().x(), 10);
     view->setWidth(500);
     EXPECT_EQ(panel->offset().x(), 50);

@@ -14,7 +14,7 @@ class FocusTest : public testing::Test {
 protected:
     FocusTest() { screen.setFocus(true); }
 
-    static QQuickItem& asScope(QQuickItem& item) // while it has no children
+    static QQuickItem& asScope(QQuickItem& item) // call it before the item has children
     {
         item.setFlag(QQuickItem::ItemIsFocusScope);
         return item;
@@ -33,7 +33,8 @@ using ReachedTest = MarkupDesk;
 
 class HeldKeyTest : public MarkupDesk {
 protected:
-    // Qt tells of a held key in two ways: as one that repeats, or (X11) as one that is let go and pressed in no time.
+    // Simulates a held key. Qt reports it as auto-repeat events, or on X11 as releases that are followed immediately by
+    // a press.
     void hold(QWindow& window, Qt::Key key, Qt::KeyboardModifiers modifiers, bool isTold)
     {
         const auto send = [&](QEvent::Type type, bool isRepeated) {
@@ -56,7 +57,7 @@ private:
     ulong _time = 1000;
 };
 
-// Keeps a word to itself until it is told to finish it, as keyboards on the screen do. Each has its own way.
+// Keeps the composed word until it is asked to commit it, like on-screen keyboards. `Way` is how they respond.
 class Composer : public QPlatformInputContext {
 public:
     enum class Way { ByCommit, ByReset, ByCommitAndLater, Later };
@@ -131,7 +132,8 @@ TEST_F(FocusTest, anElementIsReachedByItsNameAlsoBeforeItComes)
     auto& newer = desk.add({0, 0, 10, 10}, &panel);
     newer.setObjectName("newer");
     new Tag("search", newer);
-    field.setParentItem(nullptr); // the one before it goes, and takes the name not along
+    // Removing the earlier item must not remove the name, which now belongs to the newer one.
+    field.setParentItem(nullptr);
     reach("third ");
     EXPECT_EQ(reached.takeLast(), "third newer");
 
@@ -179,18 +181,18 @@ TEST_F(ShortcutTest, liesOnTheSameKeyWhereNoKeyboardHasLatinLetters)
         QWindowSystemInterface::handleExtendedKeyEvent(
             &desk.window, QEvent::KeyPress, key, Qt::ControlModifier, scanCode, 0, 0, QString(), isRepeated);
     };
-    press(0x42B, 39); // Russian
+    press(0x42B, 39); // Russian layout
     press(0x42B, 39, true);
-    press(0x3A3, 39); // Greek
-    press(Qt::Key_Apostrophe, 25); // Hebrew
-    press(Qt::Key_Agrave, 19); // French
-    press(Qt::Key_ssharp, 39); // means itself
-    press(Qt::Key_Apostrophe, 48); // likewise
+    press(0x3A3, 39); // Greek layout
+    press(Qt::Key_Apostrophe, 25); // Hebrew layout
+    press(Qt::Key_Agrave, 19); // French layout
+    press(Qt::Key_ssharp, 39); // stands for itself, and not for the key of a US keyboard
+    press(Qt::Key_Apostrophe, 48); // stands for itself as well
     QCoreApplication::processEvents();
     EXPECT_EQ(view->property("count").toInt(), 5);
     item("note").forceActiveFocus();
-    item("note").setProperty("cursorPosition", 4); // selects nothing
-    press(0x424, 38); // selects all, before the next key writes
+    item("note").setProperty("cursorPosition", 4); // clears the selection
+    press(0x424, 38); // Ctrl+A must select the text before the next key replaces it
     QWindowSystemInterface::handleKeyEvent(&desk.window, QEvent::KeyPress, 0x424, {}, QStringLiteral("\u0444"));
     QCoreApplication::processEvents();
     EXPECT_EQ(item("note").property("text").toString(), QStringLiteral("\u0444"));
@@ -210,7 +212,7 @@ TEST_F(ShortcutTest, sleepsBehindADialogOfTheDesktop)
         dialog.setModality(Qt::WindowModal);
         dialog.setTransientParent(&desk.window);
         dialog.show();
-        desk.window.requestActivate(); // some desktops let the user do that
+        desk.window.requestActivate(); // some desktops allow this although the dialog is modal
         EXPECT_EQ(press(), 1);
     }
     EXPECT_EQ(press(), 2);
@@ -327,7 +329,7 @@ TEST_F(HeldKeyTest, writesAfterwardsWhateverItStandsForThen)
     desk.window.requestActivate();
     ulong time = 1000;
     const auto send = [&](QEvent::Type type, Qt::Key key, const QString& text, bool isRepeated) {
-        constexpr quint32 scanCode = 91; // on the number pad
+        constexpr quint32 scanCode = 91; // key on the numeric keypad
         QWindowSystemInterface::handleExtendedKeyEvent(
             &desk.window, time += 40, type, key, {}, scanCode, 0, 0, text, isRepeated);
         QCoreApplication::processEvents();
@@ -341,7 +343,7 @@ TEST_F(HeldKeyTest, writesAfterwardsWhateverItStandsForThen)
     EXPECT_EQ(item("note").property("text").toString(), ".");
 }
 
-// In Korean, IBus takes the space bar, finishes the word, and hands the key on to the text by itself.
+// For Korean, IBus consumes the space key, commits the word, and then sends the key to the text field itself.
 TEST_F(HeldKeyTest, writesAfterwardsAlsoThroughAnInputMethod)
 {
     const FocusKeeper keeper(desk.window);
@@ -361,7 +363,8 @@ TEST_F(HeldKeyTest, writesAfterwardsAlsoThroughAnInputMethod)
     EXPECT_EQ(item("note").property("text").toString(), " ");
 }
 
-// Whoever types sees a message only some letters later. Who has asked for one answers at once.
+// A user who types only notices a message after some more keys. If the user has requested the message, the next key is
+// already the answer.
 TEST_F(HeldKeyTest, answersNoMessageThatComesWhileSomebodyTypes)
 {
     const FocusKeeper keeper(desk.window);
@@ -376,7 +379,7 @@ TEST_F(HeldKeyTest, answersNoMessageThatComesWhileSomebodyTypes)
     ulong time = 1000;
     const auto type = [&](const std::string& keys) {
         for (const char key : keys) {
-            if (key == '!') { // to another window, and back
+            if (key == '!') { // switches to another window and back
                 QWindow other;
                 other.show();
                 other.requestActivate();
@@ -392,7 +395,7 @@ TEST_F(HeldKeyTest, answersNoMessageThatComesWhileSomebodyTypes)
         }
     };
     struct Case {
-        const char* before; // the message
+        const char* before; // keys that are pressed before the message appears
         const char* after;
         int answers;
     };

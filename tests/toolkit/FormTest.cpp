@@ -48,7 +48,7 @@ TEST_F(FormTest, keysPressButtonsFromWhereverOneTypes)
     press(item("field"));
     key(Qt::Key_F2);
     EXPECT_EQ(done(), "other");
-    key(Qt::Key_Return); // the focus is on the other button now
+    key(Qt::Key_Return); // the other button has the focus now
     EXPECT_EQ(done(), "other");
 
     for (const char* name : {"toggle", "choice"}) {
@@ -59,7 +59,7 @@ TEST_F(FormTest, keysPressButtonsFromWhereverOneTypes)
 
     view->setProperty("written", "");
     press(item("field"));
-    type("-"); // turns the button off
+    type("-"); // disables the button
     key(Qt::Key_Return);
     EXPECT_EQ(done(), "");
     EXPECT_TRUE(item("field").hasActiveFocus());
@@ -96,7 +96,7 @@ TEST_F(FormTest, aPressElsewhereLeavesTheField)
     press(item("field"));
     type("x");
     press(item("field"));
-    desk.fingerDown(1, {350, 200}); // maybe a hand that comes to rest
+    desk.fingerDown(1, {350, 200}); // may be a resting hand, so the field keeps the focus until the finger is lifted
     QTest::qWait(20);
     EXPECT_TRUE(item("field").hasActiveFocus());
     desk.fingerUp(1, {350, 200});
@@ -113,7 +113,7 @@ TEST_F(FormTest, aPressElsewhereLeavesTheField)
     QTest::qWait(20);
     EXPECT_TRUE(item("outside").hasActiveFocus());
 
-    view->setProperty("written", "-"); // turns the button off
+    view->setProperty("written", "-"); // disables the button
     press(item("field"));
     desk.mouseDown({350, 200});
     desk.mouseUp({350, 200});

@@ -5,7 +5,7 @@
 
 namespace {
 
-// Notes what a drag tells: its kind, and how far it went.
+// Records the signals of a drag gesture, with their kind and the distance of the drag.
 struct DragLog {
     explicit DragLog(DragGesture& drag)
         : subscriptions{note(drag.dragStarted, 's'), note(drag.dragDelta, 'd'), note(drag.dragCompleted, 'c'),
@@ -29,7 +29,7 @@ struct DragLog {
     std::array<Subscription, 4> subscriptions;
 };
 
-// Tells the calls, and moves every point ten down.
+// Records the calls, and moves each point down by 10.
 class Ruler : public IInputTransformer {
 public:
     void start(const PointerInput&) override { calls += 's'; }
@@ -69,7 +69,7 @@ TEST(DragGesture, firstStepTellsTheWayThroughTheDeadZone)
     EXPECT_EQ(log.kinds, "sdd");
     EXPECT_EQ(log.last.displacement(), Point2D(26, 2));
     EXPECT_EQ(log.way, log.last.displacement());
-    desk.penUp({300, 200}); // the item keeps the pointer wherever it goes
+    desk.penUp({300, 200}); // the item keeps the pointer grab outside of its bounds
     EXPECT_EQ(log.kinds, "sddc");
     EXPECT_EQ(log.last.displacement(), Point2D(190, 90));
 
@@ -135,7 +135,7 @@ TEST(DragGesture, endsAsCanceledWhenItIsDestroyed)
     desk.penDown({10, 10});
     drag.reset();
     EXPECT_EQ(log.kinds, "sx");
-    EXPECT_TRUE(desk.penUp({10, 10})); // nobody else gets the rest
+    EXPECT_TRUE(desk.penUp({10, 10})); // the remaining events must not reach other items
 }
 
 TEST(DialGesture, countsTurnsWithoutJumps)
@@ -153,7 +153,7 @@ TEST(DialGesture, countsTurnsWithoutJumps)
     const Subscription ended =
         gesture.completed.subscribe([&](const DialGestureArgs& args) { completed = args.cumulative.degrees(); });
 
-    // Counter-clockwise on the screen, where y points down.
+    // Counterclockwise on the screen, because y points down.
     const auto at = [](double degrees) {
         const double radians = Angle::toRadians(degrees);
         return QPointF(150 + 80 * std::cos(radians), 150 - 80 * std::sin(radians));
@@ -173,7 +173,7 @@ TEST(DialGesture, countsTurnsWithoutJumps)
     desk.mouseUp(at(0));
     EXPECT_EQ(completed, 0);
 
-    desk.fingerDown(1, at(0).toPoint()); // the hand that holds the pen
+    desk.fingerDown(1, at(0).toPoint()); // touch by the hand that holds the pen
     desk.fingerMove(1, at(20).toPoint());
     desk.frame();
     EXPECT_NEAR(deltas.back(), 20, 1);
@@ -207,7 +207,7 @@ TEST(PathCapture, collectsThePathThroughItsTransformer)
     const Subscription ended = tool.capture->ended.subscribe([&](const PointerInput&) {
         for (const PointerInput& input : tool.capture->points())
             path.push_back(input.point);
-        tool.capture.reset(); // as tools do
+        tool.capture.reset(); // tools do this as well
     });
     for (const double x : {120.0, 130.0, 140.0})
         desk.penMove({x, 10});
@@ -235,7 +235,7 @@ TEST(PathCapture, lostPointerCancelsTheStroke)
     EXPECT_EQ(events, "x");
     EXPECT_TRUE(capture.points().empty());
 
-    desk.penDown({10, 10}); // the pen is not dead
+    desk.penDown({10, 10}); // the next press must be handled
     EXPECT_EQ(capture.points().size(), 1U);
     capture.reset();
     desk.penUp({20, 10});

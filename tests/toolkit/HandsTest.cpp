@@ -27,7 +27,7 @@ TEST_F(HandsTest, typeOnlyIntoTexts)
     };
     constexpr Case cases[] = {
         {"search", Qt::Key_A, Qt::NoModifier, true},
-        {"search", Qt::Key_Return, Qt::NoModifier, true}, // leads to the next place
+        {"search", Qt::Key_Return, Qt::NoModifier, true}, // leads to the next hit
         {"search", Qt::Key_S, Qt::ControlModifier, false},
         {"search", Qt::Key_Control, Qt::NoModifier, false},
         {"note", Qt::Key_Backspace, Qt::NoModifier, true},
@@ -43,13 +43,13 @@ TEST_F(HandsTest, typeOnlyIntoTexts)
 
     const Hands hands;
     item("search").forceActiveFocus();
-    QInputMethodEvent half(QStringLiteral("ni"), {}); // of a Chinese word
+    QInputMethodEvent half(QStringLiteral("ni"), {}); // incomplete input of a Chinese word
     QCoreApplication::sendEvent(QGuiApplication::focusObject(), &half);
-    await(delay(1200ms)); // until the next one
+    await(delay(1200ms)); // pause before the next character
     EXPECT_TRUE(hands.areBusy());
     press(item("button"));
     EXPECT_FALSE(hands.areBusy());
-    QTest::keyClick(&desk.window, Qt::Key_Return); // goes on in a note, but asks for something here
+    QTest::keyClick(&desk.window, Qt::Key_Return);
     await(delay(600ms));
     EXPECT_FALSE(hands.areBusy());
     item("note").forceActiveFocus();
@@ -60,7 +60,7 @@ TEST_F(HandsTest, typeOnlyIntoTexts)
     EXPECT_GE(hands.pause(), 500ms);
 }
 
-// Whoever has typed a name there waits for what comes of it.
+// After entering a file name, the user waits for the result.
 TEST_F(HandsTest, haveDoneTypingWhenADialogOfTheDesktopCloses)
 {
     const Hands hands;
@@ -86,7 +86,7 @@ TEST_F(HandsTest, writeFromTheFirstPointOfAStrokeOn)
 
     const QPointF start = item("pad").mapToScene({20, 20});
     desk.penDown(start);
-    await(delay(600ms)); // it rests there
+    await(delay(600ms)); // the pen does not move
     EXPECT_TRUE(hands.areBusy());
     desk.penUp(start);
     await(delay(1200ms)); // until the next word
@@ -96,7 +96,7 @@ TEST_F(HandsTest, writeFromTheFirstPointOfAStrokeOn)
     EXPECT_FALSE(hands.areBusy());
 
     desk.penDown(start);
-    desk.window.hide(); // nobody hears of the end of this one
+    desk.window.hide(); // a hidden window does not receive the release
     EXPECT_TRUE(QTest::qWaitFor([&] { return !hands.areBusy(); }, 3000));
 }
 

@@ -24,7 +24,7 @@ Task<QByteArray> ready(QByteArray file)
 
 class ImageAsyncTest : public testing::Test {
 protected:
-    // Notes what it is asked for, and answers when the test says so, or at once.
+    // Records the requested sizes, and returns an image immediately or when the test says so.
     CreateImageHandler painter(QColor color = Qt::red)
     {
         return [this, color](Dimensions size, std::stop_token) -> Task<QByteArray> {
@@ -69,7 +69,7 @@ TEST_F(ImageAsyncTest, isMadeForTheSizeThatStays)
     image.setWidth(80);
     EXPECT_TRUE(waitUntil([&] { return image.actualPixelWidth() == 80; }));
     image.setWidth(50);
-    image.setWidth(80); // back within the delay
+    image.setWidth(80); // restores the size within the update delay
     QTest::qWait(100);
     EXPECT_EQ(asked, (std::vector{text(40, 60), text(80, 60)}));
 
@@ -89,7 +89,7 @@ TEST_F(ImageAsyncTest, showsLargePhotosUpright)
     writer.setTransformation(QImageIOHandler::TransformationRotate90);
     ASSERT_TRUE(writer.write(photo));
     const int usual = QImageReader::allocationLimit();
-    QImageReader::setAllocationLimit(1); // MB: it has two
+    QImageReader::setAllocationLimit(1); // 1 MB; the photo needs two
     image.setStretch(ImageAsync::Uniform);
     image.setImageHandler([&](Dimensions, std::stop_token) { return ready(file.data()); });
     const bool isLoaded = waitToLoad(image);
@@ -118,7 +118,7 @@ TEST_F(ImageAsyncTest, aReusedItemNeverShowsTheEarlierPicture)
 {
     QObject first;
     QObject second;
-    image.setProperty("updateDelay", 10'000); // not for the first picture of each
+    image.setProperty("updateDelay", 10'000); // the first image of each subject must not be delayed
     image.setSubject(&first);
     image.setImageHandler(painter(Qt::red));
     ASSERT_TRUE(waitToLoad(image));
@@ -157,11 +157,11 @@ TEST_F(ImageAsyncTest, atMostAHundredAreMadeAtOnce)
         images.push_back(&desk.add<ImageAsync>({0, 0, 4, 4}));
         images.back()->setImageHandler(painter());
     }
-    images[100]->setImageHandler(nullptr); // gives up its place in the line
+    images[100]->setImageHandler(nullptr); // removes the image from the queue
     EXPECT_TRUE(waitUntil([&] { return asked.size() >= 100; }));
     QTest::qWait(20);
     EXPECT_EQ(asked.size(), 100);
-    images[50]->setImageHandler(nullptr); // makes room, also while its picture does not come
+    images[50]->setImageHandler(nullptr); // makes room for the next one, even though its image never arrives
     EXPECT_TRUE(waitUntil([&] { return asked.size() == 101; }));
     gate->complete();
     EXPECT_TRUE(waitToLoad(*images[101]));

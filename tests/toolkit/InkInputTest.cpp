@@ -36,7 +36,7 @@ protected:
 TEST_F(InkInputTest, offersEachStrokeAsSoonAsThePenLifts)
 {
     stroke(20);
-    EXPECT_TRUE(isInkAt(60, 20)); // under the pen
+    EXPECT_TRUE(isInkAt(60, 20)); // at the current pen position
     EXPECT_TRUE(offered.empty());
     desk.penUp({100, 20});
     stroke(50);
@@ -73,7 +73,7 @@ TEST_F(InkInputTest, aPadThatGrowsKeepsItsInkAndShowsTheNew)
 TEST_F(InkInputTest, aLostPointerLeavesItsStroke)
 {
     stroke(20);
-    QEvent blocked(QEvent::WindowBlocked); // by a dialog
+    QEvent blocked(QEvent::WindowBlocked); // sent when a modal dialog opens
     QCoreApplication::sendEvent(&desk.window, &blocked);
     EXPECT_EQ(offered.size(), 1);
     EXPECT_TRUE(isInkAt(60, 20));

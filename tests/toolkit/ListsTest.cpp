@@ -12,7 +12,7 @@
 
 namespace {
 
-// Letters in a list of the kit, in a real window.
+// Shows letters in a list of the toolkit in a real window.
 class ListsTest : public testing::Test {
 protected:
     ListsTest()
@@ -51,7 +51,8 @@ protected:
     {
         QQmlComponent component(&_engine);
         component.setData("import QtQuick\nimport Quillmark.Toolkit\n" + markup, {});
-        view.reset(); // the earlier one keeps its place for the next
+        // Destroyed first, because the next list can only restore a position that the previous one has stored.
+        view.reset();
         view.reset(qobject_cast<QQuickItem*>(component.createWithInitialProperties(properties)));
         ASSERT_TRUE(view) << component.errorString().toStdString();
         view->setParentItem(desk.window.contentItem());
@@ -135,13 +136,13 @@ TEST_F(ListsTest, carriesTheItemUnderTheHandOrAllSelectedOnes)
     };
     for (const auto& [chosen, columns, from, to, order] :
         {
-            Case{"", 1, {5, 15}, {5, 79}, "acdefghbij"}, // behind the eighth
+            Case{"", 1, {5, 15}, {5, 79}, "acdefghbij"}, // after the eighth item
             Case{"", 1, {5, 75}, {5, -20}, "habcdefgij"}, Case{"", 1, {5, 75}, {5, 84}, "abcdefghij"}, // the same place
             Case{"dbh", 1, {5, 35}, {5, 61}, "acefbdhgij"},
-            Case{"dbh", 1, {5, 45}, {5, 1}, "eabcdfghij"}, // not a selected one
-            Case{"", 4, {15, 5}, {39, 15}, "acdefghbij"}, // the end of the second row
+            Case{"dbh", 1, {5, 45}, {5, 1}, "eabcdfghij"}, // not a selected item
+            Case{"", 4, {15, 5}, {39, 15}, "acdefghbij"}, // end of the second row
             Case{"", 4, {15, 5}, {39, 95}, "acdefghijb"},
-            Case{"", 4, {45, 5}, {5, 5}, "abcdefghij"}, // beside the items
+            Case{"", 4, {45, 5}, {5, 5}, "abcdefghij"}, // next to the items
         }) {
         items.clear();
         items.addRange({"a", "b", "c", "d", "e", "f", "g", "h", "i", "j"});
@@ -242,7 +243,7 @@ TEST_F(ListsTest, theHandThatHoldsThePenMovesNoItem)
     EXPECT_TRUE(QTest::qWaitFor([&] { return !view->property("isHeld").toBool(); }));
     EXPECT_EQ(text(items), "abcdefghij");
 
-    QTest::qWait(600); // until the pen has gone; the hand still lies there when the other one comes
+    QTest::qWait(600); // waits until the pen counts as removed, while the first hand still touches the screen
     desk.fingers().stationary(1).press(2, {100, 20}, &desk.window).commit();
     EXPECT_TRUE(QTest::qWaitFor([&] { return view->property("isHeld").toBool(); }));
     for (int y = 30; y <= 130; y += 20)
@@ -265,9 +266,9 @@ TEST_F(ListsTest, theWheelScrollsByTheSameWayEachTime)
         int angle, steps;
         double inner, outer;
     } turns[] = {
-        {-120, 1, 100, 0}, {-120, 3, 400, 0}, {-120, 1, 500, 0}, // no further after a quick turn
-        {-15, 16, 700, 0}, // a touchpad
-        {-120, 2, 700, 200}, {120, 1, 600, 200}, // beyond the end, and back
+        {-120, 1, 100, 0}, {-120, 3, 400, 0}, {-120, 1, 500, 0}, // a fast turn does not affect the next one
+        {-15, 16, 700, 0}, // small steps of a touchpad
+        {-120, 2, 700, 200}, {120, 1, 600, 200}, // beyond the end of the inner list, and back
     };
     for (const auto& [angle, steps, inner, outer] : turns) {
         for (int i = 0; i < steps; ++i)
@@ -276,7 +277,7 @@ TEST_F(ListsTest, theWheelScrollsByTheSameWayEachTime)
     }
 }
 
-// Qt brings a list to a whole pixel, and so beyond the end of one whose rows are as high as their letters.
+// Qt rounds the position of a list to whole pixels. If the row height is fractional, this can be beyond the end.
 TEST_F(ListsTest, theWheelLeadsBackFromBeyondTheEnd)
 {
     const ListWheel wheel;
@@ -291,7 +292,7 @@ TEST_F(ListsTest, theWheelLeadsBackFromBeyondTheEnd)
     EXPECT_TRUE(waitUntil([&] { return innerList->property("contentY").toDouble() < 601; }, 2000));
 }
 
-// In a list of choices, the row that comes under the mouse brings itself into sight.
+// In lists such as those of combo boxes, the row under the mouse pointer scrolls itself into view.
 TEST_F(ListsTest, theWheelDoesNotRunThroughAListThatFollowsIt)
 {
     ListWheel wheel;
@@ -339,7 +340,7 @@ TEST_F(ListsTest, rowsOfAnyHeightAreShownAgainWhereTheyWereLeftAlsoByTheKeys)
 {
     const FocusKeeper keeper(desk.window);
     desk.window.requestActivate();
-    // In the window: how far down in a list a row lies is a guess.
+    // Uses window coordinates, because a list only estimates the position of a row in its content.
     const auto place = [&](int index) {
         QQuickItem* row = nullptr;
         QMetaObject::invokeMethod(view.get(), "itemAtIndex", Q_RETURN_ARG(QQuickItem*, row), Q_ARG(int, index));
@@ -350,7 +351,7 @@ TEST_F(ListsTest, rowsOfAnyHeightAreShownAgainWhereTheyWereLeftAlsoByTheKeys)
             + "; delegate: ListItem { required property int index; width: 300; height: index < 100 ? 44 : 70 } }";
         create(rows);
         QTest::qWait(10);
-        QMetaObject::invokeMethod(view.get(), "positionViewAtIndex", Q_ARG(int, row), Q_ARG(int, 1)); // in the middle
+        QMetaObject::invokeMethod(view.get(), "positionViewAtIndex", Q_ARG(int, row), Q_ARG(int, 1)); // ListView.Center
         const double left = place(row);
         EXPECT_GT(left, 0);
         QTest::qWait(10);
@@ -382,9 +383,9 @@ TEST(NumberEntry, repairsWhatIsTyped)
              Case{1, 10, "x", "5", 5, "5"},
              Case{1, 10, "-", "-", 5, "5"},
              Case{1, 100, "1 2", "12", 12, "12"},
-             Case{1, 100, "۲۰", "20", 20, "20"}, // by a Persian keyboard
-             Case{1, 100, "２０", "20", 20, "20"}, // by a Japanese one
-             Case{10, 99, "4", "4", 5, "10"}, // on the way to 45
+             Case{1, 100, "۲۰", "20", 20, "20"}, // from a Persian keyboard
+             Case{1, 100, "２０", "20", 20, "20"}, // from a Japanese keyboard
+             Case{10, 99, "4", "4", 5, "10"}, // not corrected yet, because the user may continue with 45
              Case{10, 39, "4", "10", 10, "10"},
              Case{-99, -10, "-4", "-4", 5, "-10"},
              Case{1, 10, "99999999999", "10", 10, "10"},

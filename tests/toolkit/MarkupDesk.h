@@ -4,7 +4,7 @@
 #include <support/Await.h>
 #include <support/Look.h>
 
-// The kit's controls in a real window. Whatever markup complains about fails the test.
+// Shows the controls of the toolkit in a real window. Warnings of the QML engine fail the test.
 class MarkupDesk : public testing::Test {
 protected:
     MarkupDesk()

@@ -3,7 +3,7 @@
 
 namespace {
 
-// Writes down what it hears, in one line. Frames come at any time, so what repeats is written once.
+// Records the received events in one line. Repeated events are recorded once, because frames arrive at any time.
 class Witness : public PointerListener {
 public:
     explicit Witness(QQuickItem& item, bool takes = true) : takes(takes) { PointerHub::listen(item, *this); }
@@ -11,11 +11,11 @@ public:
     bool takes;
     std::vector<PointerSample> samples;
     int batches = 0;
-    // All pinches together.
+    // Combined effect of all pinches.
     Point2D shift;
     double scale = 1;
 
-    // What was heard since the last question.
+    // Returns the events since the last call.
     std::string heard() { return std::exchange(_heard, {}).trimmed().toStdString(); }
 
     bool pointerPressed(const PointerSample& press) override
@@ -70,7 +70,7 @@ private:
     QString _heard;
 };
 
-// As stock controls are: it takes mouse presses and knows nothing of the hub.
+// Accepts mouse presses like the controls of Qt Quick, and does not use the hub.
 class StockControl : public QQuickItem {
 public:
     explicit StockControl(QQuickItem* parent) : QQuickItem(parent) { setAcceptedMouseButtons(Qt::LeftButton); }
@@ -79,7 +79,7 @@ public:
     int doubleClicks = 0;
     int releases = 0;
     int losses = 0;
-    bool isClosing = false; // goes with its first click
+    bool isClosing = false; // hides itself when it is clicked
 
 protected:
     void mousePressEvent(QMouseEvent*) override { ++presses; }
@@ -135,7 +135,7 @@ TEST(PointerHub, buttonsWhileThePointerIsDownAreNoNewPress)
     desk.penUp({60, 10});
     EXPECT_EQ(page.heard(), "pressed moved released");
 
-    // The barrel button changes in the same moment as the tip.
+    // The barrel button changes at the same time as the tip.
     desk.pen(QEvent::TabletRelease, {10, 10}, Qt::LeftButton, Qt::RightButton);
     desk.pen(QEvent::TabletPress, {10, 10}, Qt::RightButton, Qt::RightButton);
     EXPECT_EQ(page.heard(), "pressed released tapped");
@@ -155,12 +155,12 @@ TEST(PointerHub, stockControlsGetWhatNobodyTakes)
     Witness page(sheet, false);
     desk.penDown({10, 10});
     desk.penUp({10, 10});
-    EXPECT_EQ(page.heard(), "pressed tapped"); // not once more as a mouse
+    EXPECT_EQ(page.heard(), "pressed tapped"); // the synthesized mouse event must not arrive as well
     EXPECT_EQ(std::exchange(control.presses, 0), 1);
     EXPECT_EQ(std::exchange(control.releases, 0), 1);
 
     desk.pen(QEvent::TabletLeaveProximity, {});
-    ASSERT_TRUE(waitUntil([&] { // until fingers are heard again
+    ASSERT_TRUE(waitUntil([&] { // touches are ignored for some time after the pen has left
         desk.fingerDown(1, {20, 20});
         desk.fingerUp(1, {20, 20});
         return control.presses == 1;
@@ -175,7 +175,7 @@ TEST(PointerHub, stockControlsGetWhatNobodyTakes)
     desk.mouseUp({20, 20});
     EXPECT_EQ(control.presses, 2);
 
-    // A control on the sheet is asked before the sheet, one under it after.
+    // The hub offers a press to controls on the sheet before the sheet, and to those below it afterwards.
     page.heard();
     auto& button = desk.add<StockControl>({50, 50, 20, 20}, &sheet);
     desk.mouseDown({60, 60});
@@ -251,9 +251,9 @@ TEST(PointerHub, writingHandIsIgnored)
         desk.fingerUp(1, {250, 50});
         return page.heard().starts_with("pressed released") && std::exchange(control.presses, 0) == 1;
     };
-    ASSERT_TRUE(waitUntil(touch)); // the pen of another test may still be near
+    ASSERT_TRUE(waitUntil(touch)); // the pen of another test may still count as nearby
 
-    // What the hand has begun before the pen came is no gesture.
+    // A touch that started before the pen arrived must not become a gesture.
     desk.fingerDown(1, {50, 50});
     desk.fingers().stationary(1).press(2, {250, 50}, &desk.window).commit();
     desk.pen(QEvent::TabletEnterProximity, {});
@@ -294,7 +294,7 @@ TEST(PointerHub, theOtherHandPressesControlsWhileThePenIsUp)
     };
     desk.pen(QEvent::TabletEnterProximity, {});
     desk.pen(QEvent::TabletMove, {20, 200}, Qt::NoButton);
-    EXPECT_EQ(pressesAt({300, 20}), 0); // the hand that holds the pen
+    EXPECT_EQ(pressesAt({300, 20}), 0); // touch by the hand that holds the pen
     EXPECT_EQ(pressesAt({800, 20}), 1);
     EXPECT_EQ(pressesAt({800, 200}), 0);
     EXPECT_EQ(page.heard(), "");
@@ -317,9 +317,10 @@ TEST(PointerHub, aHandThatComesDownBeforeItsPenIsBackPressesNothing)
         desk.pen(QEvent::TabletEnterProximity, {});
         desk.pen(QEvent::TabletMove, {20, 200}, Qt::NoButton);
         desk.fingerDown(1, {800, 20});
-        EXPECT_EQ(control.presses, 1); // it may be the other hand
+        EXPECT_EQ(control.presses, 1); // may be the other hand
         desk.pen(QEvent::TabletMove, {isPenBackThere ? 700.0 : 60.0, 200}, Qt::NoButton);
-        desk.pen(QEvent::TabletMove, {750, 200}, Qt::NoButton); // a pen that is seen may go near the other hand
+        // After the pen was detected, it can move close to the other hand.
+        desk.pen(QEvent::TabletMove, {750, 200}, Qt::NoButton);
         EXPECT_EQ(control.losses, isPenBackThere ? 1 : 0);
         desk.fingerUp(1, {800, 20});
         EXPECT_EQ(control.releases, isPenBackThere ? 0 : 1);
@@ -346,9 +347,10 @@ TEST(PointerHub, aDoubleClickIsOneForPensToo)
         clickAt(1'200);
         clickAt(3'000);
         EXPECT_EQ(control.presses, 3);
-        EXPECT_EQ(control.doubleClicks, type == PointerType::Pen ? 1 : 0); // Qt tells those of a mouse
+        // Qt itself reports the double clicks of a mouse.
+        EXPECT_EQ(control.doubleClicks, type == PointerType::Pen ? 1 : 0);
 
-        // What goes with the first click takes the second one along: it was not meant for the page behind.
+        // If the first click hides the control, the second one must not reach the page behind it.
         control.isClosing = true;
         clickAt(5'000);
         clickAt(5'200);
@@ -399,7 +401,7 @@ TEST(PointerHub, lostPointerIsCanceledAndTheNextPressWorks)
     QCoreApplication::sendEvent(&desk.window, &blocked);
     EXPECT_EQ(page.heard(), "pressed canceled");
 
-    // Its release went elsewhere: the stroke is kept.
+    // If another window has received the release, the stroke is kept.
     desk.penDown({10, 10});
     desk.penDown({100, 10});
     desk.penUp({150, 10});
@@ -442,7 +444,7 @@ TEST(PointerHub, tapsFollowOneRuleForAllDevices)
             if (c.heldMs > 100 || c.distance > 4)
                 continue;
             EXPECT_EQ(tapAt(1'250), "pressed released doubleTapped");
-            EXPECT_EQ(tapAt(1'400), "pressed released tapped"); // a third one begins anew
+            EXPECT_EQ(tapAt(1'400), "pressed released tapped"); // a third tap starts a new sequence
             EXPECT_EQ(tapAt(5'000), "pressed released tapped");
         }
     }
@@ -462,7 +464,7 @@ TEST(PointerHub, wheelScrollsWhatLiesUnderIt)
         return page.heard();
     };
     EXPECT_EQ(turnAt({200, 200}), "wheelTurned");
-    EXPECT_EQ(turnAt({20, 20}), "wheelTurned"); // a button has no use for it
+    EXPECT_EQ(turnAt({20, 20}), "wheelTurned"); // a button does not handle the wheel
     EXPECT_EQ(turnAt({70, 20}), "");
 }
 

@@ -9,7 +9,7 @@
 
 namespace {
 
-// What a screen reader finds in there, one line each, such as "Button Print (3 pages) off".
+// Returns what a screen reader finds in an item, one line for each element, such as "Button Print (3 pages) off".
 QStringList told(const QAccessibleInterface& item)
 {
     QStringList lines;
@@ -38,7 +38,7 @@ protected:
     {
         tellScreenReaders();
         MarkupDesk::show(markup);
-        _desktop.setActive(true); // the controls tell nothing before, and Qt leaks with each box that is made later
+        _desktop.setActive(true);
     }
 
 private:
@@ -67,7 +67,7 @@ TEST_F(ScreenReaderTest, hearsEachWordOnceAndNoPassword)
             "ComboBox Kind (Ink)", "EditableText Password = •••", "CheckBox Show password", "Button Protractor (on)"}));
 }
 
-// Qt itself never comes back from the last word, and says that no letter has a look: then Orca reads none.
+// Qt's own implementation never leaves the last word, and returns no text attributes, so that Orca reads no characters.
 TEST_F(ScreenReaderTest, readsATextToItsEnd)
 {
     show(R"(TextBox { text: "two words" })");
@@ -87,11 +87,12 @@ TEST_F(ScreenReaderTest, tellsMagnifiersWhereTheCaretIs)
     line->textInterface()->setCursorPosition(0);
     const QRect caret = line->textInterface()->characterRect(0);
     EXPECT_TRUE(line->rect().contains(caret)) << caret.height();
-    EXPECT_GT(caret.left(), line->rect().left() + 6); // at the first letter, not at the edge
+    EXPECT_GT(caret.left(), line->rect().left() + 6); // at the first character, and not at the edge of the field
     EXPECT_GT(line->textInterface()->characterRect(4).left(), caret.right());
 }
 
-// A button is only drawn as pressed, and a number as another one, unless the program hears of it.
+// By default, accessibility actions only change the look of a button or the shown number, and do not notify the
+// program.
 TEST_F(ScreenReaderTest, doesWhatAHandWouldDo)
 {
     show(R"(Column {
@@ -123,7 +124,8 @@ TEST_F(ScreenReaderTest, doesWhatAHandWouldDo)
     }
 }
 
-// Some fields tell what was typed only when they lose the keys, and a menu speaks of what was chosen when it opened.
+// Some fields only report their text when they lose the focus, and a menu refers to the selection at the time when it
+// was opened.
 TEST_F(ScreenReaderTest, aPressLeavesFieldsAndMenusAndReachesNothingBehindADialog)
 {
     show(R"(Column {
@@ -139,7 +141,7 @@ TEST_F(ScreenReaderTest, aPressLeavesFieldsAndMenusAndReachesNothingBehindADialo
     auto& button = *QAccessible::queryAccessibleInterface(&desk.window)->child(0)->actionInterface();
     press(*view->childItems().last());
     ASSERT_TRUE(waitUntil([&] { return view->property("isMenuOpen").toBool(); }));
-    for (const char* const part : {"size", "entry"}) { // a list that opens in a menu leaves that open
+    for (const char* const part : {"size", "entry"}) { // opening a combo box in the menu must not close the menu
         QQuickItem* pressed = nullptr;
         ASSERT_TRUE(waitUntil([&] { return (pressed = view->property(part).value<QQuickItem*>()); }));
         QAccessible::queryAccessibleInterface(pressed)->actionInterface()->doAction(
@@ -153,14 +155,14 @@ TEST_F(ScreenReaderTest, aPressLeavesFieldsAndMenusAndReachesNothingBehindADialo
     EXPECT_EQ(view->property("typed").toString(), "7");
     EXPECT_FALSE(view->property("isMenuOpen").toBool());
 
-    QWindow dialog; // of the desktop
+    QWindow dialog; // native dialog
     dialog.setModality(Qt::ApplicationModal);
     dialog.show();
     button.doAction(QAccessibleActionInterface::pressAction());
     EXPECT_EQ(view->property("count").toInt(), 1);
 }
 
-// What gets the keys is read out by itself, with all that has changed before.
+// Screen readers read an item that gets the focus, including all earlier changes.
 TEST_F(ScreenReaderTest, hearsTheLastOfWhatChangesWhileTheKeysAreThere)
 {
     static QStringList heard;

@@ -68,7 +68,7 @@ TEST(PointerHub, realControlsWorkOverTheListeningPage)
     EXPECT_TRUE(window.findChild<QQuickItem*>(QStringLiteral("field"))->hasActiveFocus());
     EXPECT_EQ(clickAt({300, 200}), 1);
 
-    // A press beside a menu closes it and does nothing else; what stays open is in nobody's way.
+    // A press outside of a menu only closes it. Popups that stay open do not block the press.
     for (const auto& [name, isClosed] :
         {std::pair("menu", true), std::pair("flyout", true), std::pair("palette", false), std::pair("hint", false)}) {
         QObject* const popup = root->findChild<QObject*>(QLatin1String(name));
@@ -100,7 +100,8 @@ TEST(PointerHub, aPenMovesASliderOnAPanelThatCanBeDragged)
     Desk desk;
     panel->setParentItem(desk.window.contentItem());
     PointerHub::of(desk.window);
-    QWindowSystemInterfacePrivate::TabletEvent::setPlatformSynthesizesMouse(false); // as on a real desktop
+    // As on a real desktop, where Qt synthesizes the mouse events.
+    QWindowSystemInterfacePrivate::TabletEvent::setPlatformSynthesizesMouse(false);
     ulong time = 0;
     const auto pen = [&](const QPointF& point, Qt::MouseButtons buttons) {
         QWindowSystemInterface::handleTabletEvent(&desk.window, time += 10, &desk.penDevice(), point,

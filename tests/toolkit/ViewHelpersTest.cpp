@@ -61,7 +61,8 @@ TEST_F(ViewHelpers, findsTheNearestItemOfAType)
 {
     EXPECT_EQ(tryFindParent(item("mark"), "QQuickSlider"), item("slider"));
     EXPECT_EQ(tryFindParent(item("slider"), "QQuickSlider"), nullptr);
-    EXPECT_EQ(tryFindChild(item("list")->parentItem(), "QQuickFlickable"), item("list")); // not the deeper one
+    // The nearest match, and not one that is nested more deeply.
+    EXPECT_EQ(tryFindChild(item("list")->parentItem(), "QQuickFlickable"), item("list"));
     EXPECT_EQ(tryFindChild(item("mark"), "QQuickItem"), nullptr);
 }
 
@@ -86,10 +87,10 @@ TEST_F(ViewHelpers, scrollsAsLittleAsNeeded)
         const char* item;
         double from, to;
     } cases[] = {
-        {"entry", 0, 450}, // its end, and 10 more
-        {"entry", 460, 460}, {"entry", 800, 490}, // its beginning
-        {"chapter", 0, 190}, // larger than the view
-        {"end", 0, 900}, // not past the end
+        {"entry", 0, 450}, // scrolls to the end of the entry, with a margin of 10
+        {"entry", 460, 460}, {"entry", 800, 490}, // scrolls to the beginning of the entry
+        {"chapter", 0, 190}, // the item is larger than the view
+        {"end", 0, 900}, // limited by the end of the content
     };
     for (const auto& [name, from, to] : cases) {
         item("list")->setProperty("contentY", from);

@@ -44,7 +44,7 @@ TEST(VisualStates, areNamedAfterMembersOfEnumerationsAndTexts)
     const std::unique_ptr<QObject> menu(component.create());
     ASSERT_TRUE(menu) << component.errorString().toStdString();
     EXPECT_EQ(menu->property("state"), "MenuSave");
-    EXPECT_EQ(menu->property("opacity"), 0.5); // a new view does not move
+    EXPECT_EQ(menu->property("opacity"), 0.5); // the initial state is set without an animation
     EXPECT_EQ(menu->property("pinState"), "False");
 
     menu->setProperty("isOpen", true);

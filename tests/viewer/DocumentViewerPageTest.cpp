@@ -15,7 +15,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Draws as the engine does, but can be slow on demand: what it has drawn arrives when the test lets it.
+// Draws pages with the engine. On demand, its images are delayed until the test releases them.
 class SlowRasterizer : public IPdfRasterizer {
 public:
     Task<ImageContent> rasterize(std::shared_ptr<IPdfPage> page, Rectangle2D bounds, double scale,
@@ -36,12 +36,12 @@ public:
         co_return content;
     }
 
-    quint32 heldPages = 0; // the first ones
+    quint32 heldPages = 0; // images of pages up to this number are delayed
     std::exception_ptr failure;
-    std::vector<Rectangle2D> pieces; // that were asked for
-    double largest = 0; // of their pictures, in pixels
+    std::vector<Rectangle2D> pieces; // requested regions
+    double largest = 0; // number of pixels of the largest image
     int running = 0;
-    std::set<quint32> pages; // of those
+    std::set<quint32> pages; // requested pages
     std::set<double> scales;
 
 private:
@@ -73,7 +73,7 @@ protected:
         viewer.setRasterizer(rasterizer);
         viewer.setDocument(doc);
     }
-    // The first page, as soon as what is visible of it is drawn.
+    // Shows the first page, and waits until its visible part is drawn.
     DocumentViewerPage& show(const Doc& doc, double scale = 1)
     {
         prepare(doc);
@@ -89,7 +89,7 @@ protected:
         viewer.layout()->stop();
     }
 
-    // Waits until nobody wants anything drawn any more.
+    // Waits until there are no more drawing requests.
     void settle()
     {
         for (std::size_t before = 0; before != rasterizer->pieces.size() || rasterizer->running > 0;) {
@@ -98,7 +98,7 @@ protected:
         }
     }
 
-    // Until the page has been drawn with what was written last.
+    // Calls the function repeatedly until the page has been drawn with the latest changes.
     template <class F> void keepLooking(F look)
     {
         const QDeadlineTimer rest(1500);
@@ -114,8 +114,8 @@ protected:
         const Point2D point = viewer.transformPagePointToDocViewPoint(place, page);
         return screen().pixel(toQt(point * window.effectiveDevicePixelRatio()).toPoint());
     }
-    // Calls with each pixel of the window that shows the first page, and its place there. The scroll bars lie at the
-    // edges.
+    // Calls the function with each pixel of the window that shows the first page, and its position on the page.
+    // Excludes the scroll bars at the edges.
     template <class F> void forEachPixel(const QImage& seen, F call)
     {
         const double pixel = 1 / window.effectiveDevicePixelRatio();
@@ -132,7 +132,7 @@ protected:
                     call(seen.pixel(x, y), place);
     }
 
-    // A red rectangle that a tool draws on the page, and the annotation that it becomes.
+    // Draws a red rectangle on the page, as a tool does. `record` creates the matching annotation.
     static std::shared_ptr<DocumentViewerBitmapLayer> paint(
         DocumentViewerPage& page, const Rectangle2D& place, float opacity = 1)
     {
@@ -156,7 +156,7 @@ protected:
     std::shared_ptr<SlowRasterizer> rasterizer = std::make_shared<SlowRasterizer>();
 };
 
-// What floats over the pages casts shadows on them.
+// Item with a shadow over the pages.
 class Shade : public QQuickPaintedItem {
 public:
     using QQuickPaintedItem::QQuickPaintedItem;
@@ -181,7 +181,7 @@ TEST_F(DocumentViewerPageTest, everyPixelIsAsTheEngineDrawsIt)
         lines += QByteArray::number(i) + " 0 m " + QByteArray::number(600 - i) + " 800 l S ";
     for (const auto& [rotation, scale] : {std::pair(0, 1.0), {90, 1.37}, {180, 2.731}, {270, 0.613}}) {
         auto& page = show(openPages({lines, lines}, rotation), scale);
-        // What the window shows, in one piece.
+        // Draws the visible region as a single image.
         const Rectangle2D region(viewer.transformDocViewPointToPagePoint({0, 0}, 1),
             viewer.transformDocViewPointToPagePoint({viewer.width(), viewer.height()}, 1));
         const auto whole = await(rasterizer->rasterize(page.page(), region, scale, true, false, {}));
@@ -191,7 +191,8 @@ TEST_F(DocumentViewerPageTest, everyPixelIsAsTheEngineDrawsIt)
             const auto* row = whole.data.constData() + qsizetype(pixel.y) * whole.stride;
             different += difference(color, reinterpret_cast<const QRgb*>(row)[int(pixel.x)]) > 40;
         });
-        EXPECT_EQ(different, 0) << rotation << " " << scale; // a line of another piece is rounded a little otherwise
+        // Allows differences at the edges of tiles, where lines may be rounded differently.
+        EXPECT_EQ(different, 0) << rotation << " " << scale;
         viewer.setDocument(nullptr);
     }
 }
@@ -221,7 +222,7 @@ TEST_F(DocumentViewerPageTest, inkChangesNothingAroundIt)
     for (const double scale : {0.77, 1.0137, 1.274, 1.9}) {
         const auto doc = openPages({lines});
         auto& page = show(doc, scale);
-        settle(); // the small picture lies below
+        settle(); // waits until the low-resolution image below the tiles is drawn
         const QImage before = screen();
         const auto expectNoChange = [&](const char* when) {
             const QImage now = screen();
@@ -275,7 +276,7 @@ TEST_F(DocumentViewerPageTest, aStrokeStaysWhilePicturesArriveThatDoNotHaveItYet
     const auto doc = openPages({""});
     auto& page = show(doc);
     rasterizer->heldPages = 1;
-    page.setHighlightForms(true); // has the page drawn again
+    page.setHighlightForms(true); // makes the viewer draw the page again
     ASSERT_TRUE(waitUntil([&] { return rasterizer->running > 0; }));
 
     const auto stroke = record(page, place, 0x80FF0000);
@@ -284,7 +285,7 @@ TEST_F(DocumentViewerPageTest, aStrokeStaysWhilePicturesArriveThatDoNotHaveItYet
     rasterizer->heldPages = 0;
     const QRgb color = colorAt(place.center());
     EXPECT_LE(difference(color, 0xFFFF7F7F), 1);
-    // Neither lost nor shown twice, whichever picture comes.
+    // While new images arrive, the stroke must neither disappear nor be drawn twice.
     keepLooking([&] { EXPECT_LE(difference(colorAt(place.center()), color), 2); });
 }
 
@@ -299,7 +300,7 @@ TEST_F(DocumentViewerPageTest, aStrokeDrawnRightAfterAnUndoStays)
         paint(page, place)->commit(stroke->id());
         return doc->addAnnotation(stroke);
     };
-    rasterizer->heldPages = 1; // a heavy page
+    rasterizer->heldPages = 1; // simulates a complex page
     await(draw(first));
     EXPECT_EQ(colorAt({110, 410}), red);
     await(doc->undo());
@@ -317,7 +318,7 @@ TEST_F(DocumentViewerPageTest, aStrokeThatEndsBesideTheViewIsNotShownTwiceLater)
     const auto doc = openPages({""});
     prepare(doc);
     viewer.layout()->goTo(1, 3, {0, 800}, false);
-    auto& page = *viewer.pages().front(); // of which nothing is drawn yet
+    auto& page = *viewer.pages().front(); // not drawn yet
     const auto stroke = record(page, place, 0x80FF0000);
     paint(page, place, 0.5F)->commit(stroke->id());
     await(doc->addAnnotation(stroke));
@@ -333,7 +334,7 @@ TEST_F(DocumentViewerPageTest, aStrokeIsForgottenOnceThePageIsDrawnWithIt)
     auto& page = show(doc);
     settle();
     const auto stroke = record(page, {100, 300, 200, 400});
-    // The hand moved farther than the ink that was left when it was smoothed: into all cells.
+    // The pen has moved farther than the smoothed ink, and has touched all tiles.
     const std::weak_ptr preview = paint(page, {100, 100, 200, 700});
     preview.lock()->commit(stroke->id());
     await(doc->addAnnotation(stroke));
@@ -347,8 +348,8 @@ TEST_F(DocumentViewerPageTest, inkIsSharpBeforeThePageIs)
     zoom(3);
     const auto ink = paint(page, {290, 400, 310, 401});
     EXPECT_EQ(colorAt({305.5, 400.5}), red);
-    EXPECT_EQ(colorAt({305.5, 401.17}), white); // the next pixel
-    EXPECT_EQ(colorAt({280.5, 400.5}), black); // what was there before
+    EXPECT_EQ(colorAt({305.5, 401.17}), white); // adjacent pixel outside of the ink
+    EXPECT_EQ(colorAt({280.5, 400.5}), black); // existing page content
     ink->clear();
 }
 
@@ -376,7 +377,7 @@ TEST_F(DocumentViewerPageTest, changesDrawAgainWhatTheyTouchAndNoMoreThanTwice)
 
 TEST_F(DocumentViewerPageTest, aPageThatIsScrolledAwayIsNoLongerDrawn)
 {
-    rasterizer->heldPages = 1; // the first page never ends
+    rasterizer->heldPages = 1; // drawing the first page never ends
     prepare(openPages(std::vector<QByteArray>(40, "0 0 600 800 re f")));
     ASSERT_TRUE(waitUntil([&] { return rasterizer->running > 0; }));
     viewer.navigateTo(30, false);
@@ -423,11 +424,13 @@ TEST_F(DocumentViewerPageTest, aSlowPageOnTheScreenGoesBeforeWhatLiesAhead)
     prepare(openPages(std::vector<QByteArray>(40, "0 0 600 800 re f")));
     const auto goTo = [&](int page) { viewer.layout()->goTo(page, 0.5, {0, 800}, false); };
     goTo(1);
-    ASSERT_TRUE(waitUntil([&] { return colorAt({300, 400}, 2) == black; })); // the first page had to make way
+    // The first page was interrupted to draw this one.
+    ASSERT_TRUE(waitUntil([&] { return colorAt({300, 400}, 2) == black; }));
 
     rasterizer->heldPages = 7;
     goTo(12);
-    ASSERT_TRUE(waitUntil([&] { return rasterizer->pages.contains(7); })); // and others wait for it
+    // Page 7 is drawn ahead, and blocks other pages.
+    ASSERT_TRUE(waitUntil([&] { return rasterizer->pages.contains(7); }));
     rasterizer->heldPages = 0;
     goTo(1);
     EXPECT_TRUE(waitUntil([&] { return colorAt({300, 400}, 1) == black; }));
@@ -525,7 +528,8 @@ TEST_F(DocumentViewerPageTest, placedItemsCoverTheirRegionUpright)
                 viewer.transformPagePointToDocViewPoint(covered.topRight(), 1)));
             EXPECT_LT(QLineF(seen.topLeft(), expected.topLeft()).length(), 0.01) << rotation;
             EXPECT_LT(QLineF(seen.bottomRight(), expected.bottomRight()).length(), 0.01) << rotation;
-            EXPECT_LT(QLineF(item.mapToScene({0, 0}), seen.topLeft()).length(), 0.01) << rotation; // upright
+            // Also checks that the item is not rotated.
+            EXPECT_LT(QLineF(item.mapToScene({0, 0}), seen.topLeft()).length(), 0.01) << rotation;
             EXPECT_NEAR(item.width() / seen.width(), 2 / 1.5, 1e-3) << rotation;
 
             const auto byItsWidth = Matrix2D::createTranslation({item.width(), 0});
@@ -548,7 +552,7 @@ TEST_F(DocumentViewerPageTest, placedItemsComeBackWithTheirPage)
     page.place(*gone, {100, 500, 300, 600});
     const QPointF place = item.mapToItem(page.container(), {0, 0});
     viewer.navigateTo(10, false);
-    EXPECT_FALSE(item.window()); // its screen has gone
+    EXPECT_FALSE(item.window()); // the page is no longer displayed
     gone.reset();
     viewer.navigateTo(1, false);
     EXPECT_EQ(item.window(), &window);
@@ -563,6 +567,6 @@ TEST(DocumentViewerPage, aTurnedFieldIsFoundAgainFromItsBounds)
     const auto [size, toPage] = DocumentViewerPage::decomposePageRegion(region, Angle::fromDegrees(90));
     EXPECT_NEAR(size.width(), 100, 1e-9);
     EXPECT_NEAR(size.height(), 40, 1e-9);
-    EXPECT_TRUE(Point2D(0, 0).transform(toPage).equalTo({100, 200}, 1e-9)); // it reads from the bottom up
+    EXPECT_TRUE(Point2D(0, 0).transform(toPage).equalTo({100, 200}, 1e-9)); // the text runs from bottom to top
     EXPECT_TRUE(Point2D(100, 0).transform(toPage).equalTo({100, 300}, 1e-9));
 }

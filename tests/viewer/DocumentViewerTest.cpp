@@ -8,20 +8,20 @@
 
 namespace {
 
-// Lets a test move the viewer to another screen.
+// Allows tests to move the viewer to another screen.
 class Viewer : public DocumentViewer {
 public:
     using DocumentViewer::DocumentViewer;
     void moveToScreenWith(double pixelRatio)
     {
-        if (flags() & ItemHasContents) // Qt tells no others
+        if (flags() & ItemHasContents) // Qt only notifies items with this flag
             itemChange(ItemDevicePixelRatioHasChanged, pixelRatio);
     }
 };
 
 class DocumentViewerTest : public ContextTest {
 protected:
-    // Stays as long as the window.
+    // Creates a viewer that lives as long as the window.
     Viewer& show(const Doc& doc)
     {
         auto& viewer = desk.add<Viewer>({0, 0, 400, 300});
@@ -32,7 +32,7 @@ protected:
     Desk desk;
 };
 
-// A tool or a selector that says what it hears.
+// Tool or selector that records its calls.
 class Handler : public QObject, public IDocumentHandler {
 public:
     explicit Handler(QStringList& heard, bool takes = false) : takes(takes), _heard(heard) { }
@@ -78,7 +78,7 @@ TEST_F(DocumentViewerTest, opensTheDocumentThatItShowsAndLetsGoOfIt)
     EXPECT_EQ(doc->loadingState.value(), DocLoadingState::Opened);
     EXPECT_EQ(viewer->pages().size(), 30);
     EXPECT_EQ(viewer->currentPage(), 1);
-    EXPECT_NEAR(viewer->displayScale(), 400 / 101.0, 1e-4); // the page fills the width
+    EXPECT_NEAR(viewer->displayScale(), 400 / 101.0, 1e-4); // the page is fitted to the width
 
     viewer->setDocument(nullptr);
     EXPECT_EQ(doc->loadingState.value(), DocLoadingState::Ready);
@@ -145,7 +145,7 @@ TEST_F(DocumentViewerTest, theLastPageStaysTheCurrentOneBesideTheOneBefore)
 {
     const auto doc = openNew(10);
     auto& viewer = show(doc);
-    viewer.setSize({100, 450}); // two pages fit
+    viewer.setSize({100, 450}); // high enough for two pages
     viewer.setCurrentPage(10);
     viewer.layout()->stop();
     ASSERT_TRUE(viewer.visiblePages().contains(9));
@@ -155,13 +155,13 @@ TEST_F(DocumentViewerTest, theLastPageStaysTheCurrentOneBesideTheOneBefore)
     ASSERT_TRUE(waitUntil([&] { return viewer.pages().size() == 9; }));
     EXPECT_EQ(viewer.currentPage(), 9);
 
-    for (int i = 0; i < 30; ++i) // dragged, until little of it is left
+    for (int i = 0; i < 30; ++i) // scrolls until only a small part of the page is visible
         viewer.setScrollOffset(viewer.scrollOffset() - Point2D(0, 5));
     EXPECT_LT(viewer.currentPage(), 9);
     viewer.setCurrentPage(9);
     viewer.layout()->stop();
 
-    viewer.setDocument(nullptr); // the next start, in a window that gets its size at last
+    viewer.setDocument(nullptr); // simulates the next start, in a window that only gets its size later
     viewer.setSize({100, 100});
     viewer.switchTo(doc);
     viewer.setIsFitted(true);
@@ -173,7 +173,7 @@ TEST_F(DocumentViewerTest, theLastPageStaysTheCurrentOneBesideTheOneBefore)
     ASSERT_TRUE(waitUntil([&] { return viewer.getPage(9)->screenBounds().width() == 200; }));
     EXPECT_EQ(viewer.currentPage(), 9);
 
-    viewer.setDisplayScale(0.7); // three pages fit
+    viewer.setDisplayScale(0.7); // small enough for three pages
     viewer.layout()->stop();
     viewer.setCurrentPage(9);
     viewer.layout()->stop();
@@ -187,11 +187,11 @@ TEST_F(DocumentViewerTest, theLastPageStaysTheCurrentOneBesideTheOneBefore)
 TEST_F(DocumentViewerTest, whoZoomsInIsOnThePageThatFillsTheScreen)
 {
     auto& viewer = show(openNew(2));
-    viewer.setSize({100, 450}); // both fit
+    viewer.setSize({100, 450}); // high enough for both pages
     viewer.setCurrentPage(2);
     viewer.layout()->stop();
     ASSERT_EQ(viewer.currentPage(), 2);
-    viewer.setDisplayScale(1.1 * viewer.displayScale()); // both still do
+    viewer.setDisplayScale(1.1 * viewer.displayScale()); // both pages are still completely visible
     viewer.layout()->stop();
     EXPECT_EQ(viewer.currentPage(), 2);
     viewer.setDisplayScale(1.5 * viewer.displayScale());
@@ -200,7 +200,7 @@ TEST_F(DocumentViewerTest, whoZoomsInIsOnThePageThatFillsTheScreen)
     EXPECT_EQ(viewer.currentPage(), 1);
 }
 
-// Window managers give a window its size when it is there already.
+// Window managers may set the final size after the window was shown.
 TEST_F(DocumentViewerTest, aDocumentIsFittedIntoTheWindowThatItGetsAtLast)
 {
     for (const auto mode : {DocLayoutMode::SingleContinuous, DocLayoutMode::Single}) {
@@ -230,7 +230,7 @@ TEST_F(DocumentViewerTest, aFittedPageFollowsTheWindowUntilSomebodyZooms)
             EXPECT_TRUE(viewer.transformDocViewPointToPagePoint({}, page).equalTo(corner, 0.5)) << int(mode);
         }
 
-        const auto doc = viewer.document(); // another tab, and back
+        const auto doc = viewer.document(); // simulates a switch to another tab and back
         ASSERT_TRUE(viewer.isFitted());
         viewer.setDocument(nullptr);
         viewer.setSize({320, 300});
@@ -245,7 +245,7 @@ TEST_F(DocumentViewerTest, aFittedPageFollowsTheWindowUntilSomebodyZooms)
         viewer.layout()->stop();
         viewer.setSize({400, 300});
         EXPECT_NEAR(viewer.displayScale(), 5, 1e-4) << int(mode);
-        viewer.setFitMode(PageFitMode::FitWidth); // chosen again
+        viewer.setFitMode(PageFitMode::FitWidth); // the user selects the same mode again
         viewer.layout()->stop();
         EXPECT_NEAR(viewer.displayScale(), 400.0 / (100 + page), 1e-4) << int(mode);
         viewer.setDocument(nullptr);
@@ -261,7 +261,7 @@ TEST_F(DocumentViewerTest, countsScaleAndOffsetInPixelsOfTheScreen)
     ASSERT_TRUE(waitUntil([&] { return viewer.layout()->viewport().width() == 400; }));
 
     viewer.setScrollOffset({-5, 10});
-    EXPECT_TRUE(viewer.scrollOffset().equalTo({0, 10}, 0.75)); // the window still has whole pixels only
+    EXPECT_TRUE(viewer.scrollOffset().equalTo({0, 10}, 0.75));
     viewer.setScrollOffset({0, 300});
     EXPECT_NEAR(viewer.layout()->viewport().minY(), 200, 0.5);
     viewer.setScrollOffset({0, 1e9});
@@ -272,7 +272,7 @@ TEST_F(DocumentViewerTest, countsScaleAndOffsetInPixelsOfTheScreen)
 
     const auto page = viewer.getPage(1);
     viewer.moveToScreenWith(2);
-    EXPECT_EQ(viewer.getPage(1), page); // with the text that somebody types there
+    EXPECT_EQ(viewer.getPage(1), page); // keeps the page item, which may contain a text that the user is typing
     EXPECT_NEAR(viewer.layout()->scale(), 1.2, 1e-9);
 }
 
@@ -299,7 +299,7 @@ TEST_F(DocumentViewerTest, keepsThePageThroughAllLayouts)
         viewer.setDocLayoutMode(mode);
         EXPECT_TRUE(viewer.visiblePages().contains(6)) << int(mode);
     }
-    EXPECT_EQ(viewer.currentPage(), 6); // also where pairs have begun with the one before
+    EXPECT_EQ(viewer.currentPage(), 6); // even if another page starts the pair
     for (const int page : {9, 8}) {
         viewer.setDocLayoutMode(DocLayoutMode::Double);
         viewer.setCurrentPage(page);
@@ -313,8 +313,8 @@ TEST_F(DocumentViewerTest, goesToADestination)
     auto& viewer = show(openNew(30));
     struct Case {
         PageDestination destination;
-        double scale; // 0: as before
-        std::optional<Point2D> corner; // of the view, on the page
+        double scale; // 0 keeps the current scale
+        std::optional<Point2D> corner; // expected upper left corner of the view in page coordinates
     } const cases[] = {
         {{0, PageFitMode::FitPage, 3, {}}, 0, {}},
         {{7, PageFitMode::FitPage, {}, {}}, 1.5, {}},
@@ -351,7 +351,7 @@ TEST_F(DocumentViewerTest, aDistantDestinationStaysInTheMiddleWhereItFits)
     auto& viewer = show(openNew(30));
     viewer.setDocLayoutMode(DocLayoutMode::Single);
     viewer.setFitMode(PageFitMode::FitPage);
-    viewer.setCoveredWidth(100); // by the list of bookmarks
+    viewer.setCoveredWidth(100); // width of the open bookmark panel
     viewer.setTriggerPageNavigation({11, PageFitMode::Zoom, {}, Point2D(20, 150)});
     viewer.layout()->stop();
     EXPECT_EQ(viewer.currentPage(), 11);
@@ -361,7 +361,7 @@ TEST_F(DocumentViewerTest, aDistantDestinationStaysInTheMiddleWhereItFits)
 TEST_F(DocumentViewerTest, whatIsPointedOutLiesBesideAnOpenPanel)
 {
     auto& viewer = show(openNew(2));
-    viewer.setDisplayScale(3); // as wide as the window, nearly
+    viewer.setDisplayScale(3); // the page is almost as wide as the window
     viewer.layout()->stop();
     const auto left = [&] { return viewer.transformPagePointToDocViewPoint({5, 150}, 1).x; };
     const double before = left();
@@ -379,7 +379,7 @@ TEST_F(DocumentViewerTest, whatIsPointedOutLiesBesideAnOpenPanel)
 TEST_F(DocumentViewerTest, whatLiesBesideThePanelAlreadyIsNotPushedAside)
 {
     auto& viewer = show(openNew(2));
-    viewer.setDisplayScale(2); // half as wide as the window, and higher
+    viewer.setDisplayScale(2); // the page is half as wide as the window, and higher
     viewer.setCoveredWidth(80);
     viewer.layout()->stop();
     const auto corner = [&] { return viewer.transformPagePointToDocViewPoint({}, 1); };
@@ -433,7 +433,7 @@ TEST_F(DocumentViewerTest, opensWhereItWasLeft)
         viewer.setDisplayScale(4);
         viewer.setScrollOffset({20, mode == DocLayoutMode::Single ? 250.0 : 5100.0});
         viewer.setDocument(doc);
-        doc->docLayoutModified(); // the pages are all read before the window has a size
+        doc->docLayoutModified(); // all page sizes are known before the window has its size
         viewer.setSize({400, 300});
         EXPECT_EQ(viewer.currentPage(), 7);
         EXPECT_EQ(viewer.displayScale(), 4);
@@ -469,7 +469,7 @@ TEST_F(DocumentViewerTest, offersInputToTheToolThenToTheSelectorThenScrolls)
     EXPECT_EQ(heard, QStringList({"tool press", "selector press"}));
 
     heard.clear();
-    tool->throws = true; // the next one gets its chance
+    tool->throws = true; // the selector must still be called
     selector.takes = true;
     EXPECT_FALSE(dragFinger());
     EXPECT_EQ(heard.mid(0, 4), QStringList({"tool press", "selector press", "tool move", "selector move"}));
@@ -495,7 +495,7 @@ TEST_F(DocumentViewerTest, toolsDoNotHearWhatWasNotMeantForThem)
     auto& viewer = show(openNew(30));
     QStringList heard;
     viewer.setTool(std::make_shared<Handler>(heard));
-    for (const auto button : {Qt::MiddleButton, Qt::BackButton}) { // the wheel, pressed while it turns
+    for (const auto button : {Qt::MiddleButton, Qt::BackButton}) {
         desk.mouse(QEvent::MouseButtonPress, {200, 100}, button, button);
         desk.mouse(QEvent::MouseButtonRelease, {200, 100}, Qt::NoButton, button);
     }
@@ -508,8 +508,8 @@ TEST_F(DocumentViewerTest, toolsDoNotHearWhatWasNotMeantForThem)
         return heard.contains(" tap");
     };
     viewer.setCurrentPage(20);
-    EXPECT_FALSE(tap()); // it stopped the pages
-    EXPECT_TRUE(waitUntil(tap)); // once it is no double tap
+    EXPECT_FALSE(tap()); // the tap only stops the scrolling
+    EXPECT_TRUE(waitUntil(tap)); // as soon as it does not count as a double tap
     viewer.setTool(nullptr);
 }
 
@@ -566,7 +566,7 @@ TEST_F(DocumentViewerTest, fingersDrawOnlyIfTheUserWantsThemTo)
     EXPECT_TRUE(DocumentInput(viewer, sample).canHandle(true, true));
     viewer.setUseTouchToAnnotate(true);
     EXPECT_TRUE(DocumentInput(viewer, sample).canHandle(true, false));
-    sample.point = {1000, 100}; // beside the page
+    sample.point = {1000, 100}; // next to the page
     EXPECT_FALSE(DocumentInput(viewer, sample).canHandle(true, false));
     EXPECT_TRUE(DocumentInput(viewer, sample).canHandle(false, false));
 }
@@ -590,7 +590,7 @@ TEST_F(DocumentViewerTest, snapsADirectionButNotADistance)
 TEST_F(DocumentViewerTest, aStrokeIsInThePagesOwnPoints)
 {
     auto& viewer = show(openNew(30));
-    // As a pen does it: takes the pointer for a path on the page.
+    // Captures the pointer for a path on the page, as the pen tool does.
     struct Pen : IDocumentHandler {
         std::unique_ptr<PathCapture> path;
         bool processPointerPressed(const DocumentInput& input) override
@@ -641,13 +641,13 @@ TEST_F(DocumentViewerTest, aFittedPageThatTurnsOutSmallerIsFittedAgain)
     viewer.setFitMode(PageFitMode::FitPage);
     viewer.layout()->stop();
     const double before = viewer.displayScale();
-    await(doc->deletePages(PagesDeleteArgs({1}))); // as if the first one had not been so large
+    await(doc->deletePages(PagesDeleteArgs({1})));
     EXPECT_TRUE(waitUntil([&] { return viewer.displayScale() > before; }));
     EXPECT_TRUE(viewer.isFitted());
     EXPECT_EQ(viewer.currentPage(), 1);
 }
 
-// The menu's strip lies over the left edge.
+// The strip of the main menu covers the left edge.
 TEST_F(DocumentViewerTest, pagesKeepClearOfTheMarginWhileTheyFitBesideIt)
 {
     auto& viewer = show(openNew(1));
@@ -668,7 +668,7 @@ TEST_F(DocumentViewerTest, pagesKeepClearOfTheMarginWhileTheyFitBesideIt)
         viewer.layout()->stop();
         EXPECT_NEAR(left() + width() / 2, 240, 1) << int(mode);
         viewer.setScrollOffset({-1000, 0});
-        EXPECT_NEAR(left(), 80, 1) << int(mode); // out from under it
+        EXPECT_NEAR(left(), 80, 1) << int(mode); // the page can be scrolled out from under the menu
         viewer.setScrollOffset({1000, 0});
         EXPECT_NEAR(left() + width(), 400, 1) << int(mode);
     }
@@ -699,8 +699,8 @@ TEST_F(DocumentViewerTest, keysMoveByAScreen)
         QTest::keyClick(&desk.window, key);
         return viewer.scrollOffset().y;
     };
-    EXPECT_EQ(press(Qt::Key_PageDown), 252); // the last line stays in sight
-    EXPECT_EQ(press(Qt::Key_PageDown), 504); // at once, though the way there is still being shown
+    EXPECT_EQ(press(Qt::Key_PageDown), 252); // the last line stays visible
+    EXPECT_EQ(press(Qt::Key_PageDown), 504); // does not wait for the end of the animation
     EXPECT_EQ(press(Qt::Key_PageUp), 252);
     EXPECT_GT(press(Qt::Key_Down), 252);
     EXPECT_EQ(press(Qt::Key_End), viewer.layout()->extent().maxY() - 300);
@@ -742,7 +742,7 @@ TEST_F(DocumentViewerTest, theWayBackFromTheTopOfAPageLeadsToTheEndOfTheOneBefor
         EXPECT_EQ(viewer.currentPage(), 1);
         EXPECT_NEAR(viewer.scrollOffset().y, end, 1);
         viewer.setScrollOffset({0, 0});
-        QTest::keyClick(&desk.window, key); // there is none before the first
+        QTest::keyClick(&desk.window, key); // there is no page before the first one
         EXPECT_EQ(viewer.scrollOffset().y, 0);
     }
 }
@@ -764,7 +764,7 @@ TEST_F(DocumentViewerTest, pageKeysPassOverNothingBesideASmallerPage)
         const double before = viewer.scrollOffset().y;
         QTest::keyClick(&desk.window, Qt::Key_PageDown);
         ASSERT_GT(viewer.scrollOffset().y, before);
-        ASSERT_LT(viewer.scrollOffset().y, before + 320); // a screen, and what lies between the pages
+        ASSERT_LT(viewer.scrollOffset().y, before + 320); // the height of the view and the gap between the pages
     }
     for (int i = 0; i < 20; ++i)
         QTest::keyClick(&desk.window, Qt::Key_PageUp);
@@ -780,7 +780,7 @@ TEST_F(DocumentViewerTest, keysGoOnFromTheEmptyPlaceBesideTheCover)
         viewer.setDocLayoutMode(mode);
         viewer.setDisplayScale(8);
         viewer.layout()->stop();
-        viewer.setScrollOffset({0, 0}); // page 1 begins at 848
+        viewer.setScrollOffset({0, 0}); // page 1 starts at x = 848, outside of the view
         EXPECT_EQ(viewer.currentPage(), 1) << int(mode);
         EXPECT_TRUE(viewer.getVisiblePages().empty()) << int(mode);
         QTest::keyClick(&desk.window, Qt::Key_PageDown);
@@ -797,7 +797,7 @@ TEST_F(DocumentViewerTest, aWindowMayBeTooSmallForThePages)
     desk.window.requestActivate();
     for (const auto mode : {DocLayoutMode::Single, DocLayoutMode::SingleContinuous}) {
         viewer.setDocLayoutMode(mode);
-        viewer.setSize({400, -7}); // its tool bar is higher than the window
+        viewer.setSize({400, -7}); // the toolbar is higher than the window
         QTest::keyClick(&desk.window, Qt::Key_PageDown);
         QTest::keyClick(&desk.window, Qt::Key_End);
         viewer.setSize({400, 300});
@@ -860,7 +860,7 @@ TEST_F(DocumentViewerTest, theWheelDeviceTurnsPagesAroundTheView)
     viewer->navigateTo(15, false);
     const Rectangle2D upright = viewer->getPage(15)->screenBounds();
     for (int i = 0; i < 90; ++i)
-        service->item->rotated(Angle::fromDegrees(-5)); // each step turns a degree
+        service->item->rotated(Angle::fromDegrees(-5)); // each step rotates the view by one degree
     const Rectangle2D turned = viewer->getPage(15)->screenBounds();
     EXPECT_NEAR(turned.width(), upright.height(), 1e-6);
     EXPECT_TRUE(viewer->visiblePages().contains(15));
@@ -876,7 +876,7 @@ TEST_F(DocumentViewerTest, theWheelDeviceTurnsPagesAroundTheView)
     EXPECT_EQ(service->item, nullptr);
 }
 
-// The scale of a tab changes a moment after its document.
+// When the user switches tabs, the scale changes shortly after the document.
 TEST_F(DocumentViewerTest, eachTabHasItsOwnScaleAndANewOneIsFitted)
 {
     QQmlEngine engine;

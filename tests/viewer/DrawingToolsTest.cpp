@@ -19,7 +19,7 @@ using enum PdfAnnotationType;
 constexpr QRgb red = 0xFFFF0000;
 constexpr QRgb white = 0xFFFFFFFF;
 
-// Of all letters: like ones stand in one path.
+// Counts the outlines of all glyphs. Equal glyphs are in one path.
 std::size_t countOutlines(const IPdfFreeText& text)
 {
     std::size_t count = 0;
@@ -28,7 +28,7 @@ std::size_t countOutlines(const IPdfFreeText& text)
     return count;
 }
 
-// Every tool that draws, as the user takes it in hand.
+// Selects each drawing tool, and uses it with simulated input.
 class DrawingToolsTest : public ToolTest {
 protected:
     DrawingToolsTest()
@@ -128,7 +128,7 @@ TEST_F(DrawingToolsTest, aShapeIsInTheFileAsItWasUnderTheHand)
     std::vector<int> seen;
     for (const auto& [tool, kind, corner] : cases) {
         take(tool);
-        drag(corner, corner + QPointF(2, 1)); // a tap that trembles
+        drag(corner, corner + QPointF(2, 1)); // the hand trembles during a tap
         desk.mouseDown(corner);
         desk.mouseMove(corner + QPointF(60, 40));
         seen.push_back(inkBelow(screen(), corner));
@@ -147,8 +147,8 @@ TEST_F(DrawingToolsTest, shiftMakesThingsStraight)
 {
     struct Case {
         ToolType tool;
-        QPointF to; // from 100, 100
-        QPointF corner; // that the shape reaches; an ellipse runs through both points
+        QPointF to; // end of a drag from 100, 100
+        QPointF corner; // expected corner of the shape; an ellipse runs through both points
     };
     for (const auto& [tool, to, corner] : {Case{ToolType::ShapeRectangle, {160, 140}, {140, 140}},
              Case{ToolType::ShapeEllipse, {60, 180}, {51, 149}}, Case{ToolType::ShapeLine, {200, 92}, {200.3, 100}}}) {
@@ -164,7 +164,7 @@ TEST_F(DrawingToolsTest, aNewShapeIsSelectedAloneIfTheUserWantsThat)
 {
     take(ToolType::ShapeRectangle);
     click({100, 100});
-    drag({100, 100}, {160, 100}); // has no height
+    drag({100, 100}, {160, 100}); // too flat, because it has no height
     EXPECT_TRUE(annotations().empty());
     drag({100, 100}, {160, 140});
     EXPECT_TRUE(selected.isEmpty());
@@ -176,7 +176,7 @@ TEST_F(DrawingToolsTest, aNewShapeIsSelectedAloneIfTheUserWantsThat)
 
     take(ToolType::ShapePolygon);
     const std::array<QPointF, 5> corners{{{20, 150}, {80, 150}, {80, 210}, {20, 150}, {140, 150}}};
-    for (const QPointF& corner : corners) { // the last one begins another polygon
+    for (const QPointF& corner : corners) { // the last point starts another polygon
         desk.mouseDown(corner);
         desk.mouseUp(corner);
     }
@@ -206,7 +206,7 @@ TEST_F(DrawingToolsTest, aPolygonIsClosedAtItsFirstCorner)
     take(ToolType::ShapePolygon);
     click({100, 100});
     click({200, 100});
-    click({103, 103}); // two corners make no polygon yet
+    click({103, 103}); // a polygon needs more than two corners
     click({200, 200});
     EXPECT_TRUE(annotations().empty());
     click({95, 100});
@@ -217,7 +217,7 @@ TEST_F(DrawingToolsTest, aPolygonIsClosedAtItsFirstCorner)
     click({20, 20});
     click({20, 60});
     EXPECT_EQ(colorAt(20, 40), red);
-    EXPECT_FALSE(viewer.isDrawnOn()); // the next corner may lie beyond the window
+    EXPECT_FALSE(viewer.isDrawnOn()); // the next corner may be outside of the window
     viewer.setTool(nullptr);
     EXPECT_EQ(colorAt(20, 40), white);
     EXPECT_EQ(doc->changeCount.value(), 1);
@@ -248,7 +248,7 @@ TEST_F(DrawingToolsTest, sizesAreMeasuredByTheScaleOfThePage)
     const auto form = std::dynamic_pointer_cast<ViewportFormViewModel>(modal->current().value());
     ASSERT_TRUE(form);
     EXPECT_EQ(form->fromValue(), 25.4);
-    form->setToValue(10); // metres
+    form->setToValue(10); // meters
     form->setApplyToDocument(true);
     form->commandSubmit.execute();
     ASSERT_TRUE(waitUntil([&] { return doc->changeCount.value() == 4; }));
@@ -309,9 +309,9 @@ TEST_F(DrawingToolsTest, theSidesOfAMeasuredPolygonDoNotCross)
     take(ToolType::MeasureAreaPolygon, 1);
     for (const QPointF& corner : {QPointF(100, 100), QPointF(200, 100), QPointF(200, 200)})
         click(corner);
-    click({150, 50}); // across the first side
+    click({150, 50}); // ignored, because it would cross the first side
     click({250, 150});
-    click({100, 100}); // would cross the second
+    click({100, 100}); // ignored, because it would cross the second side
     EXPECT_TRUE(annotations().empty());
     click({250, 250});
     click({100, 250});
@@ -327,11 +327,11 @@ TEST_F(DrawingToolsTest, aLineSelectsWhatItCrosses)
     drag({100, 20}, {140, 60});
     ASSERT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
     take(ToolType::LineSelect);
-    drag({30, 40}, {50, 40}); // inside, where nothing is drawn
+    drag({30, 40}, {50, 40}); // inside of the shape, where nothing is drawn
     EXPECT_TRUE(selected.isEmpty());
     drag({50, 40}, {80, 40});
     EXPECT_EQ(selected.items(), (std::vector<std::shared_ptr<IPdfElement>>{annotations()[0]}));
-    drag({200, 40}, {130, 40}, Qt::ControlModifier); // away from the frame round the first
+    drag({200, 40}, {130, 40}, Qt::ControlModifier); // starts outside of the frame around the first selection
     EXPECT_EQ(selected.count(), 2);
 }
 
@@ -419,19 +419,19 @@ TEST_F(DrawingToolsTest, aRectangleSelectsWhatLiesInside)
     take(ToolType::GroupSelect);
     desk.mouseDown({10, 10});
     desk.mouseMove({200, 200});
-    EXPECT_GT(qGray(colorAt(170, 170)), 200); // a tint, through which one sees the page
+    EXPECT_GT(qGray(colorAt(170, 170)), 200); // the selection rectangle is transparent
     desk.mouseMove({120, 80});
-    desk.mouseUp({120, 80}); // half of the second
+    desk.mouseUp({120, 80}); // contains half of the second shape
     settle();
     const std::vector<std::shared_ptr<IPdfElement>> first{annotations()[0]};
     EXPECT_EQ(selected.items(), first);
     viewer.selectNone();
-    drag({64, 40}, {65, 41}); // a tap beside its edge, by a hand that trembles
+    drag({64, 40}, {65, 41}); // a tap next to the edge of the selection, with a trembling hand
     EXPECT_EQ(selected.items(), first);
-    drag({120, 200}, {10, 90}, Qt::ControlModifier); // from where no frame lies
+    drag({120, 200}, {10, 90}, Qt::ControlModifier); // starts outside of the selection frame
     EXPECT_EQ(selected.count(), 2);
     take(ToolType::Pen1);
-    drag({250, 10}, {90, 80}, Qt::ControlModifier); // selects, whatever the pen would do
+    drag({250, 10}, {90, 80}, Qt::ControlModifier); // with Ctrl, the pen selects instead of drawing
     EXPECT_EQ(selected.count(), 3);
     EXPECT_EQ(annotations().size(), 3);
 }
@@ -443,7 +443,7 @@ TEST_F(DrawingToolsTest, aNoteIsStuckWhereThePageWasTapped)
     click({100, 100});
     ASSERT_TRUE(answer());
     answer()->setText("Look");
-    await(doc->openEditors.store()); // in a pause
+    await(doc->openEditors.store()); // stores the text while the user pauses
     EXPECT_EQ(annotations().size(), 1);
     answer()->commandCancel.execute();
     EXPECT_TRUE(waitUntil([&] { return !answer() && annotations().empty(); }));
@@ -469,7 +469,7 @@ TEST_F(DrawingToolsTest, aNoteIsStuckWhereThePageWasTapped)
 
 namespace {
 
-// Two lines of text, on a page that may be turned.
+// Opens a page with two lines of text, which may be rotated.
 class WritingToolsTest : public DrawingToolsTest {
 protected:
     void openText(int rotation = 0)
@@ -484,7 +484,7 @@ protected:
                 page.put("Resources", rudu::NewDict()).put("Font", rudu::NewDict()).put("F", rudu::NewDict());
             font.put("Type", rudu::Name{"Font"});
             font.put("Subtype", rudu::Name{"Type1"});
-            font.put("BaseFont", rudu::Name{"Courier"}); // letters are 12 wide
+            font.put("BaseFont", rudu::Name{"Courier"}); // each character is 12 wide
             page.put("Contents",
                 pdf.createStream("BT /F 20 Tf 40 240 Td (one two three) Tj 0 -30 Td (four five six) Tj ET"));
         });
@@ -530,10 +530,10 @@ TEST_F(WritingToolsTest, clicksAndDragsFarFromTheTextMarkNothing)
 {
     openText();
     take(ToolType::TextHighlight);
-    drag({90, 54}, {92, 55}); // a hand trembles
-    drag({60, 200}, {160, 210}); // over a handwritten note, for instance
+    drag({90, 54}, {92, 55}); // the hand trembles during a click
+    drag({60, 200}, {160, 210}); // for example, over a handwritten note
     EXPECT_TRUE(annotations().empty());
-    drag({60, 200}, {90, 54}); // into the text
+    drag({60, 200}, {90, 54}); // ends in the text
     EXPECT_EQ(annotations().size(), 1);
 
     viewer.setDisplayScale(4);
@@ -541,7 +541,7 @@ TEST_F(WritingToolsTest, clicksAndDragsFarFromTheTextMarkNothing)
     viewer.layout()->stop();
     await(page().render(viewer.layout()->viewport(), true));
     const Point2D letter = viewer.transformPagePointToDocViewPoint({44, 245}, 1);
-    drag({letter.x, letter.y}, {letter.x + 14, letter.y}); // over the middle of it
+    drag({letter.x, letter.y}, {letter.x + 14, letter.y}); // across the center of the character
     EXPECT_EQ(annotations().size(), 2);
 }
 
@@ -549,17 +549,17 @@ TEST_F(WritingToolsTest, textIsTakenOutOfMarksInOneStep)
 {
     openText();
     take(ToolType::TextHighlight);
-    drag({41, 54}, {195, 54}); // "one two three"
+    drag({41, 54}, {195, 54}); // selects "one two three"
     take(ToolType::TextUnderline);
-    drag({89, 54}, {123, 54}); // "two"
+    drag({89, 54}, {123, 54}); // selects "two"
     ASSERT_EQ(kinds(), QStringList({"4", "5"}));
 
     take(ToolType::TextReviewEraser);
-    drag({41, 84}, {195, 84}); // the line below
+    drag({41, 84}, {195, 84}); // selects the second line
     EXPECT_EQ(doc->changeCount.value(), 2);
     drag({89, 54}, {123, 54});
     const auto highlight = only<IPdfTextHighlight>();
-    ASSERT_TRUE(highlight); // nothing was left of the other
+    ASSERT_TRUE(highlight); // the underline was removed completely
     EXPECT_EQ(highlight->regions().size(), 2);
     EXPECT_EQ(doc->changeCount.value(), 3);
     await(doc->undo());
@@ -580,23 +580,23 @@ TEST_F(WritingToolsTest, textIsSelectedByLettersOrWords)
     drag({90, 54}, {111, 54});
     ASSERT_EQ(selectedText.count(), 1);
     EXPECT_EQ(selectedText.at(0)->toString(), "tw");
-    drag({84, 54}, {123, 54}); // from the end of the blank
+    drag({84, 54}, {123, 54}); // starts at the end of the space
     ASSERT_EQ(selectedText.count(), 1);
     EXPECT_EQ(selectedText.at(0)->toString(), "two");
     drag({41, 54}, {75, 54});
-    drag({41, 84}, {87, 84}); // where a grip hangs from the line above
+    drag({41, 84}, {87, 84}); // starts at a selection handle of the line above
     ASSERT_EQ(selectedText.count(), 1);
     EXPECT_EQ(selectedText.at(0)->toString(), "four");
     drag({122, 54}, {90, 54}); // backwards
     ASSERT_EQ(selectedText.count(), 1);
     EXPECT_EQ(selectedText.at(0)->toString(), "two");
-    drag({36, 84}, {90, 54}); // from the margin
+    drag({36, 84}, {90, 54}); // starts in the margin
     ASSERT_EQ(selectedText.count(), 1);
     EXPECT_EQ(selectedText.at(0)->toString(), "two three");
     drag({90, 54}, {125, 84}, Qt::ShiftModifier);
     ASSERT_EQ(selectedText.count(), 1);
     EXPECT_EQ(selectedText.at(0)->toString(), "two three four five");
-    drag({90, 54}, {50, 310}); // past the lower edge of the page
+    drag({90, 54}, {50, 310}); // ends below the page
     ASSERT_EQ(selectedText.count(), 1);
     EXPECT_EQ(selectedText.at(0)->toString(), "two three four five six");
 }
@@ -637,7 +637,7 @@ TEST_F(WritingToolsTest, typedTextStandsWhereItsBoxWas)
                                   const Point2D& corner) { return viewer.transformPagePointToDocViewPoint(corner, 1); };
         const Rectangle2D place(onScreen(text->bounds().bottomLeft()), onScreen(text->bounds().topRight()));
         EXPECT_TRUE(place.equals({100, 150, 220, 180}, 0.6)) << rotation << place.toString().toStdString();
-        EXPECT_EQ(colorAt(103, 160), red) << rotation; // the left side of the H
+        EXPECT_EQ(colorAt(103, 160), red) << rotation; // left stem of the H
     }
 }
 
@@ -701,7 +701,7 @@ TEST_F(WritingToolsTest, aSignatureStandsWhereThePageWasTappedOrOnTheFrame)
         }
 }
 
-// In the field both words have room in one line, by a hundredth of a point. On the page they do not.
+// In the text field, both words fit into one line by a hundredth of a point. On the page, they do not.
 TEST_F(WritingToolsTest, theLastWordOfATypedTextStays)
 {
     openText();
@@ -725,7 +725,7 @@ TEST_F(WritingToolsTest, eachLetterIsAsBoldAsTheNextInOtherReaders)
     type("l l l l l l l l l l");
     await(doc->openEditors.finish());
     const QImage elsewhere = drawnElsewhere();
-    std::vector<int> widths; // 255 for a pixel
+    std::vector<int> widths; // width of each stroke; a completely black pixel counts as 255
     bool isInk = false;
     for (int x = 100; x < 200; ++x) {
         const int ink = 255 - qGreen(elsewhere.pixel(x, 107));
@@ -740,7 +740,7 @@ TEST_F(WritingToolsTest, eachLetterIsAsBoldAsTheNextInOtherReaders)
     EXPECT_LT(boldest, 1.5 * thinnest);
 }
 
-// Each letter becomes an outline: a whole book of them would fill the memory.
+// Each character becomes an outline. Those of a whole book would fill the memory.
 TEST_F(WritingToolsTest, ofALongTextThePageShowsWhatHasRoomThere)
 {
     openText();
@@ -753,14 +753,14 @@ TEST_F(WritingToolsTest, ofALongTextThePageShowsWhatHasRoomThere)
     const auto text = only<IPdfFreeText>();
     ASSERT_TRUE(text);
     EXPECT_EQ(text->contents(), book);
-    EXPECT_NEAR(text->bounds().height(), 400, 1); // the longer side of the page
+    EXPECT_NEAR(text->bounds().height(), 400, 1); // length of the longer side of the page
     EXPECT_EQ(context.notices.size(), 1);
     EXPECT_LT(countOutlines(*text), 500);
 
     const auto smaller = createEditArgs(*text);
     smaller->fontSize = 10;
     await(doc->editAnnots({smaller}));
-    EXPECT_NEAR(text->bounds().height(), 400, 11); // whole lines
+    EXPECT_NEAR(text->bounds().height(), 400, 11); // limited to whole lines
     EXPECT_LT(countOutlines(*text), 2000);
 }
 
@@ -803,7 +803,7 @@ TEST_F(WritingToolsTest, whoTypesMoreThanThePageHasRoomForIsTold)
     desk.window.requestActivate();
     take(ToolType::TextInsert, 20);
     drag({100, 240}, {220, 270});
-    type("a\rb\rc\rd\re\rf\rg\rh\ri\rj\rk\rl\rm\rn\ro"); // 330 high on a page of 400 x 300
+    type("a\rb\rc\rd\re\rf\rg\rh\ri\rj\rk\rl\rm\rn\ro"); // 330 high, but the page only has 400 × 300
     await(doc->openEditors.finish());
     EXPECT_EQ(context.notices.size(), 1);
 }
@@ -827,7 +827,7 @@ TEST_F(WritingToolsTest, aTextIsLeftByAPressAndNotByAHandThatRests)
     take(ToolType::TextInsert, 20);
     drag({100, 100}, {220, 130});
     type("Hi");
-    desk.fingerDown(1, {250, 250}); // a moment before the pen
+    desk.fingerDown(1, {250, 250}); // the hand touches the screen just before the pen
     desk.pen(QEvent::TabletEnterProximity, {200, 200});
     desk.penMove({200, 200});
     desk.pen(QEvent::TabletLeaveProximity, {200, 200});
@@ -838,7 +838,7 @@ TEST_F(WritingToolsTest, aTextIsLeftByAPressAndNotByAHandThatRests)
     ASSERT_TRUE(only<IPdfFreeText>());
     EXPECT_EQ(last()->contents(), "Hi there");
 
-    // The press that calls up the window may arrive before the keys do.
+    // The press that activates the window may arrive before the focus event.
     QQuickWindow other;
     other.show();
     other.requestActivate();
@@ -889,13 +889,13 @@ TEST_F(WritingToolsTest, typedLinesStayWhereTheyAreWhenTheBoxCloses)
         type(word);
         QTest::keyClick(&desk.window, Qt::Key_Return);
     }
-    // Where each line of letters begins and ends, from above.
+    // Returns the upper and lower edge of each line of text, from top to bottom.
     const auto edges = [this] {
         const QImage picture = screen();
         std::vector<int> edges;
         for (int y = 100; y < 200; ++y) {
             bool isInked = false;
-            for (int x = 103; x < 112; ++x) // beside the caret
+            for (int x = 103; x < 112; ++x) // excludes the caret
                 isInked |= qGreen(picture.pixel(x, y)) < 128;
             if (isInked != (edges.size() % 2 != 0))
                 edges.push_back(y);
@@ -940,7 +940,7 @@ TEST_F(WritingToolsTest, whatIsStoredMeanwhileIsOneTextAndOneStep)
     EXPECT_FALSE(doc->hasUnsavedChanges.value());
 }
 
-// The text turns with the page on which it was typed, and the turn is the newest step.
+// The text must be rotated together with its page, and the rotation must be the latest undo step.
 TEST_F(WritingToolsTest, aPageTurnsAfterWhatIsBeingTypedOnIt)
 {
     openText();
@@ -996,7 +996,7 @@ TEST_F(WritingToolsTest, textIsWrittenWhenTheUserTurnsToSomethingElse)
     click({105, 165});
     EXPECT_EQ(selected.items(), (std::vector<std::shared_ptr<IPdfElement>>{last()}));
 
-    selected.clear(); // with its frame
+    selected.clear(); // removes the selection frame
     authorFailure = "Nobody is there.";
     drag({100, 200}, {220, 230});
     type("kept");

@@ -31,7 +31,7 @@ protected:
         draw(stroke);
         settle();
     }
-    // On the page, by its place in the window.
+    // Converts a rectangle from window to page coordinates.
     static Rectangle2D place(double x, double y, double width, double height)
     {
         return Rectangle2D::from(x, 300 - y - height, width, height);
@@ -62,7 +62,7 @@ TEST_F(EraserTest, theEndOfAPenTakesInkOnlyUnlessTheUserWantsMore)
         context.settings().eraserErasesAllAnnotations.set(isEverything);
         draw({{20, 75}, {90, 75}, {60, 75}, {200, 75}});
         EXPECT_TRUE(waitUntil([&] { return kinds() == (isEverything ? Kinds() : Kinds{rectangle}); }));
-        await(doc->undo()); // one step
+        await(doc->undo()); // a single undo step
         EXPECT_EQ(kinds(), (Kinds{ink, rectangle, ink}));
     }
 }
@@ -87,8 +87,8 @@ TEST_F(EraserTest, leavesThePictureOnWhichSomebodyHasWritten)
 TEST_F(EraserTest, takesWhatItTouchesAndNothingBeside)
 {
     takePen(2);
-    write({{20, 100}, {20, 50}, {70, 50}, {70, 100}, {20, 100}}); // goes around the path
-    write({{30, 85}, {60, 85}}); // passes it by
+    write({{20, 100}, {20, 50}, {70, 50}, {70, 100}, {20, 100}}); // encloses the path of the eraser
+    write({{30, 85}, {60, 85}}); // close to the path of the eraser
     addRectangle(place(90, 50, 60, 60));
     addRectangle(place(180, 50, 30, 60), ColorPalette::green);
     await(doc->addAnnotation(
@@ -103,7 +103,7 @@ TEST_F(EraserTest, takesWhatItTouchesAndNothingBeside)
     ASSERT_EQ(annotations().size(), 6);
 
     takeEraser(10);
-    draw({{35, 75}, {50, 75}}); // within the first shapes
+    draw({{35, 75}, {50, 75}}); // inside of the first two shapes
     draw({{120, 75}});
     draw({{195, 75}, {280, 75}});
     EXPECT_TRUE(waitUntil([&] { return kinds() == (Kinds{ink, ink, rectangle, PdfAnnotationType::TextHighlight}); }))
@@ -114,8 +114,9 @@ TEST_F(EraserTest, isAsWideOnTheScreenAtEveryScale)
 {
     struct Case {
         double scale;
-        bool isPenTurned; // then it is as wide as the pen's line on the page
-        double reach; // page units
+        // Whether the eraser end of the pen is used, whose width on the page does not depend on the scale.
+        bool isPenTurned;
+        double reach; // in page units
     } const cases[] = {{1, false, 10}, {2, false, 5}, {2, true, 10}};
     for (const auto& [scale, isPenTurned, reach] : cases) {
         viewer.setDisplayScale(scale);
@@ -136,7 +137,7 @@ TEST_F(EraserTest, isAsWideOnTheScreenAtEveryScale)
     }
 }
 
-// From the first touch on, what is erased is marked or gone.
+// From the first touch on, erased ink must stay marked or removed.
 TEST_F(EraserTest, nothingComesBackWhileThePageIsDrawnAgain)
 {
     constexpr QRgb red = 0xFFFF0000;
@@ -161,10 +162,10 @@ TEST_F(EraserTest, nothingComesBackWhileThePageIsDrawnAgain)
         EXPECT_NE(color, red);
         return color == white;
     }));
-    EXPECT_EQ(colorAt(50, 50), white); // the eraser has gone as well
+    EXPECT_EQ(colorAt(50, 50), white); // the eraser circle has disappeared as well
 }
 
-// As one rubs: the second path finds what the first is still deleting.
+// When the user rubs, the second stroke of the eraser touches ink that is still being deleted for the first one.
 TEST_F(EraserTest, rubbingTakesAllThatWasTouched)
 {
     takePen(4);
@@ -177,7 +178,7 @@ TEST_F(EraserTest, rubbingTakesAllThatWasTouched)
     EXPECT_TRUE(context.notices.isEmpty()) << context.notices.join(' ').toStdString();
 }
 
-// Who corrects a word does not wait for the eraser.
+// Users who correct a word continue to write before the eraser has finished.
 TEST_F(EraserTest, whatIsWrittenBehindItStays)
 {
     takePen(4);
@@ -192,7 +193,7 @@ TEST_F(EraserTest, whatIsWrittenBehindItStays)
     EXPECT_TRUE(waitUntil([&] { return kinds() == Kinds{ink}; })) << kinds().size();
 }
 
-// All of a long line, enlarged, would take seconds and fill the memory.
+// Marking an enlarged long line completely would take seconds and fill the memory.
 TEST_F(EraserTest, marksOnlyWhatIsInView)
 {
     takePen(2);

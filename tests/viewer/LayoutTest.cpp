@@ -9,7 +9,7 @@
 
 namespace {
 
-// A page that keeps book of what its layout has it draw.
+// Page that records the drawing requests of its layout.
 class RecordingPage : public IDocumentViewerPage {
 public:
     RecordingPage(int number, const PaperSize& size)
@@ -135,13 +135,13 @@ TEST(Layout, aPageIsFittedTogetherWithItsRow)
         {stack(), {600, 600}, 2, PageFitMode::FitHeight, 0.75, 603.75},
         {stack(), {300, 800}, 1, PageFitMode::FitWidth, 0.5, 0},
         {stack(), {300, 200}, 1, PageFitMode::FitPage, 0.25, 0},
-        {stack(), {300, 80}, 1, PageFitMode::FitPage, 0.1, 0}, // below what one can zoom to
-        {stack(), {137, 500}, 1, PageFitMode::FitWidth, 0.22833, 0}, // cut, not rounded
-        {stack(), {300, 1000}, 2, PageFitMode::FitPage, 0.5, 402.5}, // half a pixel of it is cut off
-        {stack(), {300, 1000}, 6, PageFitMode::FitPage, 0.5, 1412.5}, // on one screen with the page before
+        {stack(), {300, 80}, 1, PageFitMode::FitPage, 0.1, 0}, // smaller than the minimum zoom
+        {stack(), {137, 500}, 1, PageFitMode::FitWidth, 0.22833, 0}, // rounded down
+        {stack(), {300, 1000}, 2, PageFitMode::FitPage, 0.5, 402.5}, // the first half pixel of the page is cut off
+        {stack(), {300, 1000}, 6, PageFitMode::FitPage, 0.5, 1412.5}, // the previous page is visible as well
         {grid(0), {602, 500}, 3, PageFitMode::FitWidth, 0.49958, 402.1619},
-        {grid(1), {600, 400}, 1, PageFitMode::FitPage, 0.49792, 0}, // as large as the pages of the next row
-        {grid(1), {602, 500}, 6, PageFitMode::FitWidth, 0.49958, 1106.15}, // as those of the row before
+        {grid(1), {600, 400}, 1, PageFitMode::FitPage, 0.49792, 0}, // has the same scale as the next row
+        {grid(1), {602, 500}, 6, PageFitMode::FitWidth, 0.49958, 1106.15}, // has the same scale as the previous row
     };
     for (const auto& [layout, view, page, mode, scale, offsetY] : cases) {
         const auto pages = createPages(std::vector<PaperSize>(6, {600, 800}));
@@ -149,13 +149,13 @@ TEST(Layout, aPageIsFittedTogetherWithItsRow)
         layout->goTo(page, mode, false);
         const LayoutWindow window(*layout, view);
         EXPECT_NEAR(layout->scale(), scale, 1e-9);
-        EXPECT_NEAR(layout->viewport().minY(), offsetY, 0.5); // whole pixels
+        EXPECT_NEAR(layout->viewport().minY(), offsetY, 0.5); // rounded to whole pixels
         EXPECT_EQ(layout->currentPage(), page);
     }
 
     DocumentViewerStackLayout layout(5, false, false, false);
     const auto pages = createPages(std::vector<PaperSize>(6, {600, 800}));
-    layout.setScaleRange({0.1, 0.5}); // too small to fill the width
+    layout.setScaleRange({0.1, 0.5}); // the maximum scale is too small to fill the width
     arrange(layout, pages);
     const LayoutWindow window(layout);
     layout.goTo(3, PageFitMode::FitWidth, false);
@@ -211,7 +211,7 @@ TEST(Layout, aPagedDocumentShowsWholeScreens)
             for (const int page : screen) {
                 layout.goTo(page, PageFitMode::FitPage, false);
                 EXPECT_TRUE(layout.visiblePages().setEquals(screen)) << "page " << page;
-                // A page that stands alone leaves the place beside it empty.
+                // The space next to a single page stays empty.
                 const double place = (page - 1 + skipCount) % pagesPerScreen == 0 ? 0 : 605;
                 EXPECT_NEAR(pages[page - 1]->screenBounds().minX(), place, 0.01) << "page " << page;
                 EXPECT_NEAR(layout.scale(), 1, 0.01);
@@ -233,7 +233,7 @@ TEST(Layout, pagesAreDrawnSoonAfterAScrollAndLaterAfterAZoom)
     const TaskSource<> drawnNeighbour;
     shown.drawing = drawnShown.task();
     neighbour.drawing = drawnNeighbour.task();
-    // First what is visible, then what lies around it, last the small pictures of what is further away.
+    // Visible regions are drawn first, then their surroundings, and finally the low-resolution images of distant pages.
     ASSERT_TRUE(waitUntil([&] { return !shown.sharp.empty(); }));
     QTest::qWait(20);
     EXPECT_TRUE(neighbour.ahead.empty());
@@ -255,16 +255,16 @@ TEST(Layout, pagesAreDrawnSoonAfterAScrollAndLaterAfterAZoom)
         return timer.elapsed();
     };
     const Point2D place = layout.viewport().bottomLeft();
-    qint64 soonest = 500; // a busy machine may hold up one of them, but not all
+    qint64 soonest = 500; // repeated, because a busy computer may delay some of the attempts
     for (int i = 1; i <= 5 && soonest >= 500; ++i)
         soonest = drawingAfter([&] { layout.goTo(place + Point2D(0, 10 * i), false); });
     EXPECT_LT(soonest, 500);
     const auto pinch = [&] {
         layout.navigation().pinched({{300, 400}, {300, 400}, 3});
-        EXPECT_NEAR(layout.scale(), 3, 1e-9); // the pages follow the fingers at once
+        EXPECT_NEAR(layout.scale(), 3, 1e-9); // the displayed scale must change immediately
     };
     EXPECT_GE(drawingAfter(pinch), 500);
-    EXPECT_EQ(shown.sharp.back().width(), 600); // the visible part, at the new scale
+    EXPECT_EQ(shown.sharp.back().width(), 600); // the visible part at the new scale
 }
 
 TEST(Layout, aJumpIsDrawnWhereItEndsAlsoIfThePagesChangeTheirLookMeanwhile)
@@ -273,7 +273,7 @@ TEST(Layout, aJumpIsDrawnWhereItEndsAlsoIfThePagesChangeTheirLookMeanwhile)
     arrange(layout, createPages(std::vector<PaperSize>(40, {600, 800})));
     const LayoutWindow window(layout);
     layout.goTo({0, 8050}, true);
-    layout.update(); // night falls
+    layout.update(); // simulates a switch to dark mode
     layout.stop();
     EXPECT_EQ(layout.viewport().minY(), 8050);
     EXPECT_EQ(layout.currentPage(), 11);
@@ -285,7 +285,7 @@ TEST(Layout, pointsAreFoundAgainOnThePageAtAnyScale)
     const auto pages = createPages(std::vector<PaperSize>(5000, {600, 800}));
     arrange(layout, pages);
     const LayoutWindow window(layout);
-    for (const double scale : {0.5, 1.0, 9.5}) { // the first leaves room beside the page
+    for (const double scale : {0.5, 1.0, 9.5}) { // at the first scale, the page is narrower than the window
         layout.goTo(4999, scale, {0, 800}, false);
         const Point2D corner = layout.transformPagePointToDocViewPoint({0, 800}, 4999);
         EXPECT_NEAR(corner.x, scale < 1 ? 150 : 0, 0.01);
@@ -304,10 +304,11 @@ TEST(Layout, aRegionFillsTheViewAndThenGivesWayToThePage)
     const auto pages = createPages(std::vector<PaperSize>(3, {600, 800}));
     arrange(layout, pages);
     const Rectangle2D region(100, 100, 298, 198);
-    EXPECT_THROW(layout.goTo(2, region, 100, true), InvalidOperationError); // there is no view yet
+    EXPECT_THROW(layout.goTo(2, region, 100, true), InvalidOperationError); // the layout has no view yet
     const LayoutWindow window(layout);
     layout.goTo(2, region, 100, true);
-    EXPECT_NEAR(layout.scale(), 2, 0.001); // the region and a point on each side, in the 400 that the padding leaves
+    // The region with a margin of 1 point on each side fills the 400 units that the padding leaves.
+    EXPECT_NEAR(layout.scale(), 2, 0.001);
     EXPECT_TRUE(waitUntil([&] { return !layout.scroller().isJumping(); }));
     const Point2D center = layout.transformPagePointToDocViewPoint(region.center(), 2);
     EXPECT_NEAR(center.x, 300, 1);

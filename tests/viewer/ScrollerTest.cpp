@@ -6,7 +6,7 @@
 
 namespace {
 
-// Counts the steps of all that moves by itself.
+// Counts the frames of animations.
 class Frames : public QAbstractAnimation {
 public:
     Frames() { start(); }
@@ -17,10 +17,11 @@ private:
     void updateCurrentTime(int) override { ++count; }
 };
 
-// The value once it stays the same from frame to frame, of which a busy machine makes few.
+// Returns the value as soon as it has not changed for several frames. Counts frames, because a busy computer renders
+// only few.
 template <class F> auto resting(F value)
 {
-    constexpr int enough = 20; // longer than a page takes to turn, which may end where it began
+    constexpr int enough = 20; // more than a page-turn animation takes, because that may end where it has started
     Frames frames;
     auto last = value();
     int since = frames.count;
@@ -34,7 +35,8 @@ template <class F> auto resting(F value)
     return last;
 }
 
-// A window of 400 × 300 onto a canvas of 1000 × 10,000, and one finger whose speed does not depend on the machine.
+// Scrolls a canvas of 1000 × 10,000 in a window of 400 × 300. The timestamps of the finger do not depend on the speed
+// of the computer.
 class ScrollerTest : public testing::Test {
 protected:
     ScrollerTest()
@@ -56,7 +58,7 @@ protected:
         sample.timestampMs = now;
         return sample;
     }
-    // A stretch of one finger's path, a sample each 10 ms.
+    // Moves the finger, with one sample every 10 ms.
     void drag(const Point2D& from, const Point2D& to, int steps)
     {
         scroller.pointerPressed(finger(from));
@@ -85,9 +87,9 @@ TEST_F(ScrollerTest, theCanvasFollowsAFingerAndGoesOnByItself)
 {
     drag({200, 250}, {200, 50}, 20);
     const double dragged = offset().y;
-    EXPECT_NEAR(dragged, 5190, 10); // without the stretch that tells a drag from a tap
+    EXPECT_NEAR(dragged, 5190, 10); // excludes the distance that distinguishes a drag from a tap
     lift();
-    // One unit a millisecond, and ever slower.
+    // Starts with one unit per millisecond, and slows down.
     EXPECT_NEAR(restingPlace().y, dragged + 400, 15);
 
     drag({200, 250}, {200, 50}, 20);
@@ -98,7 +100,7 @@ TEST_F(ScrollerTest, theCanvasFollowsAFingerAndGoesOnByItself)
 
     drag({200, 250}, {200, 50}, 20);
     lift();
-    scroller.pointerPressed(finger({200, 100})); // catches it
+    scroller.pointerPressed(finger({200, 100})); // stops the movement
     EXPECT_EQ(restingPlace(), offset());
     EXPECT_LT(offset().y, held + 400);
 }
@@ -106,7 +108,7 @@ TEST_F(ScrollerTest, theCanvasFollowsAFingerAndGoesOnByItself)
 TEST_F(ScrollerTest, aSlowFrameBringsADragAtOnce)
 {
     const auto way = [&](const Point2D& from, const Point2D& step) {
-        std::vector samples{finger(from + Point2D(step.y, step.x))}; // it rolls aside first
+        std::vector samples{finger(from + Point2D(step.y, step.x))}; // the finger rolls sideways first
         for (int i = 1; i <= 20; ++i, now += 10)
             samples.push_back(finger(from + step * i));
         return samples;
@@ -163,10 +165,10 @@ TEST_F(ScrollerTest, aPinchKeepsThePointUnderTheFingers)
     EXPECT_EQ(scroller.zoom(), 10);
     scroller.pinched({{100, 200}, {100, 200}, 0.001});
     EXPECT_EQ(scroller.zoom(), 0.2);
-    EXPECT_EQ(scroller.padding(0.2), Point2D(100, 0)); // a canvas that is narrower lies in the middle
+    EXPECT_EQ(scroller.padding(0.2), Point2D(100, 0)); // a canvas that is narrower than the window is centered
 }
 
-// From a canvas that is narrower than the window, where each step would shift the place a little.
+// Zooms from a canvas that is narrower than the window. Each step could move the position under the pointer slightly.
 TEST_F(ScrollerTest, theWheelZoomsToThePlaceUnderThePointer)
 {
     scroller.changeView({0, 0}, 0.2, false);
@@ -185,7 +187,7 @@ TEST_F(ScrollerTest, theLastFingerOfAPinchThrowsNothing)
     scroller.pointerPressed(finger({200, 100}, 2));
     scroller.pinched({{150, 150}, {150, 150}, 2});
     scroller.pointerReleased(finger({100, 200}));
-    for (const double x : {197, 193}) { // rolls off the glass
+    for (const double x : {197, 193}) { // the finger rolls off the screen
         now += 8;
         const PointerSample sample = finger({x, 100}, 2);
         scroller.pointerMoved({&sample, 1});
@@ -195,7 +197,7 @@ TEST_F(ScrollerTest, theLastFingerOfAPinchThrowsNothing)
     EXPECT_EQ(restingPlace(), place);
 }
 
-// Only the pen that follows tells a palm from a finger.
+// A palm is only distinguished from a finger when the pen arrives.
 TEST_F(ScrollerTest, whatAPalmHasMovedGoesBackWhenItsPenComes)
 {
     drag({200, 200}, {180, 140}, 8);
@@ -204,13 +206,13 @@ TEST_F(ScrollerTest, whatAPalmHasMovedGoesBackWhenItsPenComes)
     EXPECT_EQ(offset(), Point2D(300, 5000));
     EXPECT_EQ(scroller.zoom(), 1);
 
-    drag({200, 200}, {200, 100}, 50); // half a second: somebody has scrolled
-    now += 2'000; // and holds the page
+    drag({200, 200}, {200, 100}, 50); // takes half a second, so this is intentional scrolling
+    now += 2'000; // the finger rests on the page
     scroller.pointerCanceled(finger({200, 100}));
     EXPECT_NEAR(offset().y, 5100, 11);
 
     const Point2D before = offset();
-    drag({200, 200}, {200, 180}, 50); // a hand that settled
+    drag({200, 200}, {200, 180}, 50); // the resting hand moves slightly
     scroller.pointerCanceled(finger({200, 180}));
     EXPECT_EQ(offset(), before);
 }
@@ -221,7 +223,7 @@ TEST_F(ScrollerTest, theWheelScrollsAndZooms)
         scroller.wheelTurned({{100, 200}, {100, 200}, {}, {0, angle}, {}, modifiers, Qt::NoScrollPhase, false});
     };
     turn(-120, {});
-    turn(-120, {}); // the second notch does not wait for the first
+    turn(-120, {}); // the second notch is added immediately
     EXPECT_EQ(restingPlace(), Point2D(300, 5200));
     turn(120, Qt::ShiftModifier);
     EXPECT_EQ(restingPlace(), Point2D(200, 5200));
@@ -229,11 +231,11 @@ TEST_F(ScrollerTest, theWheelScrollsAndZooms)
     const Point2D before = Point2D(100, 200) + offset();
     turn(240, Qt::ControlModifier);
     EXPECT_NEAR(scroller.zoom(), 1.44, 1e-9);
-    EXPECT_TRUE((Point2D(100, 200) + offset()).equalTo(before * 1.44, 0.5)); // about the pointer
+    EXPECT_TRUE((Point2D(100, 200) + offset()).equalTo(before * 1.44, 0.5)); // zooms around the pointer
 
     scroller.changeView({0, 50}, 1, false);
     for (int i = 0; i < 5; ++i)
-        turn(120, {}); // further than there is
+        turn(120, {}); // goes beyond the beginning
     EXPECT_EQ(restingPlace(), Point2D(0, 0));
     turn(-120, {});
     EXPECT_EQ(restingPlace(), Point2D(0, 100));
@@ -299,7 +301,7 @@ TEST_F(ScrollerTest, aScrollBarLeadsToTheEnd)
     EXPECT_EQ(offset().y, 9700);
     EXPECT_EQ(offset().x, 300);
 
-    desk.penDown({394, 100}); // writes beside the thumb
+    desk.penDown({394, 100}); // next to the thumb, where the pen draws on the page
     desk.penUp({394, 100});
     EXPECT_EQ(offset().y, 9700);
     desk.penDown({394, 275});
@@ -308,7 +310,7 @@ TEST_F(ScrollerTest, aScrollBarLeadsToTheEnd)
     desk.penUp({394, 0});
     EXPECT_EQ(offset().y, 0);
 
-    drag({380, 20}, {380, 300}, 5); // a finger that misses it by a little
+    drag({380, 20}, {380, 300}, 5); // the finger misses the scroll bar slightly
     lift();
     EXPECT_EQ(offset().y, 9700);
 }
@@ -336,7 +338,7 @@ TEST_F(ScrollerTest, itemsAtTheFarEndLieWhereTheyBelong)
     EXPECT_NEAR(item.mapToScene({0, 0}).y(), corner.y, 0.01);
     EXPECT_EQ(ViewerScroller::around(item), &scroller);
 
-    ViewerScroller other; // another layout has taken over
+    ViewerScroller other; // simulates that another layout has taken over the page
     other.setCanvasSize({1000, 1000});
     other.setParentItem(desk.window.contentItem());
     other.setSize({400, 300});
@@ -367,13 +369,13 @@ TEST_F(ScrollerTest, screensAreTurnedWhereTheyEnd)
         rest();
         return flipView.selectedIndex();
     };
-    EXPECT_EQ(swipe(-190, 1000), 0); // shows the rest of the first screen
+    EXPECT_EQ(swipe(-190, 1000), 0); // scrolls within the first page
     EXPECT_EQ(swipe(-60, 1000), 0); // too short and too slow
     EXPECT_EQ(swipe(-60, 100), 1);
     EXPECT_EQ(screens[1].x(), 0);
     EXPECT_EQ(screens[0].x(), -400);
     EXPECT_EQ(swipe(190, 1000), 0);
-    EXPECT_EQ(swipe(60, 100), 0); // there is none before the first
+    EXPECT_EQ(swipe(60, 100), 0); // there is no page before the first one
     flipView.pointerPressed(finger({200, 100}));
     for (const double x : {230, 350}) {
         const PointerSample sample = finger({x, 100});
@@ -383,7 +385,7 @@ TEST_F(ScrollerTest, screensAreTurnedWhereTheyEnd)
     flipView.pointerReleased(finger({350, 100}));
     rest();
 
-    const auto swipeWithTwo = [&](double way) { // where one finger writes
+    const auto swipeWithTwo = [&](double way) { // two fingers turn pages if one finger draws
         flipView.pointerPressed(finger({150, 100}, 1));
         flipView.pointerPressed(finger({250, 100}, 2));
         for (int step = 0; step < 10; ++step)
@@ -410,7 +412,7 @@ TEST_F(ScrollerTest, screensAreTurnedWhereTheyEnd)
         EXPECT_EQ(wheel(-120), 0);
     }
     EXPECT_EQ(wheel(-120), 1);
-    EXPECT_EQ(wheel(-120), 1); // while it is being turned
+    EXPECT_EQ(wheel(-120), 1); // ignored during the page-turn animation
     rest();
     flipView.setAnimatesTurns(false);
     EXPECT_EQ(wheel(-120), 2);
@@ -418,7 +420,7 @@ TEST_F(ScrollerTest, screensAreTurnedWhereTheyEnd)
     EXPECT_EQ(wheel(120), 1);
     flipView.setAnimatesTurns(true);
 
-    // One swipe over a touchpad, which goes on while the page turns and after.
+    // A swipe on a touchpad, whose events continue during and after the page-turn animation.
     const auto touchpad = [&](int way, Qt::ScrollPhase phase) {
         QWheelEvent event({200, 100}, {200, 100}, {way, 0}, {way * 12, 0}, {}, {}, phase, false);
         flipView.wheelTurned(event);

@@ -37,7 +37,7 @@ protected:
         viewer.setDocument(nullptr);
     }
 
-    // Places are the window's, which the page fills: a point of the page is as far from its lower edge.
+    // `place` is in window coordinates. The page fills the window, but its y axis points up.
     std::shared_ptr<IPdfMarkup> addRectangle(const QRectF& place, ColorComponents fill)
     {
         const Rectangle2D bounds(place.left(), 300 - place.bottom(), place.right(), 300 - place.top());
@@ -52,7 +52,7 @@ protected:
     }
     void tap(const QPointF& place, Qt::KeyboardModifiers modifiers = {})
     {
-        _time += 1000; // two quick ones are a double tap
+        _time += 1000; // otherwise, two taps would be a double tap
         desk.modifiers = modifiers;
         desk.mouse(QEvent::MouseButtonPress, place, Qt::LeftButton, Qt::LeftButton, _time);
         desk.mouse(QEvent::MouseButtonRelease, place, Qt::NoButton, Qt::LeftButton, _time);
@@ -78,7 +78,7 @@ protected:
         desk.modifiers = {};
         settle();
     }
-    // The frame over the selection, wherever it lies on the viewer.
+    // Searches all items below this one for the selection frame.
     static SelectionVisual* frameOn(const QQuickItem& item)
     {
         for (QQuickItem* const child : item.childItems()) {
@@ -111,14 +111,14 @@ TEST(SelectionArithmetic, handlesResizeAgainstTheOppositeSide)
         {{1, 1}, {100, 100}, false, {0, 0, 300, 200}},
         {{-1, -1}, {-100, -100}, false, {-100, -100, 200, 100}},
         {{-1, 0}, {50, 70}, true, {50, 0, 200, 100}},
-        {{0, 1}, {50, -500}, false, {0, 0, 200, 10}}, // never beyond the other side
+        {{0, 1}, {50, -500}, false, {0, 0, 200, 10}}, // limited by the opposite side
         {{1, 1}, {-500, -500}, true, {0, 0, 20, 10}},
     };
     for (const auto& [handle, way, isUniform, expected] : cases) {
         const auto matrix = SelectionArithmetic::scale(frame, handle, way, isUniform, 10);
         EXPECT_TRUE(frame.transform(matrix).bounds().equals(expected, 1e-9)) << way.toString().toStdString();
     }
-    // A dot is not blown up by the first touch of a handle.
+    // The first touch of a handle must not enlarge a very small shape.
     const auto touched = SelectionArithmetic::scale({0, 0, 4, 4}, {1, 1}, {0.1, 0.1}, true, 10);
     EXPECT_LT(touched.scaleX(), 1.1);
 }
@@ -138,7 +138,7 @@ TEST(SelectionArithmetic, aMeasuredPolygonMayNotCrossItself)
 {
     EXPECT_FALSE(SelectionArithmetic::isCrossing({{0, 0}, {100, 0}, {100, 100}, {0, 100}}, 2));
     EXPECT_TRUE(SelectionArithmetic::isCrossing({{0, 0}, {100, 0}, {50, -50}, {0, 100}}, 2));
-    EXPECT_TRUE(SelectionArithmetic::isCrossing({{0, 0}, {100, 0}, {50, -50}, {0, 100}}, 3)); // its side is crossed
+    EXPECT_TRUE(SelectionArithmetic::isCrossing({{0, 0}, {100, 0}, {50, -50}, {0, 100}}, 3));
 }
 
 TEST_F(SelectionTest, tapsGoThroughWhatLiesOneOverTheOther)
@@ -174,7 +174,7 @@ TEST_F(SelectionTest, escapeEndsADragAndThenTheSelection)
     EXPECT_TRUE(selected.isEmpty());
 }
 
-// Each step of them draws the whole window.
+// Each animation step of the dashed line redraws the whole window.
 TEST_F(SelectionTest, theDashesAroundATextMarkRestWhileAnotherWindowIsUsed)
 {
     const auto mark = std::make_shared<DataTextHighlight>();
@@ -186,7 +186,7 @@ TEST_F(SelectionTest, theDashesAroundATextMarkRestWhileAnotherWindowIsUsed)
     add(mark);
     tap({150, 90});
     int frames = 0;
-    const QObject counter; // until the end of the test
+    const QObject counter; // disconnects the signal at the end of the test
     QObject::connect(&desk.window, &QQuickWindow::frameSwapped, &counter, [&] { ++frames; });
     const auto framesInAWhile = [&] {
         frames = 0;
@@ -268,12 +268,12 @@ TEST_F(SelectionTest, twoFingersZoomAlsoOnWhatIsSelected)
     EXPECT_EQ(rectangle->bounds(), before);
 
     viewer.setTool(std::make_shared<PenToolPressure>(context, Tool::createNew(ToolType::Pen1, 1, 2, 0xFF000000)));
-    selected.replace(0, rectangle); // just pasted, say
+    selected.replace(0, rectangle); // selects it although a pen is active, as after pasting
     desk.fingers().press(1, {150, 110}, &desk.window).press(2, {250, 110}, &desk.window).commit();
     desk.fingers().release(1, {150, 110}, &desk.window).release(2, {250, 110}, &desk.window).commit();
     draw({{200, 110}, {220, 110}});
     settle();
-    EXPECT_EQ(annotations().size(), 1); // the pen still moves it
+    EXPECT_EQ(annotations().size(), 1); // the pen still moves the selection
     EXPECT_TRUE(rectangle->bounds().equals(before + Point2D(10, 0), 0.01));
 }
 
@@ -282,8 +282,8 @@ TEST_F(SelectionTest, aPenWritesOnWhatWasSelectedBefore)
     const auto rectangle = addRectangle({100, 60, 200, 100}, ColorPalette::red);
     const Rectangle2D before = rectangle->bounds();
     viewer.setTool(std::make_shared<PenToolPressure>(context, Tool::createNew(ToolType::Pen1, 1, 2, 0xFF000000)));
-    selected.add(rectangle); // just pasted, say
-    draw({{200, 110}}); // a tap moves nothing
+    selected.add(rectangle); // selects it although a pen is active, as after pasting
+    draw({{200, 110}}); // a tap does not move anything
     draw({{200, 110}, {220, 110}});
     settle();
     EXPECT_TRUE(rectangle->bounds().equals(before + Point2D(20, 0), 0.01));
@@ -296,7 +296,7 @@ TEST_F(SelectionTest, aPenWritesOnWhatWasSelectedBefore)
     EXPECT_TRUE(rectangle->bounds().equals(before + Point2D(20, 0), 0.01));
     EXPECT_TRUE(selected.isEmpty());
 
-    for (const bool isByPen : {true, false}) { // once it was put in its place, the pen writes on it
+    for (const bool isByPen : {true, false}) { // after the user has moved the selection, the pen draws on it again
         selected.add(rectangle);
         isByPen ? draw({{200, 110}, {220, 110}}) : drag({200, 110}, {220, 110});
         settle();
@@ -413,7 +413,7 @@ TEST_F(SelectionTest, aSelectionMovesToAnotherPage)
     record->setPage(page().page());
     record->setBounds({50, 120, 300, 140});
     record->setRegions({record->bounds().toQuadrilateral()});
-    const auto mark = add(record); // belongs to the words below it
+    const auto mark = add(record); // text markup stays with its text
     selected.addRange({one, mark, two});
     const auto place = [&](const Point2D& point, int number) {
         return toQt(viewer.transformPagePointToDocViewPoint(point, number));
@@ -438,7 +438,7 @@ TEST_F(SelectionTest, allThatIsSelectedLiesOnOnePage)
     EXPECT_TRUE(waitUntil([&] { return selected.isEmpty(); }));
 }
 
-// Lines of a table of contents: their links lie closer together than a finger is wide.
+// In a table of contents, the distance between links is smaller than the width of a finger.
 TEST_F(SelectionTest, aLinkIsFollowedWhereItLies)
 {
     doc = openNew(4, [](rudu::PDFDoc& pdf) {
@@ -466,11 +466,11 @@ TEST_F(SelectionTest, aLinkIsFollowedWhereItLies)
     tap({100, 130}); // on the text below
     EXPECT_EQ(followed.size(), 2U);
     touch({100, 107});
-    touch({250, 130}); // a finger may miss
+    touch({250, 130}); // a finger may miss the link
     EXPECT_EQ(followed, (std::vector{3, 3, 3, 4}));
 }
 
-// Engraving programs link each note of a score to the line in which it was typed.
+// Music engraving programs link each note of a score to its line in the source file.
 TEST_F(SelectionTest, aTapOnANoteDoesNotAskForItsEditor)
 {
     doc = openNew(1, [](rudu::PDFDoc& pdf) {
@@ -490,13 +490,13 @@ TEST_F(SelectionTest, aTapOnANoteDoesNotAskForItsEditor)
     ASSERT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
     tap({110, 100});
     EXPECT_EQ(context.notices, QStringList());
-    tap({210, 100}); // nothing can be opened here
+    tap({210, 100}); // links cannot be opened in this test
     EXPECT_EQ(context.notices.size(), 1);
 }
 
 constexpr int isCombo = 1 << 17;
 
-// A page with text and with a form, of which one field stands upright.
+// Page with text and a form. One of the fields is rotated.
 class FilledPageTest : public SelectionTest {
 protected:
     FilledPageTest()
@@ -529,10 +529,10 @@ protected:
         }
         constexpr int isMultiline = 1 << 12;
         rudu::Annot remarks = addWidget(pdf, 1, {250, 100, 390, 150}, "Tx", "remarks", isMultiline);
-        remarks.obj().put("MK", rudu::NewDict()).put("BC", rudu::NewArray()).append(0.5); // a frame
+        remarks.obj().put("MK", rudu::NewDict()).put("BC", rudu::NewArray()).append(0.5); // border color
         addTowns(pdf, {250, 160, 390, 220}, 0);
     }
-    // Another form in the place of this one.
+    // Replaces the document by one with another form.
     void openForm(int pageCount, const std::function<void(rudu::PDFDoc&)>& addFields)
     {
         viewer.setDocument(nullptr);
@@ -586,7 +586,7 @@ TEST_F(FilledPageTest, aDoubleTapSelectsAWordAndMoreIsDragged)
     EXPECT_TRUE(selectedText.isEmpty());
     doubleTap({92, 45}); // between "one" and "two"
     EXPECT_EQ(selectedText.count(), 1);
-    doubleTap({300, 90}); // on empty paper
+    doubleTap({300, 90}); // on an empty part of the page
     EXPECT_TRUE(selectedText.isEmpty());
 }
 
@@ -620,7 +620,7 @@ TEST_F(FilledPageTest, whatIsTakenBackIsNotWritten)
     EXPECT_EQ(field<IPdfWidgetTextBox>(4)->text(), "a\nb");
 }
 
-// Other readers would leave out the ends of its lines.
+// Line breaks become spaces, because other viewers would omit them in a single-line field.
 TEST_F(FilledPageTest, anAddressIsPastedIntoOneLine)
 {
     desk.window.requestActivate();
@@ -670,7 +670,7 @@ TEST_F(FilledPageTest, aPenWritesOverAFieldThatIsBeingFilledIn)
 TEST_F(FilledPageTest, aFilledFieldIsTappedWhereItIsEmpty)
 {
     desk.window.requestActivate();
-    const QPointF empty(340, 175); // far from the frame and the text
+    const QPointF empty(340, 175); // far from the border and the text
     for (const char* const text : {"a", "b"}) {
         tap(empty);
         type(text);
@@ -687,7 +687,7 @@ TEST_F(FilledPageTest, theOptionsOfAListStandOpen)
     const auto towns = field<IPdfWidgetComboBox>(5);
     tap({300, 130});
     desk.frame();
-    tap({300, 103}); // the second line
+    tap({300, 103}); // selects the second option
     settle();
     EXPECT_EQ(towns->selected(), std::vector<QString>{"Bonn"});
     QTest::keyClick(&desk.window, Qt::Key_Down);
@@ -705,7 +705,7 @@ TEST_F(FilledPageTest, readOnlyFieldsRefuseEveryChange)
         addTowns(pdf, {50, 60, 150, 80}, isReadOnly | isCombo);
     });
     for (const double y : {40, 90, 183, 230}) {
-        for (int i = 0; i < 2; ++i) { // the first opens the form
+        for (int i = 0; i < 2; ++i) { // the first tap enters the form
             tap({60, y});
             desk.frame();
         }
@@ -716,7 +716,7 @@ TEST_F(FilledPageTest, readOnlyFieldsRefuseEveryChange)
         settle();
         EXPECT_EQ(doc->changeCount.value(), 0) << y;
     }
-    EXPECT_TRUE(context.notices.isEmpty()); // nothing was even tried
+    EXPECT_TRUE(context.notices.isEmpty()); // the program did not try to change the fields
 }
 
 TEST_F(FilledPageTest, tabLeadsFromFieldToField)
@@ -727,7 +727,7 @@ TEST_F(FilledPageTest, tabLeadsFromFieldToField)
     QTest::keyClick(&desk.window, Qt::Key_Tab);
     type("left");
     QTest::keyClick(&desk.window, Qt::Key_Backtab);
-    type("Joan"); // in the place of what was there
+    type("Joan"); // replaces the existing text
     await(viewer.finishOpenEditors());
     EXPECT_EQ(field<IPdfWidgetTextBox>(0)->text(), "Joan");
     EXPECT_EQ(field<IPdfWidgetTextBox>(1)->text(), "left");
@@ -782,11 +782,11 @@ TEST_F(FilledPageTest, whoComesBackToAFieldTypesOn)
 {
     const FocusKeeper keeper(desk.window);
     desk.window.requestActivate();
-    for (const QPointF& place : {QPointF(100, 190), QPointF(300, 170)}) { // one line, and several
+    for (const QPointF& place : {QPointF(100, 190), QPointF(300, 170)}) { // a single-line and a multiline field
         tap(place);
         type("ab");
         QQuickItem* const field = desk.window.activeFocusItem();
-        desk.add({0, 0, 10, 10}).forceActiveFocus(); // a panel or a dialog
+        desk.add({0, 0, 10, 10}).forceActiveFocus(); // simulates a panel or a dialog
         field->forceActiveFocus();
         type("c");
         EXPECT_EQ(field->property("text"), "abc");
@@ -804,7 +804,7 @@ TEST_F(FilledPageTest, tabLeadsToTheNextPageWithFieldsAndBack)
         return std::dynamic_pointer_cast<IPdfWidgetTextBox>(fields.at(0))->text();
     };
     ASSERT_TRUE(viewer.enterForm());
-    settle(); // the fields of the other pages are known
+    settle(); // waits until the fields of the other pages are loaded
     struct Step {
         Qt::Key key;
         int pageNumber;
@@ -824,18 +824,19 @@ TEST_F(FilledPageTest, theFieldStaysInSightAboveAKeyboardOnTheScreen)
 {
     openForm(3, [](rudu::PDFDoc& pdf) { addWidget(pdf, 1, {50, 20, 150, 40}, "Tx", "last"); });
     ASSERT_TRUE(viewer.enterForm());
-    for (const double height : {270, 120}) { // the keyboard begins in the middle of the field, and above it
+    for (const double height : {270, 120}) { // the keyboard covers half of the field, or all of it
         viewer.setHeight(height);
         EXPECT_TRUE(waitUntil([&] { return QRectF(0, 0, 400, height).contains(focusedPlace()); })) << height;
     }
 
-    viewer.setCurrentPage(3); // to read on
+    viewer.setCurrentPage(3); // the user continues to read on another page
     viewer.setHeight(300);
     settle();
     EXPECT_EQ(viewer.currentPage(), 3);
 }
 
-// Else it would shrink just when somebody types on it.
+// An on-screen keyboard must not change the scale of a fitted page, because the page would shrink while the user types
+// on it.
 TEST_F(FilledPageTest, aFittedPageStaysAsLargeAboveAKeyboardOnTheScreen)
 {
     openForm(3, [](rudu::PDFDoc& pdf) { addWidget(pdf, 2, {50, 20, 150, 40}, "Tx", "last"); });
@@ -855,7 +856,7 @@ TEST_F(FilledPageTest, aFittedPageStaysAsLargeAboveAKeyboardOnTheScreen)
         EXPECT_TRUE(viewer.scrollOffset().equalTo(place, 0.5)) << int(mode);
 
         viewer.setHeight(120);
-        viewer.forceActiveFocus(); // and the view stays low
+        viewer.forceActiveFocus(); // the field loses the focus while the view stays low
         EXPECT_TRUE(waitUntil([&] { return viewer.displayScale() < scale / 2; })) << int(mode);
         viewer.setHeight(300);
     }
@@ -867,7 +868,7 @@ TEST_F(FilledPageTest, aFieldIsFilledInAsLongAsItStandsWhereItDid)
     struct Case {
         const char* meanwhile;
         std::function<Task<>()> happen;
-        const char* texts; // that the fields of all pages have in the end
+        const char* texts; // expected texts of the fields on all pages
     };
     const std::array cases{
         Case{"its page is deleted", [this] { return doc->deletePages(PagesDeleteArgs({1})); }, ","},
@@ -896,7 +897,7 @@ TEST_F(FilledPageTest, aFieldIsFilledInAsLongAsItStandsWhereItDid)
         await(happen());
         settle();
         type("b");
-        EXPECT_NO_THROW(await(doc->openEditors.finish())) << meanwhile; // or it could never be saved
+        EXPECT_NO_THROW(await(doc->openEditors.finish())) << meanwhile; // otherwise, the document could never be saved
         QStringList texts;
         for (const auto& page : doc->getPages())
             for (const auto& widget : page->formFields())
@@ -925,7 +926,7 @@ TEST_F(FilledPageTest, aFingerScrollsFromAFieldThatNobodyFillsIn)
 
 TEST_F(FilledPageTest, aTextThatIsTooLongLosesOnlyWhatTheUserTakesAway)
 {
-    for (const int flags : {0, 1 << 12}) { // one line, or several
+    for (const int flags : {0, 1 << 12}) { // single-line and multiline
         openForm(1, [flags](rudu::PDFDoc& pdf) {
             rudu::Obj field = addWidget(pdf, 1, {50, 200, 150, 270}, "Tx", "text", flags).obj();
             field.put("MaxLen", 2);
@@ -952,7 +953,7 @@ TEST_F(FilledPageTest, optionsAreChosenAndLetGoByTapsAndKeys)
     using Towns = std::vector<QString>;
     ASSERT_TRUE(viewer.enterForm());
     desk.frame();
-    tap({100, 53}); // the second line
+    tap({100, 53}); // selects the second option
     settle();
     EXPECT_EQ(towns->selected(), (Towns{"Aix", "Bonn"}));
     QTest::keyClick(&desk.window, Qt::Key_Space);
@@ -973,7 +974,7 @@ TEST_F(FilledPageTest, whoListensHearsWhatTheKeysChoose)
     auto& desktop = *QGuiApplicationPrivate::platformIntegration()->accessibility();
     desktop.setActive(true);
     const auto before = QAccessible::installUpdateHandler([](QAccessibleEvent* event) {
-        if (event->type() == QAccessible::ObjectShow) // then it is read out
+        if (event->type() == QAccessible::ObjectShow) // screen readers read this item
             heard << event->object()->property("text").toString();
     });
     for (const auto& [flags, key, expected] : {std::tuple(isMultiSelect, Qt::Key_Space, "not selected Aix"),
@@ -1001,7 +1002,8 @@ TEST_F(FilledPageTest, aChoiceTakesATextOfTheUsersOwnOnlyWhereItMay)
     }
 }
 
-// With other blanks it would be a text of the user's own, and the file would lack the option's value.
+// Options may contain non-breaking spaces. If the typed text had other spaces, it would not match, and the file would
+// lack the option's export value.
 TEST_F(FilledPageTest, anOptionThatIsTypedStaysThisOption)
 {
     constexpr int takesOwnText = 1 << 18;
@@ -1011,7 +1013,7 @@ TEST_F(FilledPageTest, anOptionThatIsTypedStaysThisOption)
         pdf.page(1).annot(0).obj().find("Opt").append(amount);
     });
     ASSERT_TRUE(viewer.enterForm());
-    type("1"); // the box completes it
+    type("1"); // the combo box completes the text
     await(viewer.finishOpenEditors());
     EXPECT_EQ(field<IPdfWidgetComboBox>(0)->selected(), std::vector{amount});
 }
@@ -1059,7 +1061,7 @@ TEST_F(FilledPageTest, theCaretStaysInSightInALongText)
     EXPECT_TRUE(QRectF(250, 150, 140, 50).contains(caret)) << caret.y();
 }
 
-// But for the one that is being filled in.
+// The page itself draws all fields, except for the one that is being edited.
 TEST_F(FilledPageTest, thePageShowsItsFieldsItself)
 {
     desk.window.requestActivate();
@@ -1071,7 +1073,7 @@ TEST_F(FilledPageTest, thePageShowsItsFieldsItself)
         return picture;
     };
     const QRect name(50, 180, 100, 20);
-    const QRect towns(250, 80, 140, 60); // whose lines are tapped
+    const QRect towns(250, 80, 140, 60); // covered by the clickable options
     const auto hide = [&](QImage picture) {
         QPainter(&picture).fillRect(towns, Qt::white);
         return picture;
@@ -1097,7 +1099,7 @@ TEST_F(FilledPageTest, enterLeadsIntoTheFormOfThePage)
     type("Jane");
     QTest::keyClick(&desk.window, Qt::Key_Tab);
     type("left");
-    QTest::keyClick(&desk.window, Qt::Key_Return); // stays there
+    QTest::keyClick(&desk.window, Qt::Key_Return); // the focus stays in the field
     type("!");
     await(viewer.finishOpenEditors());
     EXPECT_TRUE(field<IPdfWidgetTextBox>(0)->text().contains("Jane"));
@@ -1145,7 +1147,7 @@ TEST_F(FilledPageTest, choosingOneRadioButtonClearsTheOther)
         desk.mouseUp(place);
         settle();
     };
-    tap({60, 270}); // opens the form as well
+    tap({60, 270}); // also enters the form
     EXPECT_TRUE(waitUntil([&] { return red->isSelected(); }));
     press({90, 270});
     EXPECT_TRUE(blue->isSelected());

@@ -6,7 +6,7 @@
 #include <viewer/layouts/IDocumentViewerLayout.h>
 #include <viewer/pages/IDocumentViewerPage.h>
 
-// A page of a document that nobody has to open.
+// Page without a document.
 class Sheet : public FakePage {
 public:
     Sheet(int number, const PaperSize& size) : FakePage(PageRotation::None, size), _number(number) { }
@@ -18,7 +18,7 @@ private:
     quint32 _number;
 };
 
-// A window that shows one layout.
+// Shows one layout in a window.
 class LayoutWindow {
 public:
     explicit LayoutWindow(IDocumentViewerLayout& layout, QSize size = {600, 800})

@@ -19,7 +19,7 @@ QString text(const Point2D& point)
     return QStringLiteral("%1,%2").arg(qRound(point.x)).arg(qRound(point.y));
 }
 
-// Tools that say what they hear. Points are the page's.
+// Tools that record their calls. Points are in page coordinates.
 class LineProbe : public ToolSingleLineBase {
 public:
     LineProbe(IAppContext& context, QStringList& heard) : ToolSingleLineBase(context), _heard(heard) { }
@@ -85,7 +85,7 @@ protected:
         return sample;
     }
     std::string takeHeard() { return std::exchange(heard, {}).join("; ").toStdString(); }
-    // The same without the way between the clicks.
+    // Returns the calls, except for movements between the clicks.
     std::string takeClicks()
     {
         heard.removeIf([](const QString& line) { return line.startsWith("over"); });
@@ -106,7 +106,7 @@ TEST_F(ToolBaseTest, aDragTellsItsLineOnThePage)
     desk.penMove({150, 80});
     desk.frame();
     desk.pen(QEvent::TabletMove, {150, 90}, barrel);
-    desk.penUp({160, 90}); // some systems tell the last step only with the release
+    desk.penUp({160, 90}); // some systems report the last movement only with the release
     EXPECT_EQ(takeHeard(), "start 100,200; to 100,200 150,220; snap 100,200 150,210; to 100,200 160,210; done");
 
     desk.penDown({100, 100});
@@ -156,7 +156,7 @@ TEST_F(ToolBaseTest, aChainGoesFromPointToPointOfOnePage)
     desk.pen(QEvent::TabletMove, {150, 100}, Qt::NoButton, Qt::NoButton, 0);
     desk.frame();
     draw({{200, 100}});
-    viewer.setScrollOffset({0, 50}); // the last point is now at 200, 50
+    viewer.setScrollOffset({0, 50}); // the last point is at 200, 50 now
     desk.pen(QEvent::TabletPress, {210, 150}, barrel);
     desk.penUp({210, 150});
     draw({{200, 290}}); // on the next page
@@ -165,7 +165,7 @@ TEST_F(ToolBaseTest, aChainGoesFromPointToPointOfOnePage)
 
     desk.isPenTurned = true;
     draw({{100, 100}});
-    viewer.setTool(nullptr); // there is nothing more to take back
+    viewer.setTool(nullptr); // there is nothing left to undo
     EXPECT_EQ(takeHeard(), "canceled");
 }
 
@@ -221,7 +221,8 @@ TEST_F(ToolBaseTest, tapsReachTheSelectorOnlyFromFingersThatDoNotDraw)
             EXPECT_EQ(tool->processDoubleTap(finger), isTouchEnabled);
         }
     }
-    EXPECT_FALSE(TextSelectTool(context).processDoubleTap(pen)); // it selects, too
+    // Not handled by this tool, because the selector selects the text.
+    EXPECT_FALSE(TextSelectTool(context).processDoubleTap(pen));
     EXPECT_EQ(takeHeard(), "page 1 100,200; page 1 100,200; page 1 100,200");
 }
 

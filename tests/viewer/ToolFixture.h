@@ -13,14 +13,14 @@
 #include <viewer/DocumentViewer.h>
 #include <viewer/pages/DocumentViewerPage.h>
 
-// Settings that are forgotten with the test.
+// Settings that only exist during the test.
 class TestSettings : public ISettings {
 public:
     explicit TestSettings(const std::shared_ptr<SettingsStore>& store) : ISettings(store, store) { }
     Task<> reset() override { return completedTask(); }
 };
 
-// The program around the tools: they need its settings and its notices.
+// Program context for tools. Only provides the settings and the notices.
 class TestContext : public IAppContext, public INotification {
 public:
     explicit TestContext(const QString& settingsFile) : store(SettingsStore::open(settingsFile)) { }
@@ -65,7 +65,7 @@ private:
     TestSettings _settings{store};
 };
 
-// Draws as the engine does. While it is held, its pictures do not arrive: a heavy page.
+// Draws pages with the engine. While `isHeld` is set, its images are delayed, as those of a complex page.
 class HeldRasterizer : public IPdfRasterizer {
 public:
     Task<ImageContent> rasterize(std::shared_ptr<IPdfPage> page, Rectangle2D bounds, double scale,
@@ -80,13 +80,13 @@ public:
     }
 
     bool isHeld = false;
-    std::vector<Rectangle2D> pieces; // that were asked for
+    std::vector<Rectangle2D> pieces; // requested regions
 
 private:
     PdfRuduRasterizer _engine{2};
 };
 
-// A page of 400 × 300 points that fills the window, and a hand that uses tools on it. Points are the window's.
+// Shows a page of 400 × 300 points that fills the window, and uses tools on it. Points are in window coordinates.
 class ToolTest : public ContextTest {
 protected:
     ToolTest()
@@ -111,7 +111,7 @@ protected:
         await(context.store->save());
     }
 
-    // The first page in its own size, drawn.
+    // Shows the first page at its original size, and waits until it is drawn.
     void show()
     {
         viewer.setDisplayScale(1);
@@ -121,7 +121,7 @@ protected:
     }
     DocumentViewerPage& page() const { return *viewer.pages().front(); }
 
-    // One batch of pen readings, as they arrive between two frames; x, y and pressure.
+    // Pen events that arrive together between two frames, with the position and the pressure.
     struct Reading {
         double x;
         double y;
@@ -136,7 +136,7 @@ protected:
         desk.pen(QEvent::TabletRelease, {stroke.back().x, stroke.back().y}, Qt::NoButton, Qt::LeftButton, 0);
     }
 
-    // What the next frame shows.
+    // Renders a frame, and returns a screenshot.
     QImage screen()
     {
         desk.frame();
@@ -154,9 +154,9 @@ protected:
             throw InvalidOperationError(authorFailure);
         return "Ann";
     }
-    QString authorFailure; // with one, nothing can be added
+    QString authorFailure; // if it is set, adding an annotation fails with this error
 
-    // Everything that was drawn is in the document, and the page has heard of it.
+    // Waits until all drawn annotations are in the document, and the page was notified of them.
     void settle()
     {
         const auto hear = []() -> Task<> {

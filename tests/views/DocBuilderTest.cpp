@@ -28,7 +28,7 @@ protected:
         write("cache/" + name, textPdf(lines));
         return makeShared<FileWrapper>(path("cache/" + name), StorageType::External);
     }
-    // There are two lists: those of the files and of their pages.
+    // Presses a row in one of the two lists: that of the files, or that of their pages.
     void pressRow(const char* list, int index)
     {
         QQuickItem* row = nullptr;
@@ -52,7 +52,7 @@ TEST_F(DocBuilderViewTest, aPressedBlockScrollsToItsPagesAndIsMarked)
     show(*builder);
     const auto isMarked = [&](int block) { return builder->arrangements.at(block)->hasVisiblePage(); };
     EXPECT_TRUE(waitUntil([&] { return isMarked(0) && builder->pages.at(6)->isHero(); }));
-    QTest::qWait(500); // pictures come
+    QTest::qWait(500); // waits for the thumbnails
     auto& selected = item("thumbs").property("code").value<ThumbViewCode*>()->selectedPages;
     selected.addRange({builder->pages.at(2), builder->pages.at(3)});
     EXPECT_TRUE(builder->arrangements.at(0)->hasSelectedPage());
@@ -67,7 +67,7 @@ TEST_F(DocBuilderViewTest, aRemovedFileIsClosed)
 {
     await(builder->addFiles({file("Garden plan.pdf", 6), file("Water.pdf", 2)}));
     show(*builder);
-    QTest::qWait(500); // pictures come
+    QTest::qWait(500); // waits for the thumbnails
     const std::weak_ptr source = builder->arrangements.at(0)->source;
     builder->commandDeleteArrangement.execute(builder->arrangements.at(0));
     EXPECT_TRUE(waitUntil([&] { return source.expired(); }));
@@ -86,7 +86,7 @@ TEST_F(DocBuilderViewTest, pagesTakeTheKeysOnceThereAreSome)
 {
     resize(1100, 700);
     show(*workspace);
-    FocusKeeper keeper(*view().window()); // as in the program's window
+    FocusKeeper keeper(*view().window()); // as in the main window of the program
     view().window()->requestActivate();
     ASSERT_TRUE(QTest::qWaitForWindowActive(view().window()));
     workspace->commandBuildDocument.execute();

@@ -16,7 +16,7 @@
 
 namespace {
 
-// The panels around a document of five pages, and the dialogs that concern it.
+// Shows the panels for a document with five pages, and its dialogs.
 class DocumentPanelsTest : public ViewTest, public IDocVMAppDelegate, public IDocOptVMDelegate {
 protected:
     DocumentPanelsTest()
@@ -33,7 +33,7 @@ protected:
         await(document->disposeAsync());
     }
 
-    // As wide as beside the main menu.
+    // Uses the width of the panels next to the main menu.
     void showPanel(const char* view)
     {
         resize(312, 760);
@@ -94,19 +94,19 @@ TEST_F(DocumentPanelsTest, theOptionsActOnTheShownDocument)
     context().settings().isForceSaveAs.set(true);
     const auto options = makeShared<DocumentOptionsViewModel>(presentation, *this);
     resize(312, 760);
-    document->contextDoc()->setLoadingState(DocLoadingState::Opened); // as soon as a viewer shows it
+    document->contextDoc()->setLoadingState(DocLoadingState::Opened); // set by the viewer when it shows the document
     show(*options);
     EXPECT_EQ(item("saveAndClose").property("text"), "Save As & Close");
     takePictures();
 
-    // An entry leads to its own page, and the list is there again when the panel is opened anew.
+    // An entry opens its own page. When the panel is opened again, it shows the list.
     press("entry");
     EXPECT_TRUE(item("page").isVisible());
     EXPECT_FALSE(item("entry").isVisible());
     press("backButton");
     EXPECT_TRUE(item("entry").isVisible());
     press("entry");
-    view().window()->requestActivate(); // shortcuts need that
+    view().window()->requestActivate(); // required for shortcuts
     ASSERT_TRUE(QTest::qWaitForWindowActive(view().window()));
     QTest::keyClick(view().window(), Qt::Key_Escape);
     EXPECT_TRUE(item("entry").isVisible());
@@ -148,7 +148,7 @@ TEST_F(DocumentPanelsTest, enterInAPageFormDoesWhatItsButtonDoes)
 {
     document->changePage(2);
     showPanel("PageManipulation");
-    type("position", "4"); // what stood there is the current page
+    type("position", "4"); // replaces the number of the current page
     ASSERT_TRUE(waitUntil([&] { return document->getPageCount() == 6; }));
 
     document->changePage(3);
@@ -235,7 +235,7 @@ TEST_F(DocumentPanelsTest, aQuestionEndsWithItsAnswer)
 
     const auto wide = ask({"Yes, open it", "Yes & don't show this again", "Cancel"});
     show(*wide);
-    EXPECT_GT(item("answer1").y(), item("answer0").y()); // there is no room beside each other
+    EXPECT_GT(item("answer1").y(), item("answer0").y()); // the window is too narrow for both in one row
     wide->commandCancel.execute();
     EXPECT_EQ(wide->chosen(), 2);
     hide();

@@ -73,7 +73,7 @@ TEST_F(FilesViewTest, withoutDocumentsTheRecentOnesAreOnTheDesk)
         open(name);
     const auto landing = showScreen<LandingViewModel>();
     EXPECT_EQ(item("recent").property("count"), 3);
-    QTest::qWait(500); // pictures come
+    QTest::qWait(500); // waits for the thumbnails
     takePictures();
     press(row("recent", 1));
     EXPECT_EQ(main.opened, "Garden plan.pdf");

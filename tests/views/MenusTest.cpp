@@ -53,7 +53,8 @@ TEST_F(MenusTest, theRailOpensAndClosesItsPanelsAndTheyListTheDocuments)
     press("tabs", MainMenuVisibility::Full);
     const auto& pin = item("pin");
     QTest::mouseMove(view().window(), pin.mapToScene(pin.boundingRect().center()).toPoint());
-    QTest::qWait(400); // the panel slides out, and the name of the button that was left goes
+    // Waits for the animation of the panel, and until the tooltip of the previous button has disappeared.
+    QTest::qWait(400);
     ViewTest::press("pin");
     EXPECT_TRUE(context().settings().isSubMenuPinned.value());
     takePictures();
@@ -70,19 +71,20 @@ TEST_F(MenusTest, theRailOpensAndClosesItsPanelsAndTheyListTheDocuments)
     EXPECT_TRUE(waitUntil([&] {
         return context().documents().selectedContextDoc().value() == context().documents().tabbedDocs().at(0);
     }));
-    menu->removeDocs({context().documents().tabbedDocs().at(1)->docId}); // its row asks nothing of it any more
+    menu->removeDocs({context().documents().tabbedDocs().at(1)->docId}); // the row must not access the removed document
     layOut();
     EXPECT_EQ(documents.property("count"), 1);
 }
 
 TEST_F(MenusTest, theRailHasRoomForAllInLowWindows)
 {
-    system->isTouchThere = true; // only then is there a button for fingers
+    system->isTouchThere = true; // adds a button that is only shown for touch screens
     show(*menu);
     menu->setIsDocumentActive(true);
     const auto place = [this](const char* name) { return item(name).mapRectToScene(item(name).boundingRect()); };
     ASSERT_TRUE(item("touch").isVisible());
-    for (const int height : {400, 250}) { // the lowest window, and one above a keyboard on the screen
+    // The minimum height of the window, and the height above an on-screen keyboard.
+    for (const int height : {400, 250}) {
         resize(400, height);
         layOut();
         EXPECT_LE(place("save").bottom(), place("touch").top()) << height;
@@ -100,7 +102,7 @@ TEST_F(MenusTest, favouriteToolsAreChosenAndDeleted)
     QTest::mouseMove(view().window(), centre);
     ASSERT_TRUE(waitUntil([&] { return tool.property("hovered").toBool(); }));
     desk().mouseDown(centre);
-    QTest::qWait(QGuiApplication::styleHints()->mousePressAndHoldInterval() + 200); // a slow hand
+    QTest::qWait(QGuiApplication::styleHints()->mousePressAndHoldInterval() + 200); // a slow click
     desk().mouseUp(centre);
     EXPECT_EQ(strip->selectedTool(), strip->tools.at(1));
     takePictures();

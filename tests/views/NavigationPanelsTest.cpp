@@ -18,7 +18,7 @@
 
 namespace {
 
-// What a screen reader reads out by itself, because it appears.
+// Returns the texts that a screen reader reads during the action because they appear.
 QStringList heardDuring(const std::function<void(const QStringList& heard)>& action)
 {
     static QStringList heard;
@@ -36,7 +36,7 @@ QStringList heardDuring(const std::function<void(const QStringList& heard)>& act
     return heard;
 }
 
-// The panels that lead through a document, beside it in the window.
+// Shows the panels for navigation next to a document.
 class NavigationPanelsTest : public ViewTest {
 protected:
     NavigationPanelsTest()
@@ -49,7 +49,7 @@ protected:
         const auto file = makeShared<FileWrapper>(path("cache/plan.pdf"), StorageType::External);
         document = await(context().documents().createAndSelectContextDoc("Garden plan", 1, file)).result;
         show(*workspace);
-        view().window()->requestActivate(); // shortcuts need that
+        view().window()->requestActivate(); // required for shortcuts
         EXPECT_TRUE(QTest::qWaitForWindowActive(view().window()));
         EXPECT_TRUE(waitUntil([&] { return document->view() && viewer().layout(); }));
         viewer().forceActiveFocus();
@@ -62,7 +62,7 @@ protected:
 
     DocumentViewer& viewer() { return dynamic_cast<DocumentViewer&>(item("viewer")); }
     DocNavigationVM& navigation() { return *workspace->documentVM()->navigationTools(); }
-    // Opens a panel by its key, and waits until it shows that many rows.
+    // Opens a panel with its shortcut, and waits until it shows the given number of rows.
     QQuickItem& open(Qt::Key key, const char* list, int rows)
     {
         QTest::keyClick(view().window(), key, Qt::ControlModifier);
@@ -71,7 +71,7 @@ protected:
         const bool isShown = waitUntil([&] { return found() && found()->property("count") == rows && isSlidOut(); });
         if (!isShown)
             throw Error(QStringLiteral("'%1' does not show %2 rows.").arg(list).arg(rows));
-        view().window()->grabWindow(); // by that, the rows find their places
+        view().window()->grabWindow(); // makes the list place its rows
         return *found();
     }
     QQuickItem& panel() { return *item("panel").property("content").value<QQuickItem*>(); }
@@ -151,7 +151,7 @@ TEST_F(NavigationPanelsTest, theSearchHasTheKeysOnlyWhenSomebodyAsksForIt)
     workspace->menuVM()->commandShowBookmarks.execute();
     ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("searchTab"); }));
     viewer().forceActiveFocus();
-    QTest::qWait(400); // the panel slides out
+    QTest::qWait(400); // waits for the animation of the panel
     press("searchTab");
     const auto isSearching = [&] {
         const auto* const query = view().findChild<QQuickItem*>("query");
@@ -200,7 +200,7 @@ TEST_F(NavigationPanelsTest, bookmarksOpenAndLeadToTheirPages)
     EXPECT_TRUE(waitUntil([&] { return list.hasActiveFocus(); })) << "the button that was pressed last has the keys";
 }
 
-// A list learns its rows last of all, and a screen reader reads out at once what appears.
+// Lists report their row count last, and screen readers immediately read an item that appears.
 TEST_F(NavigationPanelsTest, nobodyHearsThatAFullListIsEmpty)
 {
     bookmark("Water", 7);
@@ -213,7 +213,7 @@ TEST_F(NavigationPanelsTest, nobodyHearsThatAFullListIsEmpty)
     EXPECT_EQ(heard, QStringList());
 }
 
-// Not a part of it, nor that there is nothing before the next search has looked.
+// Neither intermediate results nor "nothing found" are read before the next search has finished.
 TEST_F(NavigationPanelsTest, whatWasFoundIsReadOutOnce)
 {
     open(Qt::Key_F, "hits", 0);
@@ -256,7 +256,7 @@ TEST_F(NavigationPanelsTest, markupIsListedWithWhatItLooksLike)
     }
     auto& list = open(Qt::Key_H, "markup", 3);
     const auto panel = std::dynamic_pointer_cast<MarkupHistoryViewModel>(navigation().parts->selectedItem.value());
-    const int middle = panel->results.at(1)->pageNumber(); // the clock decides on their order
+    const int middle = panel->results.at(1)->pageNumber(); // their order depends on the current time
     press(row("markup", 1));
     EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == middle; }));
     takePanelPictures();
@@ -288,7 +288,7 @@ TEST_F(NavigationPanelsTest, pagesOfAnotherDocumentAreChosenFromTheirPictures)
     for (const int index : {1, 3, 4})
         press(row("grid", index));
     EXPECT_EQ(item("import").property("text"), "Copy 3 Pages");
-    QTest::qWait(500); // the pictures come
+    QTest::qWait(500); // waits for the thumbnails
     takePictures();
     press("import");
     EXPECT_TRUE(waitUntil([&] { return form->task().isDone(); }));

@@ -7,7 +7,7 @@
 
 namespace {
 
-// All pages over the window, to be arranged. They are told apart by their widths: 101, 102, …
+// Shows all pages in the page manager. The pages have the widths 101, 102, …, so that tests can tell them apart.
 class PageManagerViewTest : public WorkspaceViewTest {
 protected:
     PageManagerViewTest()
@@ -18,7 +18,7 @@ protected:
         document = open("pages.pdf", engine->saveToBuffer());
         workspace->commandShowPageManager.execute();
         desk().frame();
-        QTest::qWait(0); // it goes to the page in view
+        QTest::qWait(0); // waits until the list has scrolled to the current page
     }
     void expectPages(const std::vector<int>& expected)
     {
@@ -93,7 +93,7 @@ TEST_F(PageManagerViewTest, aFingerThatRestsOnAPageCarriesIt)
     key(Qt::Key_Z, Qt::ControlModifier);
     expectPages({1, 2, 3, 4, 5, 6, 7, 8});
 
-    desk().fingerDown(1, from); // it rests, and moves nowhere: what else can be done with the page
+    desk().fingerDown(1, from); // a long press without a movement opens the context menu
     QTest::qWait(QGuiApplication::styleHints()->mousePressAndHoldInterval() + 200);
     desk().fingerUp(1, from);
     const auto& entry = item("turnLeft");

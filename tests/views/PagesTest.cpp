@@ -59,7 +59,7 @@ TEST_F(PagesTest, tapsSelectPagesAndRangesOrOpenAPage)
     tap(6);
     tap(1);
     EXPECT_EQ(selected(), (std::vector{9, 7})) << "the first page was unselected: so are the others";
-    QTest::qWait(300); // pictures come
+    QTest::qWait(300); // waits for the thumbnails
     takePictures();
     takePictures(item("thumbs"));
 
@@ -148,7 +148,7 @@ TEST(ThumbViewCode, tellsWhichPagesAreInView)
     QObject::connect(&code, &ThumbViewCode::visiblePagesChanged, [&] { ++changes; });
     code.updateVisiblePages(80, 175, 175, 11);
     EXPECT_EQ(changes, 0);
-    pages.replace(0, makeShared<Thumb>()); // another file's first page
+    pages.replace(0, makeShared<Thumb>()); // the first page of another file
     code.updateVisiblePages(80, 175, 175, 11);
     EXPECT_EQ(changes, 1);
 }

@@ -25,7 +25,8 @@ TEST_F(PrintViewTest, turnsOnlyThePagesThatWillBePrinted)
     press("next");
     EXPECT_EQ(place(), 3);
     EXPECT_FALSE(item("next").isEnabled());
-    QMetaObject::invokeMethod(&item("place"), "pageChanged", Q_ARG(int, 1)); // somebody has typed that
+    // Simulates a page number that the user has entered.
+    QMetaObject::invokeMethod(&item("place"), "pageChanged", Q_ARG(int, 1));
     EXPECT_EQ(place(), 2);
     press("next");
     press("previous");
@@ -41,7 +42,7 @@ TEST_F(PrintViewTest, turnsOnlyThePagesThatWillBePrinted)
     await(dialog->disposeAsync());
 }
 
-// A message that comes in front of it has the sheet drawn anew.
+// When a message covers the dialog, its view is created again.
 TEST_F(PrintViewTest, goesOnWhereItWasAfterAMessage)
 {
     const auto task = std::make_shared<FakePrintTask>();
@@ -60,7 +61,7 @@ TEST_F(PrintViewTest, goesOnWhereItWasAfterAMessage)
     await(dialog->disposeAsync());
 }
 
-// In a low window, what few change comes into sight when somebody asks for it, and the rest stays there.
+// In a low window, the additional options scroll into view on demand, and the other ones can still be reached.
 TEST_F(PrintViewTest, allCanBeReachedInALowWindow)
 {
     const auto task = std::make_shared<FakePrintTask>();
@@ -71,7 +72,7 @@ TEST_F(PrintViewTest, allCanBeReachedInALowWindow)
     press("more");
     press("annotations");
     EXPECT_FALSE(dialog->hasAnnotations());
-    press("up"); // the first is that of the copies
+    press("up"); // the first button with this name belongs to the number of copies
     EXPECT_EQ(dialog->copies(), 2);
     hide();
     dialog->commandCancel.execute();

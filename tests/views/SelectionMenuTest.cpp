@@ -35,10 +35,10 @@ TEST(SelectionMenuCode, theSelectionStaysInSight)
         QPointF panels;
     } cases[] = {
         {{300, 200, 200, 60}, {200, 142}, {260, 268}}, {{300, 20, 200, 60}, {200, 88}, {260, 146}}, // no room above
-        {{700, 450, 90, 60}, {392, 392}, {512, 84}}, // nor below
-        {{0, 150, 100, 300}, {8, 92}, {416, 150}}, // nor above and below
-        {{-50, -50, 900, 700}, {200, 8}, {8, 150}}, // nor anywhere
-        {{300, 20, 200, 505}, {200, 490}, {8, 123}}, // where the number of the page appears
+        {{700, 450, 90, 60}, {392, 392}, {512, 84}}, // no room below for the panels
+        {{0, 150, 100, 300}, {8, 92}, {416, 150}}, // no room above or below
+        {{-50, -50, 900, 700}, {200, 8}, {8, 150}}, // no room outside of the selection
+        {{300, 20, 200, 505}, {200, 490}, {8, 123}}, // avoids the page indicator
     };
     for (const auto& [selection, barPlace, panelsPlace] : cases) {
         const QRectF placed = SelectionMenuCode::placeBar(selection, view, bar, {});
@@ -74,11 +74,11 @@ TEST(SelectionMenuCode, belowATallSelectionItLiesBesideTheNumberOfThePage)
         EXPECT_EQ(bar.top(), 628) << x;
         EXPECT_FALSE(bar.intersects({532, 644, 136, 48})) << x;
     }
-    const QRectF word(560, 670, 80, 60); // at the foot of the view
+    const QRectF word(560, 670, 80, 60); // at the bottom of the view
     EXPECT_EQ(SelectionMenuCode::placeBar(word, view, {400, 50}, {}).left(), 400);
 }
 
-// They may come from a pedal, while the hands copy marks from one page to the next.
+// The keys may come from a page-turner pedal, while the user copies marks from one page to the next.
 TEST_F(SelectionMenuTest, theKeysTurnThePagesRightAfterAClickThere)
 {
     add(DataRectangle::createNew(
@@ -113,7 +113,7 @@ TEST_F(SelectionMenuTest, aTappedDrawingGetsAMenuThatChangesIt)
     key(Qt::Key_Escape);
     EXPECT_TRUE(waitUntil([&] { return !item("bar").isVisible(); }));
     press("pages");
-    tap(place({400, 480})); // the click that puts the panel away counts as well
+    tap(place({400, 480})); // the click that closes the panel also selects
     ASSERT_TRUE(waitUntil([&] { return item("bar").isVisible(); }));
     press("delete");
     EXPECT_TRUE(waitUntil([&] { return drawing->objectState() != PdfObjectState::Attached; }));
@@ -135,7 +135,7 @@ TEST_F(SelectionMenuTest, aTapOnTheSelectionBringsTheMenuBackWhateverTheTool)
         dialogs->answers = {false};
         press("flatten");
         ASSERT_TRUE(waitUntil([&] { return !item("bar").isVisible(); }));
-        tap(place({325, 475})); // between them
+        tap(place({325, 475})); // between the two shapes
         EXPECT_TRUE(waitUntil([&] { return item("bar").isVisible(); })) << static_cast<int>(tool);
         EXPECT_EQ(selected.items(), drawings);
     }

@@ -28,7 +28,7 @@ TEST_F(SettingsViewTest, everyPageIsShownAndWritesItsSettings)
     }
     press(row("pages", 0));
     takePictures();
-    for (const auto key : {Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Down}) // past the way back
+    for (const auto key : {Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Down}) // the first Tab goes to the back button
         QTest::keyClick(&desk().window, key);
     EXPECT_TRUE(pages.at(1)->isSelected());
     screen->activatePart(ViewType::Account);
@@ -37,7 +37,7 @@ TEST_F(SettingsViewTest, everyPageIsShownAndWritesItsSettings)
     hide();
     await(screen->disposeAsync());
 
-    const auto touch = makeShared<TouchVM>(presentation); // only where there is a touch screen
+    const auto touch = makeShared<TouchVM>(presentation); // only shown if there is a touch screen
     show(*touch);
     takePictures();
     hide();
@@ -50,7 +50,7 @@ TEST_F(SettingsViewTest, whatTabLeadsToIsInSight)
     const auto screen = makeShared<SettingsViewModel>(presentation);
     show(*screen);
     const FocusKeeper keeper(desk().window);
-    QTest::keyClick(&desk().window, Qt::Key_Backtab); // to the last one
+    QTest::keyClick(&desk().window, Qt::Key_Backtab); // moves to the last control
     const auto& scroller = item("scroller");
     EXPECT_TRUE(waitUntil([&] {
         const auto* const reached = desk().window.activeFocusItem();

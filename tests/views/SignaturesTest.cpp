@@ -12,7 +12,7 @@ protected:
         resize(560, 700);
     }
 
-    // A line down and back up that crosses itself, and a dot.
+    // Draws a line down and up that crosses itself, and a dot.
     void sign()
     {
         desk().frame();
@@ -48,7 +48,7 @@ TEST_F(SignaturesTest, isDrawnNamedAndChosen)
     ASSERT_TRUE(waitUntil([&] { return dialog->selectedSignature() != nullptr; }));
     EXPECT_EQ(dialog->selectedSignature()->data->path.size->width(), width);
     takePictures();
-    EXPECT_TRUE(row("grid", 0).hasActiveFocus()); // without a pointer, too
+    EXPECT_TRUE(row("grid", 0).hasActiveFocus()); // so that Enter works even if the user has no pointer
 
     press("createAnother");
     sign();

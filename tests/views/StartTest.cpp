@@ -38,7 +38,7 @@ TEST_F(StartTest, theFirstStartAsksAndShowsAround)
     EXPECT_EQ(context().settings().currentAuthor(), "Ann");
     press("tour");
     for (int screen = 0; screen < WalkthroughViewModel::screenCount - 1; ++screen) {
-        if (screen == 5) { // the hand has arrived at one of the menu's buttons
+        if (screen == 5) { // waits until the animated hand has reached a button of the menu
             EXPECT_TRUE(waitUntil([&] { return item("hand").isEnabled(); }));
             takePictures(*item("walkthrough").property("content").value<QQuickItem*>());
         }

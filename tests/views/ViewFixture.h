@@ -4,7 +4,7 @@
 #include <support/Look.h>
 #include <support/ProgramFixture.h>
 
-// Shows views in a real window. Whatever markup complains about, such as a name that no view model has, fails the test.
+// Shows views in a real window. Warnings of the QML engine, such as those about missing properties, fail the test.
 class ViewTest : public ProgramTest {
 protected:
     ViewTest()
@@ -17,7 +17,8 @@ protected:
         });
     }
 
-    // The view model's own view, or another one of its views, in a region as large as the window: so it is active.
+    // Shows the view of a view model, or another one of its views, in a region that fills the window. This activates
+    // the view model.
     void show(ViewModelBase& viewModel, const QString& view = {})
     {
         show("ViewRegion { }",
@@ -27,7 +28,7 @@ protected:
         ASSERT_TRUE(_view) << viewModel.metaObject()->className() << " has no view.";
         _desk.frame();
     }
-    // A piece of markup that uses the program's own controls and types.
+    // Shows markup that uses the controls and types of the program.
     void show(const QByteArray& markup, const QVariantMap& properties)
     {
         QQmlComponent component(&_engine);
@@ -37,7 +38,7 @@ protected:
         _view = _shown.get();
         _shown->setParentItem(_desk.window.contentItem());
         _shown->setSize(_desk.window.size());
-        _desk.frame(); // lists make their items
+        _desk.frame(); // makes lists create their items
     }
     void hide() { _shown.reset(); }
     void resize(int width, int height)
@@ -47,12 +48,13 @@ protected:
             _shown->setSize({double(width), double(height)});
     }
 
-    // Writes a light and a dark picture of the view, as it looks now. Every view needs them: show it at its best.
+    // Saves a light and a dark screenshot of the view in its current state. Each view needs them, so call it when the
+    // view shows typical content.
     void takePictures() { takePictures(*_view); }
-    // The same of a view that stands in another one.
+    // The same for a view inside of another one.
     void takePictures(const QQuickItem& view)
     {
-        const QByteArray type = view.metaObject()->className(); // with a number behind the file's name
+        const QByteArray type = view.metaObject()->className(); // contains a numeric suffix after the file name
         look::take(_desk, _engine, type.left(type.indexOf("_QML")), &view);
     }
 
@@ -66,7 +68,6 @@ protected:
             throw Error(QStringLiteral("The view has no '%1'.").arg(name));
         return *found;
     }
-    // What a list shows of its item at that place.
     QQuickItem& row(const char* list, int index) const
     {
         QQuickItem* row = nullptr;
@@ -75,11 +76,11 @@ protected:
             throw Error(QStringLiteral("'%1' does not show its item %2.").arg(list).arg(index));
         return *row;
     }
-    // Positioners place what is new with the next picture.
+    // Positioners only place new items when the next frame is rendered.
     void layOut() { _desk.window.grabWindow(); }
     void press(const QQuickItem& pressed)
     {
-        _desk.frame(); // rows and columns place their items with the next one
+        _desk.frame(); // rows and columns only place their items in the next frame
         const QPointF centre = pressed.mapToScene(pressed.boundingRect().center());
         _desk.mouseDown(centre);
         _desk.mouseUp(centre);
@@ -88,7 +89,7 @@ protected:
     Desk& desk() { return _desk; }
 
 private:
-    // What a repeater makes has no parent but on the screen.
+    // Items that a Repeater creates only have a visual parent, so `findChild` does not find them.
     static QQuickItem* shownItem(const QQuickItem& parent, const QString& name)
     {
         for (auto* const child : parent.childItems()) {

@@ -62,7 +62,7 @@ TEST_F(ViewRegionTest, activatesWhatItShowsWhileItIsOnScreen)
     EXPECT_TRUE(waitToShow("A"));
 
     give(b);
-    EXPECT_EQ(shown(), "A"); // it fades
+    EXPECT_EQ(shown(), "A"); // the fade-out animation is still running
     EXPECT_TRUE(waitToShow("B"));
     EXPECT_EQ(b->activationCount(), 1);
     EXPECT_TRUE(a->isActive());

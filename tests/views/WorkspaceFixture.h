@@ -11,14 +11,14 @@
 #include <QTest>
 #include <viewer/DocumentViewer.h>
 
-// The workspace on a document, as somebody uses it.
+// Shows the workspace with a document, and uses it like a user.
 class WorkspaceViewTest : public ViewTest {
 protected:
     WorkspaceViewTest()
     {
         resize(1100, 800);
         show(*workspace);
-        view().window()->requestActivate(); // shortcuts need that
+        view().window()->requestActivate(); // required for shortcuts
         EXPECT_TRUE(QTest::qWaitForWindowActive(view().window()));
         view().forceActiveFocus();
     }
@@ -28,7 +28,7 @@ protected:
         await(workspace->disposeAsync());
     }
 
-    // In a tab of its own, and on screen.
+    // Creates a document in a new tab, and waits until it is shown.
     std::shared_ptr<ContextDoc> open(quint32 pageCount)
     {
         const PaperSize letter(PageType::USLetter);
@@ -37,7 +37,7 @@ protected:
         wait(*document);
         return document;
     }
-    // A file of the user with that content.
+    // Creates a file of the user with this content, and opens it.
     std::shared_ptr<ContextDoc> open(const QString& name, const QByteArray& pdf)
     {
         write("cache/" + name, pdf);
@@ -57,12 +57,12 @@ protected:
         ASSERT_TRUE(waitUntil([&] { return document.view() && viewer().layout(); }));
         EXPECT_EQ(document.view(), &viewer());
     }
-    // In the window.
+    // Converts a point to window coordinates.
     QPointF place(const Point2D& pagePoint, int pageNumber = 1)
     {
         return viewer().mapToScene(toQt(viewer().transformPagePointToDocViewPoint(pagePoint, pageNumber)));
     }
-    // One after the other; two quick ones are a double tap.
+    // Increases the timestamp, because two quick taps would be a double tap.
     void tap(const QPointF& place, Qt::KeyboardModifiers modifiers = {})
     {
         _time += 1000;

@@ -53,7 +53,7 @@ TEST_F(WorkspaceViewTest, eachTabKeepsItsPlace)
 {
     const auto first = open(9);
     workspace->changePage(5);
-    workspace->commandSetZoom.execute(80); // on the way there
+    workspace->commandSetZoom.execute(80); // while the viewer is still moving to the page
     workspace->changePage(4);
     EXPECT_EQ(workspace->zoomLevelLabel(), "80 %");
     workspace->changePage(5);
@@ -65,7 +65,7 @@ TEST_F(WorkspaceViewTest, eachTabKeepsItsPlace)
     resize(700, 500);
     select(*second);
     EXPECT_EQ(workspace->currentPage(), 1);
-    EXPECT_NEAR(viewer().displayScale(), viewer().height() / 792, 1e-3); // fitted into the window as it is now
+    EXPECT_NEAR(viewer().displayScale(), viewer().height() / 792, 1e-3); // fitted to the current size of the window
 }
 
 TEST_F(WorkspaceViewTest, underADialogNothingReacts)
@@ -139,7 +139,7 @@ TEST_F(WorkspaceViewTest, keysOfThePageWork)
     for (const auto& [pressed, modifiers, page, zoom] : std::vector<Case>{{Qt::Key_Equal, none, 1, "90 %"},
              {Qt::Key_Minus, Qt::ControlModifier, 1, "60 %"}, {Qt::Key_Plus, Qt::KeypadModifier, 1, "60 %"},
              {Qt::Key_0, Qt::ControlModifier, 1, "50 %"}, {Qt::Key_Equal, none, 1, "75 %"},
-             {Qt::Key_0, Qt::ControlModifier | Qt::ShiftModifier, 1, "50 %"}}) { // French
+             {Qt::Key_0, Qt::ControlModifier | Qt::ShiftModifier, 1, "50 %"}}) { // French layout
         key(pressed, modifiers);
         EXPECT_EQ(workspace->currentPage(), page) << pressed;
         EXPECT_EQ(workspace->zoomLevelLabel(), zoom) << pressed;
@@ -155,7 +155,7 @@ TEST_F(WorkspaceViewTest, keysOfThePageWork)
         const auto* const query = view().findChild<QQuickItem*>("query");
         return query && query->hasActiveFocus();
     }));
-    QTest::qWait(50); // the key asks for the field once more
+    QTest::qWait(50); // the shortcut moves the focus to the field a second time
     key(Qt::Key_Escape);
     EXPECT_TRUE(viewer().hasActiveFocus());
 }
@@ -184,7 +184,7 @@ TEST_F(WorkspaceViewTest, nothingMovesThePageUnderAPen)
 
 TEST_F(WorkspaceViewTest, noStrokeIsLostWhenAnotherDocumentComes)
 {
-    const auto passed = open(1); // by Ctrl+Tab
+    const auto passed = open(1); // the user passes it with Ctrl+Tab
     const auto next = open(1);
     const auto shown = open(1);
     context().tools().selectTool(ToolType::Pen1);
@@ -211,7 +211,7 @@ TEST_F(WorkspaceViewTest, noStrokeIsLostWhenAnotherDocumentComes)
     EXPECT_NEAR(inkOn(shown).front()->bounds().width(), 200, 10);
 }
 
-// The page number stands where the last line of a page is written.
+// The page indicator covers the area in which the last line of a page is written.
 TEST_F(WorkspaceViewTest, whatFadesInStaysAwayFromThePen)
 {
     const auto document = open(3);
@@ -239,7 +239,7 @@ TEST_F(WorkspaceViewTest, whatHasFadedUnderAMouseStillTakesItsNextClick)
     const QQuickItem& number = item("pageIndicator");
     const QPoint spot = number.mapToScene({10, 10}).toPoint();
     QTest::mouseMove(view().window(), spot);
-    desk().penDown(spot - QPointF(0, 200)); // puts it away at once
+    desk().penDown(spot - QPointF(0, 200)); // hides the control immediately
     desk().penUp(spot - QPointF(0, 200));
     ASSERT_TRUE(waitUntil([&] { return !number.isVisible(); }));
     QTest::mouseClick(view().window(), Qt::LeftButton, {}, spot);
@@ -256,7 +256,7 @@ TEST_F(WorkspaceViewTest, theDeleteKeyTakesWhatIsSelected)
     const auto isInSight = [&] { return viewer().boundingRect().intersects(viewer().selectionArea()); };
     workspace->changePage(3);
     ASSERT_TRUE(waitUntil([&] { return !isInSight(); }));
-    key(Qt::Key_Delete); // nobody would notice it
+    key(Qt::Key_Delete); // the selection is not visible, so the user would not notice that it was deleted
     await(document->lockEdits()).release();
     EXPECT_FALSE(page->searchAnnotations({}).empty());
     workspace->changePage(1);
@@ -274,7 +274,7 @@ TEST_F(WorkspaceViewTest, aPanelTakesPressesWhileItOpens)
     pageMenu->setProperty("parent", QVariant::fromValue(&item("showAll")));
     pageMenu->setProperty("visible", true);
     ASSERT_GT(item("turnLeft").mapToScene({116, 0}).x(), item("menu").width());
-    press("turnLeft"); // beyond the panel, and still a part of it
+    press("turnLeft"); // extends beyond the panel, but belongs to it
     EXPECT_EQ(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
     pageMenu->setProperty("visible", true);
     key(Qt::Key_Escape);
@@ -284,13 +284,13 @@ TEST_F(WorkspaceViewTest, aPanelTakesPressesWhileItOpens)
     EXPECT_EQ(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
 
     workspace->commandShowWorkspace.execute();
-    press(viewer()); // with the pen in hand
+    press(viewer()); // a pen is the current tool
     EXPECT_NE(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
     for (const auto type : {QEvent::FocusOut, QEvent::FocusIn}) {
         QFocusEvent focus(type);
         QCoreApplication::sendEvent(view().window(), &focus);
     }
-    press(viewer()); // calls up the window
+    press(viewer()); // the click activates the window
     await(document->lockEdits()).release();
     const auto dots = [&] { return document->getPage(1)->searchAnnotations({}).size(); };
     EXPECT_EQ(dots(), 0);
@@ -298,7 +298,7 @@ TEST_F(WorkspaceViewTest, aPanelTakesPressesWhileItOpens)
     key(Qt::Key_Escape);
     EXPECT_NE(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
 
-    // The clicks that put the menu away and called up the window have left no dot, the next one does.
+    // The clicks that closed the menu and activated the window did not draw dots, but the next one does.
     press(viewer());
     EXPECT_TRUE(waitUntil([&] { return dots() > 0 && document->savingState.value() != LoadingState::Loading; }));
     EXPECT_EQ(dots(), 1);
@@ -316,7 +316,7 @@ TEST_F(WorkspaceViewTest, whoComesBackWritesAtOnceAlsoASmallLetter)
         drag(spot, spot + way);
     };
     const auto strokes = [&] { return document->getPage(1)->searchAnnotations({}).size(); };
-    comeBack({1, 1}); // a click
+    comeBack({1, 1}); // too short for a drag, so it counts as a click
     await(document->lockEdits()).release();
     EXPECT_EQ(strokes(), 0);
     comeBack({3, 4});
@@ -332,7 +332,7 @@ TEST_F(WorkspaceViewTest, whoComesBackByAClickIntoAFieldTypesThere)
         addWidget(*form, 1, {100, y, 300, y + 30}, "Tx", QString::number(y));
     open("form.pdf", form->saveToBuffer());
     context().tools().selectTool(ToolType::Pen1);
-    key(Qt::Key_Escape); // the panel that comes with a file
+    key(Qt::Key_Escape); // closes the panel that opens with a file
     ASSERT_TRUE(waitUntil([&] { return viewer().enterForm(); }));
     const QPointF second = place({200, 515});
     ASSERT_TRUE(waitUntil([&] { return PointerRoute::find(*view().window(), toPortable(second)).isStockControl(); }));
@@ -349,7 +349,7 @@ TEST_F(WorkspaceViewTest, whoLooksSomethingUpElsewhereTypesOnInHisText)
 {
     const auto document = open(1);
     context().tools().selectTool(ToolType::TextInsert);
-    key(Qt::Key_Escape); // the panel that comes with a file
+    key(Qt::Key_Escape); // closes the panel that opens with a file
     tap(place({200, 400}));
     type("one");
     const auto tell = [&](QEvent::Type type) {
@@ -357,14 +357,14 @@ TEST_F(WorkspaceViewTest, whoLooksSomethingUpElsewhereTypesOnInHisText)
         QCoreApplication::sendEvent(view().window(), &focus);
     };
     tell(QEvent::FocusOut);
-    QTest::qWait(2100); // by then the page takes the keys from whoever needs them no more
+    QTest::qWait(2100); // after this time, the page takes the focus from items that no longer need it
     tell(QEvent::FocusIn);
     type(" two");
     await(document->openEditors.finish());
     EXPECT_TRUE(viewer().hasActiveFocus()); // the keys turn pages again
     const auto texts = document->getPage(1)->searchAnnotations({});
     ASSERT_EQ(texts.size(), 1);
-    EXPECT_EQ(texts.front()->contents(), "one\n two\n"); // each with Enter
+    EXPECT_EQ(texts.front()->contents(), "one\n two\n"); // each line ends with Enter
 }
 
 TEST_F(WorkspaceViewTest, documentsThatAreDroppedOpenAsCopies)
@@ -389,7 +389,7 @@ TEST_F(WorkspaceViewTest, documentsThatAreDroppedOpenAsCopies)
     EXPECT_TRUE(drop({"notes.txt", "Plan.PDF"}));
     ASSERT_TRUE(waitUntil([&] { return workspace->documentVM() != nullptr; }));
     EXPECT_EQ(workspace->getDocCount(), 1);
-    EXPECT_TRUE(workspace->documentVM()->contextDoc()->isTemporary()); // saving asks where to
+    EXPECT_TRUE(workspace->documentVM()->contextDoc()->isTemporary()); // saving asks for a file name
 }
 
 TEST_F(WorkspaceViewTest, aFileThatComesSlowlyIsNamedUntilItIsThere)
@@ -491,11 +491,11 @@ TEST_F(WorkspaceViewTest, toolsAreTakenFromTheMenuOnThePage)
         desk().mouseUp(point);
     };
     const auto inHand = [&] { return context().tools().currentTool().value(); };
-    ASSERT_TRUE(waitUntil([&] { return item("disc").scale() == 1; })); // open from the first start on
+    ASSERT_TRUE(waitUntil([&] { return item("disc").scale() == 1; })); // the menu is open at the first start
     tap(at(90, 80));
     EXPECT_EQ(inHand()->type, ToolType::Pen2);
     takePictures(menu);
-    desk().fingerDown(1, at(45, 145).toPoint()); // the ring
+    desk().fingerDown(1, at(45, 145).toPoint()); // the outer ring
     desk().fingerUp(1, at(45, 145).toPoint());
     EXPECT_EQ(inHand()->type, ToolType::Pen1);
     EXPECT_TRUE(item("customValue").isVisible());
@@ -507,20 +507,20 @@ TEST_F(WorkspaceViewTest, toolsAreTakenFromTheMenuOnThePage)
     EXPECT_TRUE(viewer().hasActiveFocus());
     tap(at(180, 80));
     key(Qt::Key_3);
-    tap(at(0, 0)); // what is typed counts
+    tap(at(0, 0)); // the typed value is applied
     EXPECT_EQ(inHand()->thickness.value(), 3);
     EXPECT_TRUE(viewer().hasActiveFocus());
     tap(at(0, 0));
     ASSERT_TRUE(waitUntil([&] { return !item("disc").isVisible(); }));
     const auto before = inHand();
-    tap(at(0, 80)); // the page lies there now
+    tap(at(0, 80)); // the tap reaches the page
     EXPECT_EQ(inHand(), before);
 
     const QPointF place = menu.mapToScene({162, 162});
     desk().mouseDown(place);
     desk().mouseMove(place - QPointF(60, 60));
     desk().mouseMove(place - QPointF(100, 80));
-    EXPECT_EQ(menu.mapToScene({162, 162}), place - QPointF(100, 80)); // it stays under the hand
+    EXPECT_EQ(menu.mapToScene({162, 162}), place - QPointF(100, 80)); // the menu follows the mouse
     desk().mouseUp(place - QPointF(100, 80));
     EXPECT_FALSE(item("disc").isVisible());
 }
@@ -537,7 +537,7 @@ TEST_F(WorkspaceViewTest, theArrowKeysLeadAroundTheTools)
     EXPECT_EQ(tool.value()->type, ToolType::Pen2);
     key(Qt::Key_Left);
     key(Qt::Key_Up);
-    key(Qt::Key_Return); // on the ring
+    key(Qt::Key_Return); // the focus is on the outer ring
     EXPECT_EQ(tool.value()->type, ToolType::Pen1);
     for (const Qt::Key pressed : {Qt::Key_Down, Qt::Key_Right, Qt::Key_Right, Qt::Key_Right, Qt::Key_Space})
         key(pressed);
@@ -545,9 +545,9 @@ TEST_F(WorkspaceViewTest, theArrowKeysLeadAroundTheTools)
     EXPECT_EQ(tool.value()->thickness.value(), 7.5F);
     item("centre").forceActiveFocus(Qt::TabFocusReason);
     for (const Qt::Key pressed : {Qt::Key_Up, Qt::Key_Right, Qt::Key_Right, Qt::Key_Right, Qt::Key_Return})
-        key(pressed); // opens the ring of sizes
+        key(pressed); // opens the ring with line widths
     for (const Qt::Key pressed : {Qt::Key_Right, Qt::Key_Right, Qt::Key_Return})
-        key(pressed); // from 6, at the top, to 7
+        key(pressed); // from 6 at the top to 7
     EXPECT_EQ(tool.value()->thickness.value(), 7);
 }
 
@@ -562,13 +562,13 @@ TEST_F(WorkspaceViewTest, aHandThatRestsOnTheToolsPressesNone)
         isFinger ? desk().fingerUp(1, place.toPoint()) : desk().mouseUp(place);
     };
     for (const QPointF part :
-        {QPointF(-57, -57), QPointF(0, -145), QPointF(0, 0)}) { // the eraser, the ring, the middle
+        {QPointF(-57, -57), QPointF(0, -145), QPointF(0, 0)}) { // the eraser, the outer ring and the center
         hold(part, true);
         EXPECT_EQ(context().tools().currentTool().value(), before);
         EXPECT_TRUE(item("disc").isEnabled());
         EXPECT_TRUE(item("expand270").isVisible()) << "another page was opened";
     }
-    hold({0, 0}, false); // but a slow mouse does
+    hold({0, 0}, false); // a slow click with a mouse presses the button
     EXPECT_FALSE(item("disc").isEnabled());
 }
 
@@ -583,17 +583,17 @@ TEST_F(WorkspaceViewTest, twoTapsOfAFingerFetchTheMenu)
             desk().fingerUp(1, place);
         }
         const QPointF way = item("radialMenu").mapToScene({162, 162}) - place;
-        return way.manhattanLength() <= 4; // as wide as the window's edge
+        return way.manhattanLength() <= 4; // allows for the edge of the window
     };
-    EXPECT_TRUE(waitUntil(isFetched)); // a busy computer is too slow for the first two
+    EXPECT_TRUE(waitUntil(isFetched)); // repeated, because the first two taps may be too far apart on a busy computer
 }
 
 TEST_F(WorkspaceViewTest, aSmallMenuHearsFingersAlsoAfterOneThatCameWhileItFaded)
 {
     open(1);
-    key(Qt::Key_Escape); // the panel that comes with a file
+    key(Qt::Key_Escape); // closes the panel that opens with a file
     const auto* const controls = item("zoomLevel").parentItem()->parentItem();
-    constexpr int writingHand = 9; // rests on the screen beside its pen
+    constexpr int writingHand = 9; // the hand that holds the pen touches the screen
     desk().pen(QEvent::TabletMove, {100, 500}, Qt::NoButton);
     desk().fingerDown(writingHand, {150, 550});
     const auto otherHand = [&] {
@@ -635,7 +635,7 @@ TEST_F(WorkspaceViewTest, whereFingersWriteTheyCloseAPanelWithoutAStroke)
 
     press("pages");
     desk().fingerDown(1, {600, 700});
-    desk().penMove({450, 300}); // it was the hand that holds the pen
+    desk().penMove({450, 300}); // shows that the touch came from the hand that holds the pen
     desk().pen(QEvent::TabletLeaveProximity, {450, 300});
     QTest::qWait(600);
     desk().fingerUp(1, {600, 700});
@@ -645,7 +645,7 @@ TEST_F(WorkspaceViewTest, whereFingersWriteTheyCloseAPanelWithoutAStroke)
 TEST_F(WorkspaceViewTest, aSmallMenuStaysForThePenAndGoesWithAFinger)
 {
     open(1);
-    key(Qt::Key_Escape); // the panel that comes with a file
+    key(Qt::Key_Escape); // closes the panel that opens with a file
     press("zoomLevel");
     const auto* const controls = item("zoomLevel").parentItem()->parentItem();
     const auto isOpen = [&] { return controls->property("isUsed").toBool(); };
@@ -664,7 +664,7 @@ TEST_F(WorkspaceViewTest, aSmallMenuStaysForThePenAndGoesWithAFinger)
 TEST_F(WorkspaceViewTest, onlyTheStrokeThatClosesASmallMenuIsLost)
 {
     const auto document = open(1);
-    key(Qt::Key_Escape); // the panel that comes with a file
+    key(Qt::Key_Escape); // closes the panel that opens with a file
     context().tools().selectTool(ToolType::Pen1);
     press("zoomLevel");
     const auto* const controls = item("zoomLevel").parentItem()->parentItem();
@@ -675,7 +675,7 @@ TEST_F(WorkspaceViewTest, onlyTheStrokeThatClosesASmallMenuIsLost)
     };
     write({600, 400});
     ASSERT_TRUE(waitUntil([&] { return !controls->property("isUsed").toBool(); }));
-    write({610, 400}); // as quickly as one writes
+    write({610, 400}); // follows as quickly as in handwriting
     EXPECT_TRUE(waitUntil([&] { return !document->getPage(1)->searchAnnotations({}).empty(); }));
 }
 
@@ -684,7 +684,7 @@ TEST_F(WorkspaceViewTest, theWritingHandSpoilsNothing)
     const auto document = open(3);
     context().tools().selectTool(ToolType::Pen1);
     const auto annotations = [&] { return document->getPage(1)->searchAnnotations({}); };
-    press("pages"); // the open panel goes, the stroke stays
+    press("pages"); // the stroke closes the open panel, and is kept
     desk().fingerDown(1, {600, 700});
     desk().fingerMove(1, {600, 690});
     desk().pen(QEvent::TabletEnterProximity, {450, 300});
@@ -708,7 +708,7 @@ TEST_F(WorkspaceViewTest, theWritingHandSpoilsNothing)
     EXPECT_NEAR(annotations().front()->bounds().width() * viewer().displayScale(), 150, 10);
     EXPECT_EQ(viewer().scrollOffset(), place);
 
-    // Once the pen is away, the finger moves the page, and draws nothing.
+    // After the pen has left, a finger scrolls the page and does not draw.
     const auto isMoved = [&] {
         desk().fingerDown(1, {600, 600});
         for (int y = 580; y >= 400; y -= 20) {
@@ -748,10 +748,11 @@ TEST_F(WorkspaceViewTest, strokesRunAlongTheRulersOfATurnedPage)
     };
     const Line2D ruler(toPage(middle), toPage(besideTheRuler(100, 0)));
     for (const PathFigure2D& figure : ink->inkPaths().figures)
-        EXPECT_LE(ruler.project(figure.startPoint).distanceTo(figure.startPoint), 1.1); // half its thickness
+        EXPECT_LE(ruler.project(figure.startPoint).distanceTo(figure.startPoint), 1.1); // half of the line width
     EXPECT_GT(ink->bounds().height(), 20);
 
-    drag(besideTheRuler(-200, 8), besideTheRuler(-200, -30)); // beyond the middle there is none
+    // The ruler ends at the center, so this stroke is not straightened.
+    drag(besideTheRuler(-200, 8), besideTheRuler(-200, -30));
     ASSERT_TRUE(waitUntil([&] { return annotations().size() == 2; }));
     const Point2D end = toPage(besideTheRuler(-200, -30));
     EXPECT_LT(annotations().back()->bounds().center().distanceTo(end), 30);
@@ -773,7 +774,7 @@ TEST_F(WorkspaceViewTest, theProtractorStaysWithinReach)
     resize(600, 400);
     const QPointF corner = viewer().mapToScene({viewer().width(), viewer().height()});
     EXPECT_EQ(middle(), corner);
-    press("protractor"); // hidden and shown again
+    press("protractor"); // hides and shows the protractor
     EXPECT_TRUE(waitUntil([&] { return !view().findChild<QQuickItem*>("inset"); }));
     press("protractor");
     ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("inset"); }));
@@ -783,7 +784,7 @@ TEST_F(WorkspaceViewTest, theProtractorStaysWithinReach)
 TEST_F(WorkspaceViewTest, theProtractorOpensBesideTheMenuOfTools)
 {
     open(1);
-    resize(640, 480); // there the menu covers the middle
+    resize(640, 480); // in this window, the menu covers the center
     layOut();
     press("protractor");
     ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("inset"); }));
@@ -820,7 +821,7 @@ TEST_F(WorkspaceViewTest, theSettingsLeadToSignaturesAndTour)
     ASSERT_TRUE(workspace->dialogVM());
     press("create");
     ASSERT_TRUE(waitUntil([&] { return item("name").hasActiveFocus(); }));
-    key(Qt::Key_Escape); // ends the form only
+    key(Qt::Key_Escape); // only closes the form
     EXPECT_TRUE(waitUntil([&] { return item("create").isVisible(); }));
     EXPECT_TRUE(workspace->dialogVM());
     key(Qt::Key_Escape);

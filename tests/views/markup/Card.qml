@@ -1,6 +1,6 @@
 import QtQuick
 
-// Shows the name of its view model, and takes a moment to come and go.
+// Shows the name of its view model, with a short fade animation when it appears and disappears.
 Item {
     id: card
     required property QtObject viewModel
