@@ -31,10 +31,10 @@ class Owner : public IContextDocDelegate {
     void alertNewVersion(const QString& name) override { qFatal("%s", qUtf8Printable(name)); }
     void alertSourceDamaged(const QString& name) override { qFatal("%s", qUtf8Printable(name)); }
     Task<> openOldVersion(std::shared_ptr<IFile>, std::shared_ptr<ContextDoc>) override { return completedTask(); }
-    const IHands& hands() const override { return _hands; }
+    const IUserActivity& userActivity() const override { return _userActivity; }
     std::shared_ptr<const DataLock> dataLock() const override { return nullptr; }
 
-    IHands _hands;
+    IUserActivity _userActivity;
 };
 
 QByteArray largeDocument()

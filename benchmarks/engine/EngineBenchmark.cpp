@@ -354,7 +354,7 @@ BENCHMARK(saveALongDocumentBare)->Unit(benchmark::kMillisecond);
 
 int main(int argc, char** argv)
 {
-    shareHeaps(); // as in the program
+    limitMallocArenas(); // as in the program
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

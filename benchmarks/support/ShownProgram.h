@@ -45,7 +45,7 @@ public:
     QQuickWindow window;
 
 private:
-    Bootstrapper _program{Answers::None};
+    Bootstrapper _program{Interaction::None};
     QQmlEngine _engine;
     std::unique_ptr<QQuickItem> _view;
 };

@@ -1,5 +1,5 @@
 #include <benchmark/benchmark.h>
-#include <framework/ObservableCollectionX.h>
+#include <framework/ObservableCollection.h>
 #include <framework/UIThread.h>
 #include <QBuffer>
 #include <QGuiApplication>
@@ -120,8 +120,8 @@ public:
     void select(const char* which) { QMetaObject::invokeMethod(_list->property("selection").value<QObject*>(), which); }
 
 private:
-    ObservableCollectionX<std::shared_ptr<Picture>> _items;
-    ObservableCollectionX<std::shared_ptr<Picture>> _selected;
+    ObservableCollection<std::shared_ptr<Picture>> _items;
+    ObservableCollection<std::shared_ptr<Picture>> _selected;
     QQmlEngine _engine;
     QQuickWindow _window;
     std::unique_ptr<QQuickItem> _list;

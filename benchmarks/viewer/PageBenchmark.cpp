@@ -139,9 +139,9 @@ void inkBatch(benchmark::State& state)
     BlobInk ink;
     ink.strokeThickness = 2;
     ink.overlap = 2;
-    const auto paint = [&](const QPainterPath& piece, DocumentViewerBitmapLayer::Stay stay = {}) {
+    const auto paint = [&](const QPainterPath& piece, DocumentViewerBitmapLayer::Duration duration = {}) {
         const auto fill = [&](QPainter& painter) { painter.fillPath(piece, Qt::black); };
-        layer->paint(toPortable(piece.boundingRect()), fill, DocumentViewerBitmapLayer::Precision::High, stay);
+        layer->paint(toPortable(piece.boundingRect()), fill, DocumentViewerBitmapLayer::Precision::High, duration);
     };
     const double before = workedMs();
     paint(ink.start(sampleAt(0)));
@@ -154,7 +154,7 @@ void inkBatch(benchmark::State& state)
         for (auto& sample : samples)
             sample = sampleAt(count++);
         paint(ink.apply(smoother.add(samples)));
-        paint(ink.preview(smoother.provisionalEnd()), DocumentViewerBitmapLayer::Stay::ForNow);
+        paint(ink.preview(smoother.provisionalEnd()), DocumentViewerBitmapLayer::Duration::Temporary);
         frame(shown.window);
     };
     while (count < state.range(0))

@@ -124,10 +124,10 @@ private:
     void alertNewVersion(const QString&) override { }
     void alertSourceDamaged(const QString&) override { }
     Task<> openOldVersion(std::shared_ptr<IFile>, std::shared_ptr<ContextDoc>) override { return completedTask(); }
-    const IHands& hands() const override { return _hands; }
+    const IUserActivity& userActivity() const override { return _userActivity; }
     std::shared_ptr<const DataLock> dataLock() const override { return nullptr; }
 
-    IHands _hands;
+    IUserActivity _userActivity;
     QTemporaryDir _folder;
     std::shared_ptr<ContextDoc> _document;
 };

@@ -1,9 +1,9 @@
 #include "App.h"
 
 #include <framework/Delay.h>
-#include <framework/Hold.h>
 #include <framework/KnownValue.h>
 #include <framework/ObservableWaits.h>
+#include <framework/ScopedRelease.h>
 #include <platform/FileWrapper.h>
 #include <QFileInfo>
 
@@ -26,20 +26,20 @@ std::optional<PaperSize> extractPaperSize(const QString& name)
 // Opens the first documents on the thread pool while the window is created on the UI thread.
 Task<bool> App::ensureAppIsLaunched(StartSwitches switches, QStringList files)
 {
-    auto hold = co_await _launchLocker.lock();
+    auto lock = co_await _launchLocker.lock();
     if (_launched.task().isDone())
         co_return false;
     try {
         _window.load();
         const auto booting = _bootstrapper.executeStrappingOfBoot(switches);
-        co_await (_bootstrapper.hasUser() ? waitWithUser(booting) : booting);
+        co_await (_bootstrapper.hasUser() ? showSplashWhileBooting(booting) : booting);
         if (_bootstrapper.hasUser())
             co_await playSplash();
         const auto opening = workspace().openFiles(filesAt(files)); // begins as soon as the workspace is active
         const auto activation = workspace().activate();
         _window.show(workspace());
         _launched.complete();
-        hold.release();
+        lock.release();
         co_await activation;
         co_await opening;
     } catch (...) {
@@ -51,10 +51,10 @@ Task<bool> App::ensureAppIsLaunched(StartSwitches switches, QStringList files)
 }
 
 // Shows the splash screen if the start takes more than half a second.
-Task<> App::waitWithUser(Task<> booting)
+Task<> App::showSplashWhileBooting(Task<> booting)
 {
     std::stop_source booted;
-    const Hold ending([booted]() mutable { booted.request_stop(); });
+    const ScopedRelease ending([booted]() mutable { booted.request_stop(); });
     showSplash(booted.get_token()).forget();
     co_await booting;
 }
@@ -188,7 +188,8 @@ Task<bool> App::onSuspending()
         // Removes the data of closed documents that are in no list any more. `deactivate` must have stored the lists
         // before, because the previous ones still refer to that data. The time is limited, because this can be slow on
         // a network home folder, and the next start may already be waiting.
-        if (context.notifications().currentWork.isEmpty()) // files that are still being opened may not be in a list yet
+        if (context.notifications()
+                .runningOperations.isEmpty()) // files that are still being opened may not be in a list yet
             co_await withLoggedFailure(context.trimData(QDeadlineTimer(1s)));
         co_return true;
     } catch (const CanceledError&) {
@@ -210,21 +211,21 @@ Task<> App::onResuming()
 
 // Stores all documents before the computer sleeps. Text editors and dialogs stay open, so that the user can continue
 // afterwards. Only strokes are ended.
-Task<> App::onFallingAsleep()
+Task<> App::onBeforeSleep()
 {
     if (!isRunning())
         co_return;
-    const auto keep = [](std::shared_ptr<ContextDoc> document) -> Task<> {
+    const auto store = [](std::shared_ptr<ContextDoc> document) -> Task<> {
         if (auto* const view = document->view())
             co_await withLoggedFailure(view->finishOpenEditors()); // form fields stay open
         co_await withLoggedFailure(document->openEditors.store()); // after a failure, the other edits are still saved
-        const auto edits = co_await document->lockEdits(); // waits for running edits
+        const auto editLock = co_await document->lockEdits(); // waits for running edits
         co_await document->saveScratch();
     };
     const auto documents = _bootstrapper.context().documents().tabbedDocs().items();
     std::vector<Task<>> savings;
     for (const auto& document : documents)
-        savings.push_back(withLoggedFailure(keep(document)));
+        savings.push_back(withLoggedFailure(store(document)));
     co_await all(std::move(savings));
     for (const auto& document : documents) // wait for saves, because the drive may be disconnected after the sleep
         co_await whileIs(document->savingState, LoadingState::Loading);
@@ -232,7 +233,7 @@ Task<> App::onFallingAsleep()
 
 void App::onOrientationChanged(Qt::ScreenOrientation orientation)
 {
-    const QString name = nameInCode(orientation);
+    const QString name = enumeratorName(orientation);
     if (isRunning())
         _bootstrapper.context().analytics().trackEvent(
             AnalyticsCategory::App, QStringLiteral("OrientationChanged"), name.chopped(sizeof "Orientation" - 1));

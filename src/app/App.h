@@ -35,14 +35,14 @@ public:
     // Stores everything, so that the program can end. Returns false if the user cancels that.
     Task<bool> onSuspending();
     Task<> onResuming();
-    Task<> onFallingAsleep(); // before the computer sleeps, because it may not wake up again
+    Task<> onBeforeSleep(); // before the computer sleeps, because it may not wake up again
     void onOrientationChanged(Qt::ScreenOrientation orientation); // the user has rotated the tablet
 
 private:
     // Starts the program, and opens `files` while the window is created. If the program is already running, returns
     // false and ignores `files`.
     Task<bool> ensureAppIsLaunched(StartSwitches switches = {}, QStringList files = {});
-    Task<> waitWithUser(Task<> booting);
+    Task<> showSplashWhileBooting(Task<> booting);
     Task<> showSplash(std::stop_token booted);
     Task<> playSplash();
     static WorkspaceViewModel::Files filesAt(const QStringList& paths);

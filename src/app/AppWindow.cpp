@@ -1,6 +1,6 @@
 #include "AppWindow.h"
 
-#include <platform/DialogReader.h>
+#include <platform/AccessibleLineEdit.h>
 #include <toolkit/IconFont.h>
 #include <toolkit/PenTip.h>
 #include <toolkit/ScreenReader.h>
@@ -25,9 +25,9 @@ AppWindow::AppWindow(const Bootstrapper& bootstrapper, std::function<void()> clo
 // Loads the QML files of the first screen on the engine's thread, while the view models are created on the UI thread.
 void AppWindow::load()
 {
-    _read.push_back(std::make_unique<QQmlComponent>(&_engine, windowFile, QQmlComponent::Asynchronous));
+    _preloaded.push_back(std::make_unique<QQmlComponent>(&_engine, windowFile, QQmlComponent::Asynchronous));
     for (const auto* view : {"MainMenu", "Tabs", "ViewAndLayout", "FavouriteTools", "Document"})
-        _read.push_back(AdaptiveContentBase::load(_engine, QString::fromLatin1(view)));
+        _preloaded.push_back(AdaptiveContentBase::load(_engine, QString::fromLatin1(view)));
     IconFont::family();
 }
 
@@ -45,50 +45,50 @@ void AppWindow::show(const char* property, ViewModelBase* viewModel)
 {
     const bool isNew = !_window;
     if (isNew)
-        make(property, viewModel);
+        createWindow(property, viewModel);
     else
         _window->setProperty(property, QVariant::fromValue(viewModel));
     // The focus keeper is created again after the workspace was added, because the most recently installed event filter
     // is called first. Otherwise it would miss the events that the pages consume.
     _focusKeeper = std::make_unique<FocusKeeper>(*_window);
-    if (!_isPlaced)
-        restorePlace();
+    if (!_isSizeRestored)
+        restoreWindowSize();
     if (isNew)
         _window->setVisible(true); // `show` would reset the maximized state
 }
 
-void AppWindow::make(const char* property, ViewModelBase* viewModel)
+void AppWindow::createWindow(const char* property, ViewModelBase* viewModel)
 {
     QQmlComponent window(&_engine, windowFile); // waits until the files are loaded
     // Only after Qt Quick is loaded, because that installs an accessibility factory, too, and the one that is installed
     // last has priority.
-    tellScreenReaders();
-    tellOfDialogs();
-    std::unique_ptr<QObject> made(
+    installAccessibility();
+    installAccessibleLineEdit();
+    std::unique_ptr<QObject> created(
         window.createWithInitialProperties({{QString::fromLatin1(property), QVariant::fromValue(viewModel)}}));
-    _window.reset(qobject_cast<QQuickWindow*>(made.get()));
+    _window.reset(qobject_cast<QQuickWindow*>(created.get()));
     if (!_window)
         throw InvalidOperationError(QStringLiteral("The window could not be made: ") + window.errorString());
-    made.release(); // `_window` owns it now
+    created.release(); // `_window` owns it now
     PenTip::showWhereNeeded(*_window);
     QObject::connect(_window.get(), &QWindow::visibleChanged, _window.get(), [this](bool isVisible) {
         if (isVisible)
             return;
-        keepPlace();
+        saveWindowSize();
         _closed();
     });
     // If the window is moved to a screen with another pixel ratio and resized at the same time, Qt reports the new size
     // in units of the old screen.
-    const auto measure = [window = _window.get()] { window->contentItem()->setSize(window->size()); };
-    QObject::connect(_window.get(), &QWindow::screenChanged, _window.get(), measure, Qt::QueuedConnection);
+    const auto updateContentSize = [window = _window.get()] { window->contentItem()->setSize(window->size()); };
+    QObject::connect(_window.get(), &QWindow::screenChanged, _window.get(), updateContentSize, Qt::QueuedConnection);
 }
 
 // Restores the size that the user has chosen, as far as the screen has room. If a slow start shows the splash screen,
 // the settings are not loaded yet, so the window first has a default size.
-void AppWindow::restorePlace()
+void AppWindow::restoreWindowSize()
 {
-    _isPlaced = _bootstrapper.workspace() != nullptr;
-    const ISettings* const settings = _isPlaced ? &_bootstrapper.context().settings() : nullptr;
+    _isSizeRestored = _bootstrapper.workspace() != nullptr;
+    const ISettings* const settings = _isSizeRestored ? &_bootstrapper.context().settings() : nullptr;
     const QSize size =
         settings ? QSize(int(settings->windowWidth.value()), int(settings->windowHeight.value())) : QSize(1200, 900);
     constexpr int titleBar = 40;
@@ -98,9 +98,9 @@ void AppWindow::restorePlace()
         _window->setWindowStates(Qt::WindowMaximized);
 }
 
-void AppWindow::keepPlace() const
+void AppWindow::saveWindowSize() const
 {
-    if (!_isPlaced)
+    if (!_isSizeRestored)
         return;
     ISettings& settings = _bootstrapper.context().settings();
     const auto states = _window->windowStates();

@@ -22,15 +22,15 @@ public:
 
 private:
     void show(const char* property, ViewModelBase* viewModel);
-    void make(const char* property, ViewModelBase* viewModel);
-    void restorePlace();
-    void keepPlace() const;
+    void createWindow(const char* property, ViewModelBase* viewModel);
+    void restoreWindowSize();
+    void saveWindowSize() const;
 
     const Bootstrapper& _bootstrapper;
     const std::function<void()> _closed;
-    bool _isPlaced = false;
+    bool _isSizeRestored = false;
     QQmlEngine _engine;
-    std::vector<std::unique_ptr<QQmlComponent>> _read; // QML files of the first screen; may still be loading
+    std::vector<std::unique_ptr<QQmlComponent>> _preloaded; // QML files of the first screen; may still be loading
     std::shared_ptr<SplashViewModel> _splash;
     std::unique_ptr<QQuickWindow> _window; // destroyed before the view models that it shows
     std::unique_ptr<FocusKeeper> _focusKeeper;

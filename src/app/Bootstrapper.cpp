@@ -63,15 +63,15 @@ StartSwitches StartSwitches::parse(const QString& argument)
         .isRecentFilesDisabled = parseSwitch(argument, QStringLiteral("DisableRecentFiles"))};
 }
 
-Bootstrapper::Bootstrapper(Answers answers, std::shared_ptr<IHands> hands)
-    : _answers(answers), _hands(std::move(hands)), _deployment(readDeployment()),
+Bootstrapper::Bootstrapper(Interaction interaction, std::shared_ptr<IUserActivity> userActivity)
+    : _interaction(interaction), _userActivity(std::move(userActivity)), _deployment(readDeployment()),
       _reporting(hasUser() ? _deployment : QJsonObject())
 {
 }
 
 Task<> Bootstrapper::executeStrappingOfBoot(StartSwitches switches)
 {
-    const auto hold = co_await _locker.lock();
+    const auto lock = co_await _locker.lock();
     if (_workspace)
         co_return;
     auto services = co_await createServices();
@@ -109,7 +109,7 @@ Task<AppContextSettings> Bootstrapper::createServices()
     if (_reporting.analytics())
         services.analyticsService = _reporting.analytics();
     services.campaignService = _reporting.campaign();
-    services.hands = _hands;
+    services.userActivity = _userActivity;
     services.isSideLoaded = _deployment[u"IsSideLoaded"].toBool();
     services.isPreInstalled = _deployment[u"IsPreInstalled"].toBool();
     services.isBeta = _deployment[u"IsBeta"].toBool();
@@ -129,7 +129,7 @@ PresentationServices Bootstrapper::createPresentationServices(const AppContextSe
     Deployment deployment{.help = link(_deployment, u"HelpAddress"),
         .releaseNotes = link(_deployment, u"ReleaseNotesAddress"),
         .otherProduct = link(_deployment, u"PinfolioAddress")};
-    deployment.debugWord = _deployment[u"DebugWord"].toString(deployment.debugWord);
+    deployment.debugAuthorName = _deployment[u"DebugWord"].toString(deployment.debugAuthorName);
     return {.camera = std::make_shared<CameraService>(services.fileService, services.dialogServiceFactory()),
         .storage = services.fileService,
         .clipboard = std::make_shared<ClipboardService>(),

@@ -16,17 +16,17 @@ struct StartSwitches {
 };
 
 // Whether a user can answer dialogs. With `None`, every dialog and every message is a failure.
-enum class Answers { ByUser, None };
+enum class Interaction { User, None };
 
 // Creates the services for this desktop, the application context and the workspace. No other class creates concrete
 // services.
 class Bootstrapper {
 public:
-    explicit Bootstrapper(
-        Answers answers = Answers::ByUser, std::shared_ptr<IHands> hands = std::make_shared<IHands>());
+    explicit Bootstrapper(Interaction interaction = Interaction::User,
+        std::shared_ptr<IUserActivity> userActivity = std::make_shared<IUserActivity>());
     virtual ~Bootstrapper() = default;
 
-    bool hasUser() const { return _answers == Answers::ByUser; }
+    bool hasUser() const { return _interaction == Interaction::User; }
 
     // Does nothing after it has succeeded. After a failure, there is no workspace.
     Task<> executeStrappingOfBoot(StartSwitches switches = {});
@@ -42,8 +42,8 @@ private:
     virtual PresentationServices createPresentationServices(const AppContextSettings& services);
     static std::shared_ptr<RadialService> createRadialService();
 
-    const Answers _answers;
-    const std::shared_ptr<IHands> _hands;
+    const Interaction _interaction;
+    const std::shared_ptr<IUserActivity> _userActivity;
     const QJsonObject _deployment;
     const Reporting _reporting; // receives the whole log, from the first message to the last
     AsyncLock _locker;

@@ -26,7 +26,7 @@ QByteArrayList environmentOf(const QString& process)
 
 // Returns the process that has locked the data folder, if its window is on another screen. After a crash, the lock may
 // name a process id that now belongs to another program.
-std::optional<pid_t> findOnOtherScreen()
+std::optional<pid_t> findInstanceOnOtherDisplay()
 {
     const auto data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
     const QLockFile lock(data + QStringLiteral("/quillmark/Lock"));
@@ -35,9 +35,9 @@ std::optional<pid_t> findOnOtherScreen()
     if (!lock.getLockInfo(&process, nullptr, &program))
         return std::nullopt;
     const auto number = QString::number(process);
-    const QFileInfo running(QStringLiteral("/proc/%1/exe").arg(number));
-    if (!running.symLinkTarget().contains(program)
-        || !areOnTwoScreens(environmentOf(number), environmentOf(QStringLiteral("self"))))
+    const QFileInfo executable(QStringLiteral("/proc/%1/exe").arg(number));
+    if (!executable.symLinkTarget().contains(program)
+        || !areOnDifferentDisplays(environmentOf(number), environmentOf(QStringLiteral("self"))))
         return std::nullopt;
     return pid_t(process);
 }
@@ -47,7 +47,7 @@ std::optional<pid_t> findOnOtherScreen()
 // Compares the X displays, because Wayland sessions usually have one, too. Programs with the same WAYLAND_DISPLAY are
 // on the same screen, even if a launcher has passed an outdated DISPLAY. Each ssh connection has its own display, so
 // two of them may belong to the same screen.
-bool areOnTwoScreens(const QByteArrayList& environment, const QByteArrayList& otherEnvironment)
+bool areOnDifferentDisplays(const QByteArrayList& environment, const QByteArrayList& otherEnvironment)
 {
     const auto wayland = valueOf("WAYLAND_DISPLAY", environment);
     if (!wayland.isEmpty() && wayland == valueOf("WAYLAND_DISPLAY", otherEnvironment))
@@ -59,17 +59,17 @@ bool areOnTwoScreens(const QByteArrayList& environment, const QByteArrayList& ot
         && (display.startsWith(':') || otherDisplay.startsWith(':'));
 }
 
-Task<bool> mayRunHere()
+Task<bool> offerTakeover()
 {
-    if (!findOnOtherScreen())
+    if (!findInstanceOnOtherDisplay())
         co_return true;
     if (!co_await DialogService().confirm(QStringLiteral("Quillmark is open on another screen"),
             QStringLiteral("It can close there and continue here with all open documents."),
             QStringLiteral("Continue here"), QStringLiteral("Cancel"), Enter::Accepts))
         co_return false;
-    if (const auto process = findOnOtherScreen()) // the user may have answered much later
+    if (const auto process = findInstanceOnOtherDisplay()) // the user may have answered much later
         ::kill(*process, SIGTERM); // it stores its work, and may continue to print after that
-    for (int attempt = 0; attempt < 200 && findOnOtherScreen(); ++attempt)
+    for (int attempt = 0; attempt < 200 && findInstanceOnOtherDisplay(); ++attempt)
         co_await delay(std::chrono::milliseconds(50));
     co_return true;
 }

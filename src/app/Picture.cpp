@@ -4,17 +4,17 @@
 
 using namespace std::chrono_literals;
 
-Task<> takePicture(QQuickWindow& window, QString path)
+Task<> saveScreenshot(QQuickWindow& window, QString path)
 {
-    constexpr int longestWait = 100;
-    constexpr int enoughAlike = 10;
-    QImage picture;
-    for (int look = 0, alike = 0; look < longestWait && alike < enoughAlike; ++look) {
+    constexpr int maxAttempts = 100;
+    constexpr int requiredEqualCount = 10;
+    QImage screenshot;
+    for (int attempt = 0, equalCount = 0; attempt < maxAttempts && equalCount < requiredEqualCount; ++attempt) {
         co_await delay(100ms);
         const auto now = window.grabWindow();
-        alike = now == picture ? alike + 1 : 0;
-        picture = now;
+        equalCount = now == screenshot ? equalCount + 1 : 0;
+        screenshot = now;
     }
-    if (!picture.save(path))
+    if (!screenshot.save(path))
         throw StorageError(QStringLiteral("The picture “%1” cannot be written.").arg(path));
 }

@@ -5,4 +5,4 @@
 #include <QQuickWindow>
 
 // Saves a screenshot of the window as soon as it stops changing, at the latest after some seconds.
-Task<> takePicture(QQuickWindow& window, QString path);
+Task<> saveScreenshot(QQuickWindow& window, QString path);

@@ -12,13 +12,13 @@ Task<int> SheetDialogService::show(QString title, QString message, std::vector<Q
 {
     const auto workspace = _workspace();
     if (workspace && labels.size() == 1) // a message that the user has not asked for
-        co_await workspace->presentation().context.hands().rest();
+        co_await workspace->presentation().context.userActivity().untilIdle();
     if (!workspace || !workspace->isActive())
         co_return co_await DialogService::show(std::move(title), std::move(message), std::move(labels), enterAnswer);
     QStringList answers(labels.begin(), labels.end());
     answers.replaceInStrings(QStringLiteral("&&"), QStringLiteral("&")); // was escaped for Qt's own buttons
-    const auto sheet =
+    const auto dialog =
         makeShared<MessageViewModel>(std::move(title), std::move(message), std::move(answers), enterAnswer);
-    co_await workspace->modal().push(sheet);
-    co_return sheet->chosen();
+    co_await workspace->modal().push(dialog);
+    co_return dialog->chosen();
 }

@@ -2,10 +2,11 @@
 
 Task<> SheetPrintManager::ask(std::shared_ptr<IPrintTask> task)
 {
-    co_await _workspace()->presentation().context.hands().rest(); // otherwise the next Enter key would start printing
-    if (const auto earlier = _asked.lock())
-        earlier->commandCancel.execute();
-    const auto sheet = makeShared<PrintViewModel>(std::move(task));
-    _asked = sheet;
-    _workspace()->modal().enqueue(sheet).forget();
+    co_await _workspace()->presentation().context.userActivity().untilIdle(); // otherwise the next Enter key would
+                                                                              // start printing
+    if (const auto previous = _openDialog.lock())
+        previous->commandCancel.execute();
+    const auto dialog = makeShared<PrintViewModel>(std::move(task));
+    _openDialog = dialog;
+    _workspace()->modal().enqueue(dialog).forget();
 }

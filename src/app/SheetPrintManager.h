@@ -13,7 +13,7 @@ public:
     SheetPrintManager(IsOpen isOpen, std::shared_ptr<IDialogService> dialogs, Workspace workspace)
         : PrintManager(std::move(isOpen), std::move(dialogs),
               [workspace] {
-                  return workspace()->presentation().context.notifications().showWork(QStringLiteral("Printing"));
+                  return workspace()->presentation().context.notifications().showProgress(QStringLiteral("Printing"));
               }),
           _workspace(std::move(workspace))
     {
@@ -24,5 +24,5 @@ protected:
 
 private:
     const Workspace _workspace;
-    std::weak_ptr<PrintViewModel> _asked;
+    std::weak_ptr<PrintViewModel> _openDialog;
 };

@@ -34,14 +34,14 @@
 #include <set>
 #include <string_view>
 #include <thread>
-#include <toolkit/Hands.h>
+#include <toolkit/UserActivity.h>
 
 namespace {
 
 // Prefix of the argument with the `StartSwitches`. It is not a registered URL scheme, so links cannot use it.
 const QString switchesScheme = QStringLiteral("quillmark:");
 
-Task<> serve(App& app, StartRequest request)
+Task<> handleRequest(App& app, StartRequest request)
 {
     if (!request.action.isEmpty())
         co_await app.processVoiceCommands(request.action, request.texts);
@@ -54,12 +54,12 @@ Task<> serve(App& app, StartRequest request)
 }
 
 // Handles the request of a later start. Brings the window to the front before anything is opened.
-Task<> serveLater(App& app, AppWindow& window, StartRequest request)
+Task<> handleLaterRequest(App& app, AppWindow& window, StartRequest request)
 {
     co_await app.onLaunched();
     window.raise(request.activationToken);
     if (!request.files.isEmpty() || !request.tile.isEmpty() || !request.action.isEmpty())
-        co_await serve(app, std::move(request));
+        co_await handleRequest(app, std::move(request));
 }
 
 // Returns the absolute path of a command line argument. Some programs pass file URLs.
@@ -85,7 +85,7 @@ Task<bool> hasLaunched(const App& app)
 }
 
 // Waits up to two seconds, because the objects that these tasks use are destroyed afterwards.
-Task<> waitForEndOf(const std::vector<Task<>>& openings)
+Task<> waitForTasks(const std::vector<Task<>>& openings)
 {
     QElapsedTimer time;
     time.start();
@@ -105,7 +105,7 @@ Task<bool> isHomeInMemory()
 
 // Whether the program may end with unsaved documents. Usually the next start restores them. If the home folder is in
 // memory, they would be lost, so the user is asked to save them.
-Task<bool> mayLeaveDocuments(const Bootstrapper& bootstrapper)
+Task<bool> confirmUnsavedDocuments(const Bootstrapper& bootstrapper)
 {
     auto& documents = bootstrapper.context().documents();
     const auto isUnsaved = [](const auto& tab) { return tab->hasUnsavedChanges.value(); };
@@ -116,11 +116,11 @@ Task<bool> mayLeaveDocuments(const Bootstrapper& bootstrapper)
     co_return answer.isSuccessful();
 }
 
-void waitForPool(int longestMs)
+void waitForPool(int timeoutMs)
 {
     QElapsedTimer time;
     time.start();
-    while (isPoolBusy() && !time.hasExpired(longestMs))
+    while (isPoolBusy() && !time.hasExpired(timeoutMs))
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
 }
 
@@ -152,52 +152,53 @@ void chooseRenderer()
 }
 
 // Runs the program until its window is closed or the session ends.
-Task<> run(StartRequest request, QString switches, QString picturePath)
+Task<> run(StartRequest request, QString switches, QString screenshotPath)
 {
     std::ranges::transform(request.files, request.files.begin(), absolutePath);
-    if (picturePath.isEmpty() && !co_await mayRunHere())
+    if (screenshotPath.isEmpty() && !co_await offerTakeover())
         co_return;
     std::optional<SingleInstance> instance;
-    if (picturePath.isEmpty() && !instance.emplace().tryBecomeFirst() && co_await instance->handOver(request))
+    if (screenshotPath.isEmpty() && !instance.emplace().tryBecomeFirst() && co_await instance->forwardRequest(request))
         co_return;
     chooseRenderer();
     TaskSource<> end;
     const auto endProgram = [&end] { end.complete(); };
-    Bootstrapper bootstrapper(picturePath.isEmpty() ? Answers::ByUser : Answers::None, makeShared<Hands>());
+    Bootstrapper bootstrapper(
+        screenshotPath.isEmpty() ? Interaction::User : Interaction::None, makeShared<UserActivity>());
     AppWindow window(bootstrapper, endProgram);
     App app(bootstrapper, window);
     const auto first = switches.isEmpty() ? completedTask() : app.onActivated(switches);
-    std::vector<Task<>> openings{serve(app, std::move(request))};
+    std::vector<Task<>> openings{handleRequest(app, std::move(request))};
     bool isSignalled = false; // a signal has ended the program, so there may be no user to answer dialogs
     std::optional<SessionEvents> session;
-    const auto endWork = [&] {
+    const auto shutDown = [&] {
         if (!PrintManager::isPrinting())
             waitForPool(2000);
         session.reset(); // from now on, signals end the process at once, even while it is printing
-        bootstrapper.context().leaveData();
+        bootstrapper.context().releaseData();
         endPool(EXIT_SUCCESS);
     };
     if (!co_await hasLaunched(app)) {
         co_await withLoggedFailure(bootstrapper.context().suspend());
-        co_return endWork();
+        co_return shutDown();
     }
-    const auto serveOthers = [&](const StartRequest& later) {
+    const auto handleOthers = [&](const StartRequest& later) {
         std::erase_if(openings, [](const Task<>& opening) { return opening.isDone(); });
-        openings.push_back(serveLater(app, window, later));
+        openings.push_back(handleLaterRequest(app, window, later));
     };
     if (instance)
-        instance->serve(serveOthers);
+        instance->serve(handleOthers);
     QObject::connect(window.window().screen(), &QScreen::primaryOrientationChanged, &window.window(),
         [&](Qt::ScreenOrientation orientation) { app.onOrientationChanged(orientation); });
-    const auto endBySession = [&](bool isSignal) {
+    const auto onSessionEnd = [&](bool isSignal) {
         isSignalled = isSignal;
         endProgram();
     };
     session.emplace(SessionEvents::Handlers{
-        .end = endBySession, .sleep = [&] { return app.onFallingAsleep(); }, .wake = [&] { return app.onResuming(); }});
-    if (!picturePath.isEmpty()) {
+        .end = onSessionEnd, .sleep = [&] { return app.onBeforeSleep(); }, .wake = [&] { return app.onResuming(); }});
+    if (!screenshotPath.isEmpty()) {
         co_await openings.front();
-        co_await takePicture(window.window(), picturePath);
+        co_await saveScreenshot(window.window(), screenshotPath);
         endProgram();
     }
     QDeadlineTimer reportsEnd; // for all reports, including those that `onSuspending` sends
@@ -205,34 +206,34 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
         co_await end.task();
         instance.reset(); // the next start of the program opens its own window
         window.window().close(); // after a signal, this stores the word that is being composed
-        co_await waitForEndOf(openings);
-        reportsEnd = ReportQueue::longestFlush;
-        if (co_await app.onSuspending() && (isSignalled || co_await mayLeaveDocuments(bootstrapper)))
+        co_await waitForTasks(openings);
+        reportsEnd = ReportQueue::flushTimeout;
+        if (co_await app.onSuspending() && (isSignalled || co_await confirmUnsavedDocuments(bootstrapper)))
             break;
         end = {};
         isSignalled = false;
         instance.emplace().tryBecomeFirst();
-        instance->serve(serveOthers);
+        instance->serve(handleOthers);
         window.window().show();
         co_await app.onResuming();
     }
     co_await bootstrapper.reporting().flush(reportsEnd);
-    endWork();
+    shutDown();
 }
 
-Task<> runAndQuit(StartRequest request, QString switches, QString picturePath)
+Task<> runAndQuit(StartRequest request, QString switches, QString screenshotPath)
 {
     int exitCode = 0;
     QString message;
     try {
-        co_await run(std::move(request), std::move(switches), picturePath);
+        co_await run(std::move(request), std::move(switches), screenshotPath);
     } catch (...) {
         Logger::write(std::current_exception(), false);
         message = textForUser(std::current_exception());
         qCritical("%s", qUtf8Printable(message));
         exitCode = 1;
     }
-    if (exitCode != 0 && picturePath.isEmpty()) // there may be no terminal that shows the message
+    if (exitCode != 0 && screenshotPath.isEmpty()) // there may be no terminal that shows the message
         co_await DialogService().send(QStringLiteral("Quillmark cannot start"), message, QStringLiteral("Close"));
     UIThread::close();
     const auto quit = [exitCode] { QCoreApplication::exit(exitCode); };
@@ -294,7 +295,7 @@ QIcon drawIcon()
 // The command line options.
 class Arguments : public QCommandLineParser {
 public:
-    const QCommandLineOption picture{QStringLiteral("picture"),
+    const QCommandLineOption screenshot{QStringLiteral("picture"),
         QStringLiteral("Save a picture of the window to this file and exit."), QStringLiteral("file")};
     const QCommandLineOption tile{
         QStringLiteral("tile"), QStringLiteral("Open the document that a shortcut leads to."), QStringLiteral("token")};
@@ -310,24 +311,24 @@ public:
         setApplicationDescription(QStringLiteral("Read and annotate PDF files."));
         addHelpOption();
         addVersionOption();
-        addOptions({picture, tile, share, action});
+        addOptions({screenshot, tile, share, action});
         addPositionalArgument(
             QStringLiteral("files"), QStringLiteral("PDF files and pictures to open."), QStringLiteral("[files …]"));
     }
 };
 
 // Whether the user asks for the help or the version. These are printed even without a display.
-bool isAskedWhatItIs(int argc, char** argv)
+bool isInfoRequested(int argc, char** argv)
 {
-    static const std::set<std::string_view> questions{"-h", "--help", "--help-all", "-v", "--version"};
-    return std::any_of(argv, argv + argc, [](const char* argument) { return questions.contains(argument); });
+    static const std::set<std::string_view> infoOptions{"-h", "--help", "--help-all", "-v", "--version"};
+    return std::any_of(argv, argv + argc, [](const char* argument) { return infoOptions.contains(argument); });
 }
 
 } // namespace
 
 int main(int argc, char** argv)
 {
-    shareHeaps();
+    limitMallocArenas();
     std::signal(SIGXFSZ, SIG_IGN); // makes writing fail at the file size limit, instead of ending the program
     choosePlatformTheme();
     chooseActivationToken();
@@ -336,7 +337,7 @@ int main(int argc, char** argv)
     QApplication::setApplicationName(QStringLiteral("quillmark"));
     QApplication::setApplicationVersion(QStringLiteral(QUILLMARK_VERSION));
     Arguments arguments;
-    if (isAskedWhatItIs(argc, argv))
+    if (isInfoRequested(argc, argv))
         arguments.process(QCoreApplication(argc, argv));
     QApplication application(argc, argv);
     QApplication::setApplicationDisplayName(QStringLiteral("Quillmark"));
@@ -348,9 +349,9 @@ int main(int argc, char** argv)
     arguments.process(application);
 
     X11Pens pens;
-    if (X11Pens::areForgotten())
+    if (X11Pens::isNeeded())
         application.installNativeEventFilter(&pens);
-    const ColorScheme colours;
+    const ColorScheme colorScheme;
     StartRequest request{.areShared = arguments.isSet(arguments.share),
         .tile = arguments.value(arguments.tile),
         .action = arguments.value(arguments.action),
@@ -364,7 +365,7 @@ int main(int argc, char** argv)
         else
             request.files << argument;
     }
-    runAndQuit(std::move(request), switches, arguments.value(arguments.picture)).forget();
+    runAndQuit(std::move(request), switches, arguments.value(arguments.screenshot)).forget();
     const int exitCode = QApplication::exec();
     endPool(exitCode); // in case the start has failed
     return exitCode;

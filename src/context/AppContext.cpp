@@ -30,7 +30,7 @@ AppContext::AppContext(AppContextSettings services, std::shared_ptr<DataLock> da
       _documents(*this, *this), _campaign(*this, *this),
       _controllers{&_files, &_analytics, &_settings, &_translation, &_notifications, &_navigation, &_tools, &_documents,
           &_campaign},
-      _keepers{&_settings, &_files, &_tools, &_documents}
+      _dataControllers{&_settings, &_files, &_tools, &_documents}
 {
 }
 
@@ -38,12 +38,12 @@ AppContext::~AppContext()
 {
     if (_fileLog)
         Logger::detach(_fileLog);
-    leaveData(); // needed because a document that is still being stored also references the lock
+    releaseData(); // needed because a document that is still being stored also references the lock
 }
 
 Task<std::shared_ptr<AppContext>> AppContext::create(AppContextSettings settings)
 {
-    auto dataLock = co_await DataLock::take(settings.fileService->localStore()->path());
+    auto dataLock = co_await DataLock::acquire(settings.fileService->localStore()->path());
     const std::shared_ptr<AppContext> context(new AppContext(std::move(settings), std::move(dataLock)));
     co_await context->initialize();
     co_return context;
@@ -57,17 +57,17 @@ Task<> AppContext::initialize()
     co_await withLoggedFailure(switchFileLog(isFileLogEnabled.value()));
     _fileLogChanged =
         isFileLogEnabled.changed.subscribe([this](bool, bool isEnabled) { switchFileLog(isEnabled).forget(); });
-    noteVersion();
+    updateLastUsedVersion();
     co_await run(_preInitializers);
 
     _localStorage = co_await _services.fileService->localStore()->createOrOpenDirectory("v2");
     _roamingStorage = co_await _services.fileService->roamingStore()->createOrOpenDirectory("v2");
-    std::vector<Task<>> starts;
+    std::vector<Task<>> initializations;
     for (ControllerBase* controller : _controllers) {
         if (controller != &_documents)
-            starts.push_back(controller->initialize());
+            initializations.push_back(controller->initialize());
     }
-    co_await all(std::move(starts));
+    co_await all(std::move(initializations));
     co_await _documents.initialize(); // last, because it uses the files and the settings
 
     co_await cleanUp();
@@ -78,7 +78,7 @@ Task<> AppContext::initialize()
 }
 
 // Marks the news as unread if the major or minor version has changed.
-void AppContext::noteVersion()
+void AppContext::updateLastUsedVersion()
 {
     const auto version = _services.systemService->appVersion();
     const auto lastUsed = _settings.versionLastUsed();
@@ -89,7 +89,7 @@ void AppContext::noteVersion()
 
 Task<> AppContext::switchFileLog(bool isEnabled)
 {
-    const auto hold = co_await _fileLogLock.lock();
+    const auto lock = co_await _fileLogLock.lock();
     if (isEnabled == (_fileLog != nullptr))
         co_return;
     if (!isEnabled) {
@@ -124,7 +124,7 @@ Task<> AppContext::trimData(QDeadlineTimer end)
         co_return;
     if (!(co_await DataLock::findTakeover(_dataLock)).isEmpty()) // another computer uses the folder now
         co_return;
-    std::vector<QString> keys = co_await wordsOfMalformedLists();
+    std::vector<QString> keys = co_await stringsInMalformedFiles();
     std::ranges::copy(_documents.getTabbedDocScratchDirNames(), std::back_inserter(keys));
     for (const auto& file : _files.recentFiles())
         keys.push_back(file->key);
@@ -136,7 +136,7 @@ Task<> AppContext::trimData(QDeadlineTimer end)
             continue;
         if (end.hasExpired())
             co_return;
-        // Either may hold what is nowhere else, also when the user has taken its file out of the list.
+        // Both may contain the only copy of the user's work, even if the file is no longer in the list of recent files.
         if (co_await scratch->exists(key + '/' + DocumentScratch::fileName)
             || co_await scratch->exists(key + '/' + DocumentScratch::oldVersionName))
             keys.push_back(key);
@@ -151,24 +151,24 @@ Task<> AppContext::trimData(QDeadlineTimer end)
 
 // Returns all quoted strings in malformed list files. Keys among them count as used, because the user may still fix the
 // files.
-Task<std::vector<QString>> AppContext::wordsOfMalformedLists()
+Task<std::vector<QString>> AppContext::stringsInMalformedFiles()
 {
-    std::vector<QString> words;
+    std::vector<QString> strings;
     for (const auto& item : co_await _localStorage->getItems()) {
         const auto file = std::dynamic_pointer_cast<IFile>(item);
         if (!file || !file->name().endsWith(malformedSuffix))
             continue;
         const QString text = co_await file->readText();
-        std::ranges::copy(text.split(u'"', Qt::SkipEmptyParts), std::back_inserter(words));
+        std::ranges::copy(text.split(u'"', Qt::SkipEmptyParts), std::back_inserter(strings));
     }
-    co_return words;
+    co_return strings;
 }
 
 Task<> AppContext::alertMissingData()
 {
     std::vector<std::exception_ptr> failures;
-    for (const ControllerBase* keeper : _keepers)
-        std::ranges::copy(keeper->failures(), std::back_inserter(failures));
+    for (const ControllerBase* controller : _dataControllers)
+        std::ranges::copy(controller->failures(), std::back_inserter(failures));
     if (failures.empty())
         co_return;
     const auto message =
@@ -196,7 +196,7 @@ Task<> AppContext::suspend()
 {
     std::vector<Task<>> tasks;
     for (ControllerBase* controller : _controllers)
-        if (std::ranges::find(_keepers, controller) == _keepers.end())
+        if (std::ranges::find(_dataControllers, controller) == _dataControllers.end())
             tasks.push_back(controller->suspend());
     const auto storing = storeData();
     co_await withLoggedFailure(all(std::move(tasks)));
@@ -211,8 +211,8 @@ Task<std::vector<std::exception_ptr>> AppContext::storeData()
 {
     while (true) {
         std::vector<Task<>> tasks;
-        for (ControllerBase* keeper : _keepers)
-            tasks.push_back(keeper->suspend());
+        for (ControllerBase* controller : _dataControllers)
+            tasks.push_back(controller->suspend());
         auto failures = co_await failuresOf(std::move(tasks));
         const std::vector<Task<>> settings{_settings.save()};
         std::ranges::move(co_await failuresOf(settings), std::back_inserter(failures));
@@ -222,12 +222,12 @@ Task<std::vector<std::exception_ptr>> AppContext::storeData()
             Logger::write(failure, true);
 
         const auto message = QStringLiteral("%1If you close Quillmark now, these changes will be lost.");
-        const auto isTriedAgain = co_await _notifications.confirm(QStringLiteral("Unable to keep changes"),
+        const auto shouldRetry = co_await _notifications.confirm(QStringLiteral("Unable to keep changes"),
             message.arg(textOf(failures)), QStringLiteral("Try again"), QStringLiteral("Close anyway"),
             QStringLiteral("Don't close"), Enter::Accepts);
-        if (!isTriedAgain)
+        if (!shouldRetry)
             throw CanceledError();
-        if (!*isTriedAgain)
+        if (!*shouldRetry)
             co_return failures;
     }
 }

@@ -31,7 +31,7 @@ struct AppContextSettings {
     std::function<std::shared_ptr<IDialogService>()> dialogServiceFactory;
     std::shared_ptr<IAnalyticsService> analyticsService = std::make_shared<DebugAnalyticsService>(false);
     std::shared_ptr<ICampaignService> campaignService = {}; // null if there is no mailing list
-    std::shared_ptr<IHands> hands = std::make_shared<IHands>();
+    std::shared_ptr<IUserActivity> userActivity = std::make_shared<IUserActivity>();
 
     std::optional<bool> isFileLoggingEnabled = {}; // if set, overwrites the stored setting `isFileLogEnabled`
     bool isSideLoaded = false;
@@ -61,7 +61,7 @@ public:
     IDocuments& documents() override { return _documents; }
     ICampaign& campaign() override { return _campaign; }
     ISystemInfo& systemInfo() override { return *_services.systemService; }
-    const IHands& hands() const override { return *_services.hands; }
+    const IUserActivity& userActivity() const override { return *_services.userActivity; }
 
     bool isSideLoaded() const override { return _services.isSideLoaded; }
     bool isPreInstalled() const override { return _services.isPreInstalled; }
@@ -82,7 +82,7 @@ public:
     Task<> trimData(QDeadlineTimer end = QDeadlineTimer(QDeadlineTimer::Forever));
     // Releases the data folders for the next instance. Call it when everything is stored, because this process may
     // still take a while to end.
-    void leaveData() { _dataLock->leave(); }
+    void releaseData() { _dataLock->release(); }
 
 private:
     AppContext(AppContextSettings services, std::shared_ptr<DataLock> dataLock);
@@ -108,16 +108,16 @@ private:
         quint32 height, std::stop_token token) override;
     Task<QByteArray> cachedThumbnailRead(
         QString key, quint32 pageNumber, quint32 width, quint32 height, std::stop_token token) override;
-    Task<> cachedThumbnailWrite(QByteArray picture, QString key, quint32 pageNumber, quint32 width, quint32 height,
+    Task<> cachedThumbnailWrite(QByteArray thumbnail, QString key, quint32 pageNumber, quint32 width, quint32 height,
         std::stop_token token) override;
 
     // Startup
     Task<> initialize();
-    void noteVersion();
+    void updateLastUsedVersion();
     Task<> switchFileLog(bool isEnabled);
     static Task<> run(std::vector<Initializer>& initializers);
     Task<> cleanUp();
-    Task<std::vector<QString>> wordsOfMalformedLists();
+    Task<std::vector<QString>> stringsInMalformedFiles();
     Task<> alertMissingData();
     Task<> emptyTemporaryStorage();
     Task<std::shared_ptr<IDirectory>> openScratchDirectory();
@@ -139,7 +139,7 @@ private:
     DocumentsController _documents;
     CampaignController _campaign;
     const std::vector<ControllerBase*> _controllers;
-    const std::vector<ControllerBase*> _keepers; // controllers that store user data
+    const std::vector<ControllerBase*> _dataControllers; // controllers that store user data
 
     bool _isInitialized = false;
     std::vector<Initializer> _preInitializers;

@@ -5,21 +5,21 @@ namespace {
 
 // File next to the cached thumbnails of a document that is not open. Contains the modification date of the file version
 // that they show. Thumbnails are valid only if the date is equal, because a replaced file may also be older.
-const auto pictureNoteName = QStringLiteral("Pictures.txt");
+const auto thumbnailDateName = QStringLiteral("Pictures.txt");
 
-QString noteOf(const QDateTime& date)
+QString dateText(const QDateTime& date)
 {
     return date.toString(Qt::ISODateWithMs);
 }
 
-Task<QString> readPictureNote(std::shared_ptr<IDirectory> directory)
+Task<QString> readThumbnailDate(std::shared_ptr<IDirectory> directory)
 {
-    const auto note = co_await directory->getFile(pictureNoteName);
-    co_return note ? co_await note->readText() : QString();
+    const auto dateFile = co_await directory->getFile(thumbnailDateName);
+    co_return dateFile ? co_await dateFile->readText() : QString();
 }
 
 // Call it before `ThumbCache::lock`: all documents share that lock, and the disk of this file may not respond.
-Task<QDateTime> dateOfFile(std::shared_ptr<IFileService> files, QString key)
+Task<QDateTime> modificationDateOf(std::shared_ptr<IFileService> files, QString key)
 {
     const auto file = co_await files->getFile(key);
     co_return file ? co_await file->getDateModified() : QDateTime();
@@ -37,7 +37,7 @@ Task<QByteArray> AppContext::createThumbnail(
 {
     throwIfCancellationRequested(token);
     const auto document = co_await _services.pdfService->open(file, false);
-    const Hold closing([document] { document->dispose(); });
+    const ScopedRelease disposal([document] { document->dispose(); });
     if (document->isPasswordProtected())
         throw AccessDeniedError(QStringLiteral("Password protected"));
     co_return co_await createThumbnail(document, pageNumber, width, height, token);
@@ -63,32 +63,32 @@ Task<QByteArray> AppContext::cachedThumbnailRead(
     QString key, quint32 pageNumber, quint32, quint32, std::stop_token token)
 {
     const auto scratch = co_await openScratchDirectory();
-    const auto date = co_await dateOfFile(_services.fileService, key);
-    const auto hold = co_await ThumbCache::lock(pageNumber, token);
+    const auto date = co_await modificationDateOf(_services.fileService, key);
+    const auto thumbLock = co_await ThumbCache::lock(pageNumber, token);
     const auto directory = co_await scratch->createOrOpenDirectory(key);
-    const auto picture = co_await directory->getFile(ThumbCache::createCacheId(pageNumber));
-    if (picture && date.isValid()) {
-        const auto drawnFrom = co_await readPictureNote(directory);
-        if (drawnFrom.isEmpty() ? co_await picture->getDateModified() < date : drawnFrom != noteOf(date))
+    const auto thumbnail = co_await directory->getFile(ThumbCache::createCacheId(pageNumber));
+    if (thumbnail && date.isValid()) {
+        const auto thumbnailDate = co_await readThumbnailDate(directory);
+        if (thumbnailDate.isEmpty() ? co_await thumbnail->getDateModified() < date : thumbnailDate != dateText(date))
             co_return QByteArray(); // the file has changed, and may be password-protected now
     }
-    co_return co_await ThumbCache::readPicture(directory, pageNumber);
+    co_return co_await ThumbCache::readThumb(directory, pageNumber);
 }
 
 Task<> AppContext::cachedThumbnailWrite(
-    QByteArray picture, QString key, quint32 pageNumber, quint32, quint32, std::stop_token token)
+    QByteArray thumbnail, QString key, quint32 pageNumber, quint32, quint32, std::stop_token token)
 {
     const auto scratch = co_await openScratchDirectory();
-    const auto date = co_await dateOfFile(_services.fileService, key);
-    const auto hold = co_await ThumbCache::lock(pageNumber, token);
+    const auto date = co_await modificationDateOf(_services.fileService, key);
+    const auto thumbLock = co_await ThumbCache::lock(pageNumber, token);
     const auto directory = co_await scratch->createOrOpenDirectory(key);
     if (date.isValid()) {
-        const auto drawnFrom = noteOf(date);
-        if (drawnFrom != co_await readPictureNote(directory)) {
+        const auto fileDate = dateText(date);
+        if (fileDate != co_await readThumbnailDate(directory)) {
             co_await directory->deleteAny("*.jpg");
-            const auto note = co_await directory->createFile(pictureNoteName, CollisionOption::OpenIfExists);
-            co_await note->writeText(drawnFrom);
+            const auto dateFile = co_await directory->createFile(thumbnailDateName, CollisionOption::OpenIfExists);
+            co_await dateFile->writeText(fileDate);
         }
     }
-    co_await ThumbCache::writePicture(directory, pageNumber, std::move(picture));
+    co_await ThumbCache::writeThumb(directory, pageNumber, std::move(thumbnail));
 }

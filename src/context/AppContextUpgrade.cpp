@@ -61,16 +61,16 @@ ToolType convertType(int oldType)
     return found == std::end(oldToolTypes) ? ToolType::Pen1 : found->type;
 }
 
-// Passes each record of an old file to `takeOver`, and then deletes the file. If a record fails, renames the file
+// Passes each record of an old file to `addRecord`, and then deletes the file. If a record fails, renames the file
 // instead, because the next start would otherwise add the other records again.
-Task<> convert(std::shared_ptr<IDirectory> directory, QString name, std::function<Task<>(QJsonObject)> takeOver)
+Task<> convert(std::shared_ptr<IDirectory> directory, QString name, std::function<Task<>(QJsonObject)> addRecord)
 {
     RecordsFile file(directory, name);
     const auto records = co_await file.read();
     bool isComplete = true;
     for (const QJsonObject& record : records.value_or(std::vector<QJsonObject>())) {
         try {
-            co_await takeOver(record);
+            co_await addRecord(record);
         } catch (...) {
             Logger::write(std::current_exception(), true, name);
             isComplete = false;
@@ -79,7 +79,7 @@ Task<> convert(std::shared_ptr<IDirectory> directory, QString name, std::functio
     if (isComplete)
         co_await directory->remove(name);
     else
-        moveMalformedAside(directory->path() + u'/' + name);
+        renameMalformedFile(directory->path() + u'/' + name);
 }
 
 } // namespace
@@ -101,8 +101,8 @@ Task<> AppContextUpgrade::runPost()
 
 Task<> AppContextUpgrade::upgradeFavouriteTools()
 {
-    const auto takeOver = [this](auto tool) { return addFavourite(tool); };
-    co_await convert(_roamingStorage, "FavoriteTools.json", takeOver);
+    const auto addRecord = [this](auto tool) { return addFavourite(tool); };
+    co_await convert(_roamingStorage, "FavoriteTools.json", addRecord);
     co_await _roamingStorage->remove("FavoriteTools_tmp.json");
 }
 

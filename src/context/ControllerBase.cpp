@@ -14,21 +14,21 @@ Task<> ControllerBase::start()
     try {
         co_await onInitialize();
     } catch (...) {
-        noteFailure(std::current_exception());
+        addFailure(std::current_exception());
     }
     _isInitialized = true;
 }
 
-Task<> ControllerBase::withNotedFailure(Task<> task)
+Task<> ControllerBase::collectFailure(Task<> task)
 {
     try {
         co_await task;
     } catch (...) {
-        noteFailure(std::current_exception());
+        addFailure(std::current_exception());
     }
 }
 
-void ControllerBase::noteFailure(std::exception_ptr failure)
+void ControllerBase::addFailure(std::exception_ptr failure)
 {
     Logger::write(failure, true);
     _failures.push_back(std::move(failure));

@@ -34,7 +34,7 @@ protected:
 
     // Waits for one step of the initialization. Adds its failure to `failures` instead of throwing, so that the next
     // steps still run.
-    Task<> withNotedFailure(Task<> task);
+    Task<> collectFailure(Task<> task);
 
     virtual Task<> onInitialize() { return completedTask(); }
     virtual Task<> onSuspend() { return completedTask(); }
@@ -42,7 +42,7 @@ protected:
 
 private:
     Task<> start();
-    void noteFailure(std::exception_ptr failure);
+    void addFailure(std::exception_ptr failure);
 
     IAppContext& _context;
     IServiceFactory& _serviceFactory;

@@ -14,7 +14,7 @@
 template <class T> class DataCollection : public AsyncCollection<std::shared_ptr<T>> {
 public:
     using Item = std::shared_ptr<T>;
-    using Acceptance = std::function<Task<bool>(Item)>;
+    using Filter = std::function<Task<bool>(Item)>;
 
     DataCollection(std::shared_ptr<IDirectory> directory, QString fileName)
         : _file(std::move(directory), std::move(fileName))
@@ -27,7 +27,7 @@ public:
     //
     // If reading throws, later saves fail, too, so that they do not overwrite the file. It may be readable at the next
     // start.
-    Task<int> load(Acceptance onCreated = {});
+    Task<int> load(Filter onCreated = {});
 
     // Writes the file after a delay of one second, and finishes then. Further calls during the delay finish
     // immediately, because the same write covers them.
@@ -37,7 +37,7 @@ public:
     Task<> saveNow()
     {
         _isStale = true;
-        _saving.endWindow();
+        _saveThrottler.endWindow();
         return writeFile();
     }
 
@@ -45,46 +45,45 @@ public:
     Task<> flush();
 
 private:
-    Task<int> readFile(Acceptance onCreated);
-    std::vector<Item> understood(const std::vector<QJsonObject>& records);
+    Task<int> readFile(Filter onCreated);
+    std::vector<Item> parse(const std::vector<QJsonObject>& records);
     Task<> writeFile();
 
     RecordsFile _file;
-    std::vector<QJsonObject> _ofLaterVersions;
-    AsyncReadWriteLock _saves; // read-locked by each running `save`, so that `flush` can wait for them
-    AsyncCapacitor _saving{false, std::chrono::seconds(1)};
-    AsyncLock _writing;
+    std::vector<QJsonObject> _unknownRecords;
+    AsyncReadWriteLock _runningSaves; // read-locked by each running `save`, so that `flush` can wait for them
+    AsyncCapacitor _saveThrottler{false, std::chrono::seconds(1)};
+    AsyncLock _writeLock;
     bool _isStale = false; // the file lacks changes that are to be saved
-    bool _isUnread = false; // the file was not read successfully, so it must not be overwritten
+    bool _hasReadFailed = false; // the file was not read successfully, so it must not be overwritten
 };
 
-template <class T> Task<int> DataCollection<T>::load(Acceptance onCreated)
+template <class T> Task<int> DataCollection<T>::load(Filter onCreated)
 {
-    _isUnread = true;
+    _hasReadFailed = true;
     const int count = co_await readFile(onCreated);
-    _isUnread = false;
+    _hasReadFailed = false;
     co_return count;
 }
 
-template <class T> Task<int> DataCollection<T>::readFile(Acceptance onCreated)
+template <class T> Task<int> DataCollection<T>::readFile(Filter onCreated)
 {
     const auto records = co_await _file.read();
     if (!records)
         co_return 0;
 
-    const auto hold = co_await this->internalLocker.lockWrite();
+    const auto itemsLock = co_await this->internalLocker.lockWrite();
     co_await this->clearUnlocked();
-    for (const Item& item : understood(*records)) {
+    for (const Item& item : parse(*records)) {
         if (!onCreated || co_await onCreated(item))
             co_await this->addUnlocked(std::vector<Item>(1, item));
     }
     co_return this->count();
 }
 
-template <class T>
-std::vector<std::shared_ptr<T>> DataCollection<T>::understood(const std::vector<QJsonObject>& records)
+template <class T> std::vector<std::shared_ptr<T>> DataCollection<T>::parse(const std::vector<QJsonObject>& records)
 {
-    _ofLaterVersions.clear();
+    _unknownRecords.clear();
     std::vector<Item> items;
     for (const QJsonObject& record : records) {
         try {
@@ -92,7 +91,7 @@ std::vector<std::shared_ptr<T>> DataCollection<T>::understood(const std::vector<
             item->readJson(record);
             items.push_back(item);
         } catch (const LaterVersionError&) {
-            _ofLaterVersions.push_back(record);
+            _unknownRecords.push_back(record);
         } catch (...) {
             Logger::write(std::current_exception(), true, _file.name());
         }
@@ -103,33 +102,33 @@ std::vector<std::shared_ptr<T>> DataCollection<T>::understood(const std::vector<
 template <class T> Task<> DataCollection<T>::save()
 {
     _isStale = true;
-    const auto running = co_await _saves.lockRead();
-    if (co_await _saving.requestExecute())
+    const auto saveLock = co_await _runningSaves.lockRead();
+    if (co_await _saveThrottler.requestExecute())
         co_await writeFile();
 }
 
 template <class T> Task<> DataCollection<T>::flush()
 {
-    _saving.endWindow();
-    const auto others = co_await _saves.lockWrite();
-    if (!_isUnread) // otherwise `writeFile` would throw
+    _saveThrottler.endWindow();
+    const auto allSavesLock = co_await _runningSaves.lockWrite();
+    if (!_hasReadFailed) // otherwise `writeFile` would throw
         co_await writeFile();
 }
 
 template <class T> Task<> DataCollection<T>::writeFile()
 {
-    const auto turn = co_await _writing.lock();
+    const auto writeLock = co_await _writeLock.lock();
     if (!std::exchange(_isStale, false))
         co_return;
-    if (_isUnread)
+    if (_hasReadFailed)
         throw StorageError(QStringLiteral("“%1” could not be read and was left as it is.").arg(_file.name()));
     std::vector<QJsonObject> records;
     {
-        const auto hold = co_await this->internalLocker.lockRead();
+        const auto itemsLock = co_await this->internalLocker.lockRead();
         for (const Item& item : this->items())
             records.push_back(item->toJson());
     }
-    records.insert(records.end(), _ofLaterVersions.begin(), _ofLaterVersions.end());
+    records.insert(records.end(), _unknownRecords.begin(), _unknownRecords.end());
     try {
         co_await _file.write(std::move(records));
     } catch (...) {

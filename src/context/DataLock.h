@@ -12,20 +12,20 @@ class DataLock {
 public:
     // Waits for an instance that is closing, because it may still store data after its window has gone. Throws
     // `InvalidOperationError` if the folder stays locked.
-    static Task<std::shared_ptr<DataLock>> take(QString folder);
-    ~DataLock() { leave(); }
+    static Task<std::shared_ptr<DataLock>> acquire(QString folder);
+    ~DataLock() { release(); }
 
     // Returns a message for the user if another computer has taken over the folder. Returns an empty string otherwise,
     // or if `lock` is null. Reads from the disk, and returns on the UI thread.
     static Task<QString> findTakeover(std::shared_ptr<const DataLock> lock);
-    void leave();
+    void release();
 
 private:
     DataLock(const QString& folder, std::unique_ptr<QLockFile> file);
-    QString takeover() const;
+    QString takeoverMessage() const;
 
     const QString _folder;
     // Takeover note at the time when the lock was taken. No value if it could not be read.
-    const std::optional<QByteArray> _lastTaking;
+    const std::optional<QByteArray> _ownTakeoverNote;
     std::unique_ptr<QLockFile> _file;
 };

@@ -2,7 +2,7 @@
 
 #include <framework/Event.h>
 #include <framework/Task.h>
-#include <services/IHands.h>
+#include <services/IUserActivity.h>
 
 #include <functional>
 
@@ -35,7 +35,7 @@ public:
     virtual IDocuments& documents() = 0;
     virtual ICampaign& campaign() = 0;
     virtual ISystemInfo& systemInfo() = 0;
-    virtual const IHands& hands() const = 0;
+    virtual const IUserActivity& userActivity() const = 0;
 
     // How the program was installed.
     virtual bool isSideLoaded() const = 0;

@@ -1,8 +1,8 @@
 #pragma once
 
-#include <framework/Hold.h>
 #include <framework/Logger.h>
-#include <framework/ObservableCollectionX.h>
+#include <framework/ObservableCollection.h>
+#include <framework/ScopedRelease.h>
 #include <framework/Task.h>
 #include <services/IDialogService.h>
 
@@ -39,10 +39,10 @@ public:
 
     // Shows the name of an operation until the returned object is destroyed. It appears after a short delay, so quick
     // operations are never shown.
-    Hold showWork(const QString& name)
+    ScopedRelease showProgress(const QString& name)
     {
-        currentWork.add(name);
-        return Hold([this, name] { currentWork.remove(name); });
+        runningOperations.add(name);
+        return ScopedRelease([this, name] { runningOperations.remove(name); });
     }
-    ObservableCollectionX<QString> currentWork;
+    ObservableCollection<QString> runningOperations;
 };

@@ -54,6 +54,6 @@ public:
     // Read and write the thumbnails that are cached next to the working copy of the document with this key.
     virtual Task<QByteArray> cachedThumbnailRead(
         QString key, quint32 pageNumber, quint32 width, quint32 height, std::stop_token token = {}) = 0;
-    virtual Task<> cachedThumbnailWrite(QByteArray picture, QString key, quint32 pageNumber, quint32 width,
+    virtual Task<> cachedThumbnailWrite(QByteArray thumbnail, QString key, quint32 pageNumber, quint32 width,
         quint32 height, std::stop_token token = {}) = 0;
 };

@@ -17,7 +17,7 @@ Task<std::optional<std::vector<QJsonObject>>> RecordsFile::read()
     const auto json = QJsonDocument::fromJson(text);
     if (!json.isArray()) {
         Logger::write(SeverityLevel::Error, _name + " is malformed and was moved aside.");
-        moveMalformedAside(file->path());
+        renameMalformedFile(file->path());
         co_return std::nullopt;
     }
 

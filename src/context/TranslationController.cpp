@@ -77,7 +77,7 @@ template <class T, std::size_t count> QString find(const Text<T> (&texts)[count]
 }
 
 // Returns an empty string for values without a text, because exceptions must not reach QML.
-template <class T> QString textOrNone(T value)
+template <class T> QString textOrEmpty(T value)
 {
     try {
         return EnumerationTexts().get(value);
@@ -130,7 +130,7 @@ QString EnumerationTexts::get(DoubleTapAction action) const
 
 QString Translation::tool(ToolType type)
 {
-    return textOrNone(type);
+    return textOrEmpty(type);
 }
 
 QString Translation::toolIcon(ToolType type)
@@ -141,10 +141,10 @@ QString Translation::toolIcon(ToolType type)
 
 QString Translation::layout(DocLayoutMode mode)
 {
-    return textOrNone(mode);
+    return textOrEmpty(mode);
 }
 
 QString Translation::fit(PageFitMode mode)
 {
-    return textOrNone(mode);
+    return textOrEmpty(mode);
 }

@@ -57,7 +57,7 @@ QString createId()
     return QUuid::createUuid().toString(QUuid::WithoutBraces);
 }
 
-[[noreturn]] void refuseHitTest()
+[[noreturn]] void throwHitTestUnsupported()
 {
     throw InvalidOperationError(QStringLiteral("A record cannot be hit: ask the annotation in the document."));
 }
@@ -109,22 +109,22 @@ void DataAnnotationBase::transform(const Matrix2D& matrix)
 
 bool DataAnnotationBase::hitTest(const Point2D&) const
 {
-    refuseHitTest();
+    throwHitTestUnsupported();
 }
 
 bool DataAnnotationBase::hitTest(const Line2D&) const
 {
-    refuseHitTest();
+    throwHitTestUnsupported();
 }
 
 bool DataAnnotationBase::hitTest(const Rectangle2D&) const
 {
-    refuseHitTest();
+    throwHitTestUnsupported();
 }
 
 bool DataAnnotationBase::hitTest(const Circle2D&) const
 {
-    refuseHitTest();
+    throwHitTestUnsupported();
 }
 
 DataMarkupBase::DataMarkupBase(const std::shared_ptr<IPdfMarkup>& source, bool populateElements)

@@ -19,7 +19,7 @@ public:
     QString contents() const final { return _contents; }
     Angle rotation() const final;
     bool isHidden() const final { return false; }
-    bool isAnswerTo(const IPdfAnnotation&) const final { return false; }
+    bool isReplyTo(const IPdfAnnotation&) const final { return false; }
 
     // Returns the same object as `appearance`, but allows changes.
     const std::shared_ptr<DataAppearance>& dataAppearance() const { return _appearance; }

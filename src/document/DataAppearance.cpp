@@ -33,10 +33,10 @@ Angle uprightAngle(const IPdfAnnotation& annotation)
 }
 
 // Reduces the size of a label that is too large for the shape.
-void fitLabel(Text2D& label, Dimensions room)
+void fitLabel(Text2D& label, Dimensions availableSize)
 {
     const Rectangle2D text = label.computeBounds();
-    const double scale = std::min(room.width() / text.width(), room.height() / text.height());
+    const double scale = std::min(availableSize.width() / text.width(), availableSize.height() / text.height());
     if (scale < 1) {
         label.fontSize = static_cast<float>(label.fontSize * scale);
         label.lineHeight = static_cast<float>(label.lineHeight * scale);
@@ -55,8 +55,8 @@ void addAreaLabel(DataAppearance& appearance, const Rectangle2D& shapeBounds, do
     label.fontFamily = DataAppearance::defaultFontFamily();
     label.fontSize = label.lineHeight = DataAppearance::computeOptimalFontSize(strokeThickness);
     label.fill = color;
-    const Rectangle2D room = shapeBounds.pad(-strokeThickness);
-    const Dimensions size(room.width(), room.height());
+    const Rectangle2D availableArea = shapeBounds.pad(-strokeThickness);
+    const Dimensions size(availableArea.width(), availableArea.height());
     const bool isSideways = std::abs(std::sin(rotation.radians)) > 0.5;
     fitLabel(label, isSideways ? size.rotated() : size);
 
@@ -67,7 +67,7 @@ void addAreaLabel(DataAppearance& appearance, const Rectangle2D& shapeBounds, do
 }
 
 // Draws a rotated shape upright, and sets the rotation as the matrix of the appearance.
-template <class F> Ptr createTurned(Angle rotation, const Polygon2D& quad, F create)
+template <class F> Ptr createRotated(Angle rotation, const Polygon2D& quad, F create)
 {
     const Point2D center = quad.bounds().center();
     auto appearance = create(quad.rotate(-rotation, center).bounds());
@@ -99,52 +99,52 @@ Ptr createFor(const IPdfEllipse& ellipse, const Rectangle2D& bounds)
 
 Ptr createFor(const IPdfFreeText& freeText, const Rectangle2D& bounds)
 {
-    const auto [fontSize, foreground, turn] = freeText.style();
-    return DataAppearance::createText(freeText.contents(), fontSize, foreground, bounds, turn);
+    const auto [fontSize, foreground, pageRotation] = freeText.style();
+    return DataAppearance::createText(freeText.contents(), fontSize, foreground, bounds, pageRotation);
 }
 
 // Splits the outlines of a text into glyphs. Equal glyphs are grouped, and start at the origin, because this makes the
 // compressed appearance stream about ten times smaller.
-std::vector<Path2D> lettersOf(const PathGeometry2D& text)
+std::vector<Path2D> splitIntoGlyphs(const PathGeometry2D& text)
 {
     if (text.figures.empty())
         return {Path2D()}; // otherwise no appearance is written, and viewers generate one
-    struct Letter {
+    struct Glyph {
         PathGeometry2D shape;
         Rectangle2D bounds;
     };
-    std::vector<Letter> letters;
+    std::vector<Glyph> glyphs;
     for (const PathFigure2D& figure : text.figures) {
         // Figures that overlap, such as an outline and its hole, belong to one glyph. They need not be adjacent, so the
         // figures between them are merged into it, too.
-        constexpr std::ptrdiff_t mostParts = 50;
+        constexpr std::ptrdiff_t maxParts = 50;
         const Rectangle2D bounds = figure.computeBounds();
-        const auto isPart = [&](const Letter& letter) { return letter.bounds.intersectsWith(bounds); };
-        letters.push_back({PathGeometry2D(figure), bounds});
+        const auto isPart = [&](const Glyph& glyph) { return glyph.bounds.intersectsWith(bounds); };
+        glyphs.push_back({PathGeometry2D(figure), bounds});
         const auto first =
-            std::find_if(letters.end() - std::min(std::ssize(letters), mostParts), letters.end() - 1, isPart);
-        for (auto part = first + 1; part != letters.end(); ++part) {
+            std::find_if(glyphs.end() - std::min(std::ssize(glyphs), maxParts), glyphs.end() - 1, isPart);
+        for (auto part = first + 1; part != glyphs.end(); ++part) {
             std::ranges::copy(part->shape.figures, std::back_inserter(first->shape.figures));
             first->bounds = first->bounds.unite(part->bounds);
         }
-        letters.erase(first + 1, letters.end());
+        glyphs.erase(first + 1, glyphs.end());
     }
-    std::map<std::pair<qint64, qint64>, std::vector<Path2D>> alike; // by size, which few different glyphs share
-    for (Letter& letter : letters) {
-        constexpr double fine = 1000;
-        letter.shape.fillRule = text.fillRule;
-        PathFigure2D& outline = letter.shape.figures.front();
+    std::map<std::pair<qint64, qint64>, std::vector<Path2D>> bySize; // by size, which few different glyphs share
+    for (Glyph& glyph : glyphs) {
+        constexpr double precision = 1000;
+        glyph.shape.fillRule = text.fillRule;
+        PathFigure2D& outline = glyph.shape.figures.front();
         const Point2D start = outline.startPoint;
         // Some viewers snap a path that is a single rectangle to whole pixels, which would make one "l" thinner or
         // bolder than the next. An additional segment without a length prevents this.
         outline.segments.insert(outline.segments.begin(), LineSegment2D{start});
-        Path2D path(letter.shape.clone(Matrix2D::createTranslation(-start)));
+        Path2D path(glyph.shape.clone(Matrix2D::createTranslation(-start)));
         path.transform = Matrix2D::createTranslation(start);
-        alike[{std::llround(letter.bounds.width() * fine), std::llround(letter.bounds.height() * fine)}].push_back(
-            std::move(path));
+        bySize[{std::llround(glyph.bounds.width() * precision), std::llround(glyph.bounds.height() * precision)}]
+            .push_back(std::move(path));
     }
     std::vector<Path2D> paths;
-    for (auto& [size, same] : alike)
+    for (auto& [size, same] : bySize)
         std::ranges::move(same, std::back_inserter(paths));
     return paths;
 }
@@ -190,7 +190,7 @@ DataAppearance::DataAppearance(const Rectangle2D& bounds, QByteArray image, Prop
 
 void DataAppearance::addElement(IVectorElement2D element)
 {
-    _wholeSource = nullptr; // the content is not the same any more
+    _duplicatedAppearance = nullptr; // the content is not the same any more
     if (auto* path = std::get_if<Path2D>(&element))
         _paths.push_back(std::move(*path));
     else
@@ -209,14 +209,14 @@ void DataAppearance::populateElements(const IPdfAppearance& source)
         _paths = record->_paths;
         _images = record->_images;
         _text = record->_text;
-        _wholeSource = record->_wholeSource;
+        _duplicatedAppearance = record->_duplicatedAppearance;
         return;
     }
     const auto page = source.page();
     const auto document = page ? page->document() : nullptr;
     if (!document)
         return;
-    _wholeSource = _associatedAppearance;
+    _duplicatedAppearance = _associatedAppearance;
     _paths = document->getPaths(_associatedAppearance);
     _images = document->getImages(_associatedAppearance);
 }
@@ -293,8 +293,8 @@ double DataAppearance::heightAboveText(const QString& text, UFloat fontSize, dou
 {
     const ICanvasService& canvas = FrameworkSettings::canvas();
     const Dimensions firstLine(width, ICanvasService::lineHeight * fontSize);
-    const auto letters = canvas.createText(text, QStringLiteral("Arial"), fontSize, firstLine, Matrix2D());
-    return std::max(0.0, -canvas.computeBounds(letters, 0).minY());
+    const auto outlines = canvas.createText(text, QStringLiteral("Arial"), fontSize, firstLine, Matrix2D());
+    return std::max(0.0, -canvas.computeBounds(outlines, 0).minY());
 }
 
 Ptr DataAppearance::createText(
@@ -303,18 +303,18 @@ Ptr DataAppearance::createText(
     // Text is laid out from the top left corner, with y pointing down. The matrix moves it to the bounds, and makes it
     // upright on a page with this rotation.
     const Dimensions size(bounds.width(), bounds.height());
-    const bool isTurned = rotation == PageRotation::Clockwise90 || rotation == PageRotation::Clockwise270;
-    const Dimensions box = isTurned ? size.rotated() : size;
+    const bool isSideways = rotation == PageRotation::Clockwise90 || rotation == PageRotation::Clockwise270;
+    const Dimensions box = isSideways ? size.rotated() : size;
     const Matrix2D toPage = Matrix2D::createTranslation({0, heightAboveText(text, fontSize, box.width())})
         * Matrix2D::createFlipY() * Matrix2D::createRotation(-Angle(rotation))
         * Matrix2D::createTranslation(bounds.getCorner(flipY(getTextRotationCorner(rotation))));
 
     auto appearance = std::make_shared<DataAppearance>();
     appearance->setBounds(bounds);
-    for (Path2D& letter :
-        lettersOf(FrameworkSettings::canvas().createText(text, QStringLiteral("Arial"), fontSize, box, toPage))) {
-        letter.fill = letter.stroke = foreground;
-        appearance->addElement(std::move(letter));
+    for (Path2D& glyph :
+        splitIntoGlyphs(FrameworkSettings::canvas().createText(text, QStringLiteral("Arial"), fontSize, box, toPage))) {
+        glyph.fill = glyph.stroke = foreground;
+        appearance->addElement(std::move(glyph));
     }
     return appearance;
 }
@@ -379,7 +379,7 @@ Ptr DataAppearance::from(const IPdfRectangle& rectangle)
 
 Ptr DataAppearance::from(const IPdfRectangle& rectangle, Angle rotation, const Polygon2D& quad)
 {
-    return createTurned(rotation, quad, [&](const Rectangle2D& bounds) { return createFor(rectangle, bounds); });
+    return createRotated(rotation, quad, [&](const Rectangle2D& bounds) { return createFor(rectangle, bounds); });
 }
 
 Ptr DataAppearance::from(const IPdfEllipse& ellipse)
@@ -389,7 +389,7 @@ Ptr DataAppearance::from(const IPdfEllipse& ellipse)
 
 Ptr DataAppearance::from(const IPdfEllipse& ellipse, Angle rotation, const Polygon2D& quad)
 {
-    return createTurned(rotation, quad, [&](const Rectangle2D& bounds) { return createFor(ellipse, bounds); });
+    return createRotated(rotation, quad, [&](const Rectangle2D& bounds) { return createFor(ellipse, bounds); });
 }
 
 Ptr DataAppearance::from(const IPdfPolygon& polygon)
@@ -417,7 +417,7 @@ Ptr DataAppearance::from(const IPdfFreeText& freeText)
 
 Ptr DataAppearance::from(const IPdfFreeText& freeText, Angle rotation, const Polygon2D& quad)
 {
-    return createTurned(rotation, quad, [&](const Rectangle2D& bounds) { return createFor(freeText, bounds); });
+    return createRotated(rotation, quad, [&](const Rectangle2D& bounds) { return createFor(freeText, bounds); });
 }
 
 Ptr DataAppearance::from(const IPdfLine& line)

@@ -48,8 +48,8 @@ public:
     // The appearance in a document whose content this record duplicates unchanged, or null. When the record is written,
     // that appearance stream is copied, because it may contain graphics that cannot be represented as paths, images and
     // texts.
-    const std::shared_ptr<const IPdfAppearance>& wholeSource() const { return _wholeSource; }
-    bool isEmpty() const { return _paths.empty() && _images.empty() && _text.empty() && !_wholeSource; }
+    const std::shared_ptr<const IPdfAppearance>& duplicatedAppearance() const { return _duplicatedAppearance; }
+    bool isEmpty() const { return _paths.empty() && _images.empty() && _text.empty() && !_duplicatedAppearance; }
 
     void setMatrix(const Matrix2D& matrix) { _matrix = matrix; }
     void addElement(IVectorElement2D element);
@@ -111,7 +111,7 @@ private:
 
     Matrix2D _matrix;
     std::shared_ptr<const IPdfAppearance> _associatedAppearance;
-    std::shared_ptr<const IPdfAppearance> _wholeSource;
+    std::shared_ptr<const IPdfAppearance> _duplicatedAppearance;
     std::vector<Path2D> _paths;
     std::vector<std::shared_ptr<const IPdfImage>> _images;
     std::vector<Text2D> _text;

@@ -63,7 +63,7 @@ std::shared_ptr<DataMeasure> DataMeasure::createCopy(const IPdfMeasure& measure)
     return copy;
 }
 
-bool DataMeasure::isForeign(const IPdfMeasure& measure, bool isMetric)
+bool DataMeasure::isDefaultInOtherUnits(const IPdfMeasure& measure, bool isMetric)
 {
     return measure.ratioLabel() == (isMetric ? u"1in = 1in" : u"1mm = 1mm");
 }

@@ -49,7 +49,7 @@ public:
     static std::shared_ptr<DataMeasure> createCopy(const IPdfMeasure& measure);
     // Whether this is the default scale of 1:1 in the units that the user does not use. The user did not choose such a
     // scale, so it can be replaced by the default scale in the user's units.
-    static bool isForeign(const IPdfMeasure& measure, bool isMetric);
+    static bool isDefaultInOtherUnits(const IPdfMeasure& measure, bool isMetric);
 
     PdfObjectType objectType() const final { return PdfObjectType::Measure; }
     PdfObjectState objectState() const final { return PdfObjectState::New; }

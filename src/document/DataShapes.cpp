@@ -78,15 +78,15 @@ std::shared_ptr<DataRectangle> DataRectangle::createNewImage(std::shared_ptr<IPd
     quint32 height, PhotoOrientation orientation)
 {
     Guard::isTrue(width > 0 && height > 0, QStringLiteral("The picture cannot be read: it has no size."), "width");
-    Angle angle = turnOf(orientation);
+    Angle angle = rotationOf(orientation);
     if (isUpright)
         angle = angle + Angle::fromDegrees(static_cast<double>(page->rotation()));
 
     // The available space, in the coordinate system of the image before its rotation.
-    const Rectangle2D room = maxBounds.rotate(-angle, {}).bounds();
-    Rectangle2D image(room.center(), width, height);
-    if (forceMaxBounds || !room.contains(image))
-        image = image.fitInside(room);
+    const Rectangle2D availableArea = maxBounds.rotate(-angle, {}).bounds();
+    Rectangle2D image(availableArea.center(), width, height);
+    if (forceMaxBounds || !availableArea.contains(image))
+        image = image.fitInside(availableArea);
 
     const Rectangle2D content(0, 0, width, height);
     auto appearance = std::make_shared<DataAppearance>(content, std::move(imageStream), 1);
@@ -175,27 +175,27 @@ Rectangle2D DataPath::computeContentBounds() const
 }
 
 std::shared_ptr<DataPath> DataPath::createFromDrawing(
-    std::shared_ptr<IPdfPage> page, const Path2D& drawing, const Rectangle2D& room)
+    std::shared_ptr<IPdfPage> page, const Path2D& drawing, const Rectangle2D& availableArea)
 {
     // The size and position are calculated for the page as displayed.
-    const Matrix2D toReader = Matrix2D::createRotation(Angle(page->rotation()));
-    const Rectangle2D space = room.transform(toReader).bounds();
+    const Matrix2D toDisplay = Matrix2D::createRotation(Angle(page->rotation()));
+    const Rectangle2D space = availableArea.transform(toDisplay).bounds();
     const Path2D upright = drawing.clone(Matrix2D::createFlipY());
     const Rectangle2D drawn = upright.computeBounds();
     if (!drawn.hasDimensions())
         return nullptr;
     const double scale = std::min(space.width() / drawn.width(), space.height() / drawn.height());
     const auto fitted = Rectangle2D::from(space.bottomLeft(), drawn.width() * scale, drawn.height() * scale);
-    Path2D path = upright.clone(drawn.computeTransformation(fitted) * toReader.inverse());
+    Path2D path = upright.clone(drawn.computeTransformation(fitted) * toDisplay.inverse());
     path.strokeThickness = static_cast<float>(path.strokeThickness * scale);
-    const Rectangle2D place = fitted.transform(toReader.inverse()).bounds();
+    const Rectangle2D inkBounds = fitted.transform(toDisplay.inverse()).bounds();
 
     auto record = std::make_shared<DataPath>();
     record->setPage(std::move(page));
-    record->setBounds(place);
+    record->setBounds(inkBounds);
     setStyle(*record, path.strokeThickness, path.stroke, path.fill);
     record->setInkPaths(path.data);
     record->setAppearance(std::make_shared<DataAppearance>(
-        place, DataAppearance::createInk(path.data, path.strokeThickness, path.stroke, path.fill)));
+        inkBounds, DataAppearance::createInk(path.data, path.strokeThickness, path.stroke, path.fill)));
     return record;
 }

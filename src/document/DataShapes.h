@@ -110,10 +110,10 @@ public:
     PathGeometry2D inkPaths() const final { return _inkPaths; }
     bool isHighlightMode() const final { return _isHighlightMode; }
 
-    // Creates ink from a path with y pointing down, such as a signature. The ink is as large as fits into `room`, in
-    // its lower left corner, and upright on a rotated page. Returns null if the path has no size.
+    // Creates ink from a path with y pointing down, such as a signature. The ink is as large as fits into
+    // `availableArea`, in its lower left corner, and upright on a rotated page. Returns null if the path has no size.
     static std::shared_ptr<DataPath> createFromDrawing(
-        std::shared_ptr<IPdfPage> page, const Path2D& drawing, const Rectangle2D& room);
+        std::shared_ptr<IPdfPage> page, const Path2D& drawing, const Rectangle2D& availableArea);
 
     void setInkPaths(PathGeometry2D paths) { _inkPaths = std::move(paths); }
     void setIsHighlightMode(bool isHighlightMode) { _isHighlightMode = isHighlightMode; }

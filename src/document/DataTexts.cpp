@@ -30,21 +30,21 @@ std::shared_ptr<DataNote> DataNote::createNew(std::shared_ptr<IPdfPage> page, co
     constexpr double size = 31;
     constexpr Point2D middle(size / 2, size / 2);
     const ICanvasService& canvas = FrameworkSettings::canvas();
-    Path2D ground(canvas.createCircle(middle, size / 2));
-    ground.fill = 0xFF0DBEB2;
+    Path2D disc(canvas.createCircle(middle, size / 2));
+    disc.fill = 0xFF0DBEB2;
     // The icon is drawn with y pointing down. It is not rotated with the page, because viewers display notes upright.
     const Matrix2D toPage = Matrix2D::createFlipY(middle);
-    Path2D sheet(canvas
+    Path2D paper(canvas
             .parseGeometry(QStringLiteral("M9.4,8L7,20h2.4l-0.2,3h14.1V8H9.4z M21.2,15.8V21h-9.9l0.1-1H20L21.2,"
                                           "15.8z"))
             .clone(toPage));
-    sheet.fill = 0xFFFFF1B4;
+    paper.fill = 0xFFFFF1B4;
 
     auto record = std::make_shared<DataNote>();
     record->setPage(std::move(page));
     record->setBounds({center, size, size});
     record->setContents(std::move(text));
     record->setAppearance(std::make_shared<DataAppearance>(
-        Rectangle2D(0, 0, size, size), std::vector<IVectorElement2D>{std::move(ground), std::move(sheet)}));
+        Rectangle2D(0, 0, size, size), std::vector<IVectorElement2D>{std::move(disc), std::move(paper)}));
     return record;
 }

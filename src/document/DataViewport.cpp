@@ -10,11 +10,11 @@
 namespace {
 
 // Whether this is the default viewport, which is added if no scale was chosen.
-bool isPaper(const IPdfViewport& region)
+bool isDefaultViewport(const IPdfViewport& viewport)
 {
-    const auto measure = region.measurement();
-    return (DataMeasure::isForeign(*measure, true) || DataMeasure::isForeign(*measure, false))
-        && region.bounds().contains(region.page()->bounds().pad(-1));
+    const auto measure = viewport.measurement();
+    return (DataMeasure::isDefaultInOtherUnits(*measure, true) || DataMeasure::isDefaultInOtherUnits(*measure, false))
+        && viewport.bounds().contains(viewport.page()->bounds().pad(-1));
 }
 
 } // namespace
@@ -53,23 +53,24 @@ std::shared_ptr<DataViewport> DataViewport::createFrom(const std::shared_ptr<IPd
 }
 
 std::shared_ptr<IPdfViewport> DataViewport::findRegion(
-    const std::vector<std::shared_ptr<IPdfViewport>>& regions, const Rectangle2D& place)
+    const std::vector<std::shared_ptr<IPdfViewport>>& viewports, const Rectangle2D& area)
 {
-    std::shared_ptr<IPdfViewport> paper;
-    for (const auto& region : regions | std::views::reverse) {
-        const auto measure = region->measurement();
-        if (!measure || measure->scaleX().empty() || !region->bounds().contains(place))
+    std::shared_ptr<IPdfViewport> defaultScale;
+    for (const auto& viewport : viewports | std::views::reverse) {
+        const auto measure = viewport->measurement();
+        if (!measure || measure->scaleX().empty() || !viewport->bounds().contains(area))
             continue;
-        if (!isPaper(*region))
-            return region;
-        paper = region; // only a fallback, because earlier versions appended it after the viewports of other software
+        if (!isDefaultViewport(*viewport))
+            return viewport;
+        defaultScale =
+            viewport; // only a fallback, because earlier versions appended it after the viewports of other software
     }
-    return paper;
+    return defaultScale;
 }
 
 std::shared_ptr<const IPdfMeasure> DataViewport::findScale(
-    const std::vector<std::shared_ptr<IPdfViewport>>& regions, const Rectangle2D& place)
+    const std::vector<std::shared_ptr<IPdfViewport>>& viewports, const Rectangle2D& area)
 {
-    const auto region = findRegion(regions, place);
-    return region ? region->measurement() : nullptr;
+    const auto viewport = findRegion(viewports, area);
+    return viewport ? viewport->measurement() : nullptr;
 }

@@ -10,12 +10,12 @@ public:
     static std::shared_ptr<DataViewport> createCopy(const std::shared_ptr<IPdfViewport>& viewport);
     // Creates the default viewport of a page, which covers all of it at a scale of 1:1, in millimeters or inches.
     static std::shared_ptr<DataViewport> createFrom(const std::shared_ptr<IPdfPage>& page, bool isMetric);
-    // By whose scale lengths are told there: that of the last region around the place, as in other programs. Null if
-    // there is none; maps have regions without one.
+    // Returns the region whose scale applies at a point: the last one that contains it, as in other programs. Returns
+    // null without one. Regions of maps may have no scale.
     static std::shared_ptr<IPdfViewport> findRegion(
-        const std::vector<std::shared_ptr<IPdfViewport>>& regions, const Rectangle2D& place);
+        const std::vector<std::shared_ptr<IPdfViewport>>& viewports, const Rectangle2D& area);
     static std::shared_ptr<const IPdfMeasure> findScale(
-        const std::vector<std::shared_ptr<IPdfViewport>>& regions, const Rectangle2D& place);
+        const std::vector<std::shared_ptr<IPdfViewport>>& viewports, const Rectangle2D& area);
 
     PdfObjectType objectType() const final { return PdfObjectType::Viewport; }
     QString id() const final { return _id; }

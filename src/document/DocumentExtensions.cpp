@@ -97,7 +97,7 @@ template <class TPaper, class A, class B> std::unique_ptr<IVectorGraphic> create
     return std::make_unique<TPaper>(TPaper::createForPage(a, b));
 }
 
-double pointsToWorld(const IPdfMeasure& measure)
+double worldUnitsPerPoint(const IPdfMeasure& measure)
 {
     const auto scale = measure.scaleX();
     Guard::isTrue(!scale.empty(), QStringLiteral("The measure has no scale."), "measure");
@@ -110,7 +110,7 @@ double round(double value, int decimals)
     return std::nearbyint(value * factor) / factor; // rounds halves to the even neighbor
 }
 
-QString toWholeText(double value)
+QString formatWholeNumber(double value)
 {
     return QString::number(std::trunc(value), 'f', 0);
 }
@@ -120,10 +120,10 @@ QString toFraction(double value)
     const int denominator = 32;
     const int numerator = static_cast<int>(std::nearbyint((value - std::trunc(value)) * denominator));
     const int divisor = std::gcd(numerator, denominator);
-    return QStringLiteral("%1 %2/%3").arg(toWholeText(value)).arg(numerator / divisor).arg(denominator / divisor);
+    return QStringLiteral("%1 %2/%3").arg(formatWholeNumber(value)).arg(numerator / divisor).arg(denominator / divisor);
 }
 
-QString toLastText(double value, const IPdfNumberFormat& format)
+QString formatLastUnit(double value, const IPdfNumberFormat& format)
 {
     switch (format.format()) {
     case NumberFormatType::Decimal: {
@@ -228,24 +228,25 @@ DocLayoutMode asNonContinuous(DocLayoutMode mode)
     return isKnown(mode) ? static_cast<DocLayoutMode>((static_cast<int>(mode) - 1) / 2 * 2 + 1) : mode;
 }
 
-Matrix2D turnBetween(const IPdfPage& from, const IPdfPage& to)
+Matrix2D rotationBetween(const IPdfPage& from, const IPdfPage& to)
 {
     return Matrix2D::createRotation(Angle(from.rotation()) - Angle(to.rotation()));
 }
 
-PaperSize shownSize(const IPdfPage& page)
+PaperSize displayedSize(const IPdfPage& page)
 {
-    const bool isTurned = page.rotation() == PageRotation::Clockwise90 || page.rotation() == PageRotation::Clockwise270;
+    const bool isSideways =
+        page.rotation() == PageRotation::Clockwise90 || page.rotation() == PageRotation::Clockwise270;
     const Rectangle2D shown = page.cropBounds();
     const PaperSize upright(shown.width(), shown.height());
-    return isTurned ? upright.rotated() : upright;
+    return isSideways ? upright.rotated() : upright;
 }
 
-Point2D cornerLevelWith(const Rectangle2D& place, const IPdfPage& page)
+Point2D scrollTargetFor(const Rectangle2D& area, const IPdfPage& page)
 {
     const Matrix2D upright = Matrix2D::createRotation(page.rotation());
     const double left = page.cropBounds().transform(upright).bounds().minX();
-    return Point2D(left, place.transform(upright).bounds().maxY()).transform(upright.inverse());
+    return Point2D(left, area.transform(upright).bounds().maxY()).transform(upright.inverse());
 }
 
 std::vector<quint32> pagesWithoutAnnotations(IPdfDocForView& document)
@@ -259,7 +260,7 @@ std::vector<quint32> pagesWithoutAnnotations(IPdfDocForView& document)
     return numbers;
 }
 
-Angle turnOf(PhotoOrientation orientation)
+Angle rotationOf(PhotoOrientation orientation)
 {
     switch (orientation) {
     case PhotoOrientation::Rotate90:
@@ -323,7 +324,7 @@ void pad(QString& text, TextElementType previousType)
         text += u'\n';
         return;
     case TextElementType::Line:
-        if (const LineBreak end = breakBehind(text); end == LineBreak::WithinWord)
+        if (const LineBreak end = lineBreakAfter(text); end == LineBreak::WithinWord)
             text.chop(1);
         else if (end == LineBreak::BetweenWords && !text.endsWith(u' '))
             text += u' ';
@@ -353,7 +354,7 @@ NumberFormats getRelevantList(const IPdfMeasure& measure, MeasureType type)
 
 double postScriptPointsPerUnit(const IPdfMeasure& measure)
 {
-    return 1 / pointsToWorld(measure);
+    return 1 / worldUnitsPerPoint(measure);
 }
 
 Length lengthPerUnit(const IPdfMeasure& measure)
@@ -368,12 +369,12 @@ QString convert(const IPdfMeasure& measure, Length length, MeasureType type)
         return {};
 
     const int dimensions = static_cast<int>(type) + 1;
-    double value = length.asPostScriptPoints() * std::pow(pointsToWorld(measure), dimensions);
+    double value = length.asPostScriptPoints() * std::pow(worldUnitsPerPoint(measure), dimensions);
     QString text;
     for (const auto& format : formats) {
         value *= format->multiplier();
         const bool isLast = &format == &formats.back();
-        const QString number = isLast ? toLastText(value, *format) : toWholeText(value);
+        const QString number = isLast ? formatLastUnit(value, *format) : formatWholeNumber(value);
         value -= std::trunc(value);
         text += format->prefix() + (format->isPrefix() ? format->units() + number : number + format->units())
             + format->suffix();

@@ -31,14 +31,14 @@ DocLayoutMode asCoverPage(DocLayoutMode mode);
 DocLayoutMode asContinuous(DocLayoutMode mode);
 DocLayoutMode asNonContinuous(DocLayoutMode mode);
 
-PaperSize shownSize(const IPdfPage& page); // size as displayed: cropped and rotated
+PaperSize displayedSize(const IPdfPage& page); // size as displayed: cropped and rotated
 // Returns the rotation for an element that moves to another page, so that it looks the same on both pages.
-Matrix2D turnBetween(const IPdfPage& from, const IPdfPage& to);
-// Returns the point at the left edge of the displayed page that is level with the top of `place`. If a view scrolls
-// this point to its top left corner, `place` is at the top. Takes the page's rotation into account.
-Point2D cornerLevelWith(const Rectangle2D& place, const IPdfPage& page);
+Matrix2D rotationBetween(const IPdfPage& from, const IPdfPage& to);
+// Returns the point at the left edge of the displayed page that is level with the top of `area`. If a view scrolls
+// this point to its top left corner, `area` is at the top. Takes the page's rotation into account.
+Point2D scrollTargetFor(const Rectangle2D& area, const IPdfPage& page);
 std::vector<quint32> pagesWithoutAnnotations(IPdfDocForView& document); // page numbers; ignores links
-Angle turnOf(PhotoOrientation orientation); // makes a photo upright; 0 for mirrored ones
+Angle rotationOf(PhotoOrientation orientation); // makes a photo upright; 0 for mirrored ones
 
 // Return the pattern for an area or for a whole page; null for `None`.
 std::unique_ptr<IVectorGraphic> createGraphic(PageOverlayMode mode, const Rectangle2D& bounds);

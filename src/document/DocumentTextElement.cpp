@@ -15,7 +15,7 @@ TextElementType levelBelow(TextElementType type)
 }
 
 // Returns the point at half the height of the quad, and at this fraction of its width in reading direction.
-Point2D middleOf(const TextQuad2D& quad, double part)
+Point2D centerLinePoint(const TextQuad2D& quad, double part)
 {
     return quad.point1.interpolate(quad.point4, 0.5).interpolate(quad.point2.interpolate(quad.point3, 0.5), part);
 }
@@ -26,11 +26,11 @@ double distanceTo(const DocumentTextElement& node, const Point2D& point)
 {
     if (node.type() != TextElementType::Line)
         return point.distanceTo(node.quad());
-    constexpr double sideways = 0.005;
+    constexpr double horizontalWeight = 0.005;
     const auto [rectangle, matrix] = node.quad().normalize();
     const Point2D upright = point.transform(matrix);
-    const Point2D away = upright - upright.fitIn(rectangle);
-    return std::hypot(sideways * away.x, away.y);
+    const Point2D offset = upright - upright.fitIn(rectangle);
+    return std::hypot(horizontalWeight * offset.x, offset.y);
 }
 
 struct Nearest {
@@ -39,11 +39,11 @@ struct Nearest {
     double distanceToText; // distance to the nearest text, even if that is in another node
 
     // Returns how far the point lies above or below the middle of the line.
-    double offMiddle(const Point2D& point) const
+    double distanceFromCenterLine(const Point2D& point) const
     {
         const TextQuad2D quad = node->quad();
         const Point2D up = (quad.point4 - quad.point1).normalized();
-        return std::abs((point - middleOf(quad, 0)).dot(up));
+        return std::abs((point - centerLinePoint(quad, 0)).dot(up));
     }
 };
 
@@ -62,7 +62,7 @@ Nearest findNearest(const std::shared_ptr<const DocumentTextElement>& node, cons
         Nearest candidate = findNearest(child, point, granularity, tolerance);
         distanceToText = std::min(distanceToText, candidate.distanceToText);
         const bool isInBoth = best.distance == 0 && candidate.distance == 0;
-        if (isInBoth ? best.offMiddle(point) - candidate.offMiddle(point) > tolerance
+        if (isInBoth ? best.distanceFromCenterLine(point) - candidate.distanceFromCenterLine(point) > tolerance
                      : best.distance - candidate.distance > tolerance)
             best = std::move(candidate);
     }
@@ -75,29 +75,29 @@ Nearest findNearest(const std::shared_ptr<const DocumentTextElement>& node, cons
 // Removes punctuation marks from a word, such as a comma after it or quotation marks around it. A whole line of Chinese
 // or Japanese text may be one word, because it has no spaces. In this case, returns the part around the point, up to
 // the next punctuation marks.
-std::shared_ptr<const DocumentTextElement> withoutSigns(
+std::shared_ptr<const DocumentTextElement> withoutPunctuation(
     const std::shared_ptr<const DocumentTextElement>& word, const Point2D& point)
 {
     if (word->type() != TextElementType::Word)
         return word;
-    const auto& letters = word->children();
-    const auto isSign = [](const auto& letter) {
-        return std::ranges::any_of(letter->toString(), [](QChar sign) { return sign.isPunct(); });
+    const auto& characters = word->children();
+    const auto isPunctuation = [](const auto& character) {
+        return std::ranges::any_of(character->toString(), [](QChar c) { return c.isPunct(); });
     };
-    auto first = std::ranges::find_if_not(letters, isSign);
-    auto behind = std::find_if_not(letters.rbegin(), letters.rend(), isSign).base();
-    if (first == letters.end())
+    auto first = std::ranges::find_if_not(characters, isPunctuation);
+    auto end = std::find_if_not(characters.rbegin(), characters.rend(), isPunctuation).base();
+    if (first == characters.end())
         return word;
-    const auto distance = [&](const auto& letter) { return point.distanceTo(letter->quad()); };
+    const auto distance = [&](const auto& character) { return point.distanceTo(character->quad()); };
     const auto nearest = std::min_element(
-        first, behind, [&](const auto& one, const auto& other) { return distance(one) < distance(other); });
-    if (!isSign(*nearest) && breakBehind((*nearest)->toString()) == LineBreak::WithoutBlank) {
-        first = std::find_if(std::make_reverse_iterator(nearest), letters.rend(), isSign).base();
-        behind = std::find_if(nearest, letters.end(), isSign);
+        first, end, [&](const auto& one, const auto& other) { return distance(one) < distance(other); });
+    if (!isPunctuation(*nearest) && lineBreakAfter((*nearest)->toString()) == LineBreak::WithoutSpace) {
+        first = std::find_if(std::make_reverse_iterator(nearest), characters.rend(), isPunctuation).base();
+        end = std::find_if(nearest, characters.end(), isPunctuation);
     }
-    if (first == letters.begin() && behind == letters.end())
+    if (first == characters.begin() && end == characters.end())
         return word;
-    return DocumentTextElement::createPart(word->page(), word->type(), {first, behind});
+    return DocumentTextElement::createPart(word->page(), word->type(), {first, end});
 }
 
 } // namespace
@@ -147,12 +147,12 @@ DocumentTextElement::Ptr DocumentTextElement::createPart(
 // at half of the height, because the boxes of adjacent lines may overlap.
 Point2D DocumentTextElement::caretStart() const
 {
-    return _children.empty() ? middleOf(_quad, 0.01) : _children.front()->caretStart();
+    return _children.empty() ? centerLinePoint(_quad, 0.01) : _children.front()->caretStart();
 }
 
 Point2D DocumentTextElement::caretEnd() const
 {
-    return _children.empty() ? middleOf(_quad, 0.99) : _children.back()->caretEnd();
+    return _children.empty() ? centerLinePoint(_quad, 0.99) : _children.back()->caretEnd();
 }
 
 QString DocumentTextElement::toString() const
@@ -212,13 +212,13 @@ TextSelectionArgs DocumentTextElement::selectSingle(const Line2D& selectionLine,
     TextSelectionArgs selection = createSelection(selectionLine, granularity, granularity);
     if (selection.isEmpty())
         return selection;
-    const auto only = [&](const std::shared_ptr<const DocumentTextElement>& element) -> TextSelectionArgs {
-        const auto meant = withoutSigns(element, selectionLine.midPoint());
-        return {shared_from_this(), granularity, granularity, {meant->caretStart(), meant->caretEnd()}, {meant}};
+    const auto selectOnly = [&](const std::shared_ptr<const DocumentTextElement>& element) -> TextSelectionArgs {
+        const auto trimmed = withoutPunctuation(element, selectionLine.midPoint());
+        return {shared_from_this(), granularity, granularity, {trimmed->caretStart(), trimmed->caretEnd()}, {trimmed}};
     };
     for (const auto& element : selection.elements())
         if (!element->toString().trimmed().isEmpty())
-            return only(element);
+            return selectOnly(element);
     // The point is between two words. Returns the nearer one, because a finger is not precise enough to avoid the gap.
     const auto gap = selection.elements().front();
     const Point2D point = selectionLine.midPoint();
@@ -227,5 +227,5 @@ TextSelectionArgs DocumentTextElement::selectSingle(const Line2D& selectionLine,
         if (word->type() == granularity && !word->toString().trimmed().isEmpty()
             && (!nearest || point.distanceTo(word->quad()) < point.distanceTo(nearest->quad())))
             nearest = word;
-    return nearest ? only(nearest) : selection;
+    return nearest ? selectOnly(nearest) : selection;
 }

@@ -17,7 +17,7 @@ public:
     virtual void showRegion(quint32 pageNumber, const Rectangle2D& region) = 0;
 
     // Whether any part of the region is visible.
-    virtual bool isInSight(quint32 /*pageNumber*/, const Rectangle2D& /*region*/) const { return true; }
+    virtual bool isRegionVisible(quint32 /*pageNumber*/, const Rectangle2D& /*region*/) const { return true; }
 
     // The position in the upper left corner of the view. Its page number is 0 if nothing is displayed yet.
     virtual PageDestination place() const { return {}; }
@@ -26,11 +26,11 @@ public:
     virtual bool isInStroke() const { return false; }
 
     // Cancels a shape that the user is drawing point by point, or a drag. Returns false if there is neither.
-    virtual bool breakOff() { return false; }
+    virtual bool cancelInteraction() { return false; }
 
     // Stores what the user is typing or drawing in the document, and closes the editors. Completes when everything is
     // stored. If that fails, the editor stays open. Views without editors do not override this.
     virtual Task<> finishOpenEditors() { return completedTask(); }
     // The same, but the editors stay open, so that the user can continue typing.
-    virtual Task<> storeOpenEditors() { return finishOpenEditors(); }
+    virtual Task<> commitOpenEditors() { return finishOpenEditors(); }
 };

@@ -20,7 +20,7 @@ public:
     virtual QString contents() const = 0; // the text of a note or free text, or a comment
     virtual Angle rotation() const = 0; // of the appearance
     virtual bool isHidden() const = 0; // on the screen
-    virtual bool isAnswerTo(const IPdfAnnotation& annotation) const = 0;
+    virtual bool isReplyTo(const IPdfAnnotation& annotation) const = 0;
 
     // Only for annotations of a document. Records throw.
     virtual bool hitTest(const Point2D& pagePoint) const = 0;
@@ -95,7 +95,7 @@ public:
 struct TextStyle {
     UFloat fontSize;
     ColorComponents foreground;
-    PageRotation turn = PageRotation::None; // rotation of the page on which the text is upright
+    PageRotation pageRotation = PageRotation::None; // rotation of the page on which the text is upright
 };
 
 class IPdfFreeText : public virtual IPdfMarkup {

@@ -38,7 +38,7 @@ public:
     virtual std::optional<QDateTime> dateModified() const = 0;
     // Whether the file was damaged, and its repair lost pages or a signature. If so, the original file should be kept.
     // This may only become known with the first edit.
-    virtual bool hasLosses() const = 0;
+    virtual bool hasLostContent() const = 0;
     virtual bool isInitialized() const = 0;
     virtual bool isDisposed() const = 0;
 
@@ -64,11 +64,11 @@ public:
     // an unsigned document.
     virtual Task<> writeTo(QIODevice& copy, bool reduceFileSize) = 0;
     virtual bool losesContent(bool reduceFileSize) const = 0; // whether `writeTo` drops objects that MuPDF cannot read
-    virtual bool endsSignature(bool reduceFileSize) const = 0; // whether `writeTo` invalidates a signature
+    virtual bool invalidatesSignature(bool reduceFileSize) const = 0; // whether `writeTo` invalidates a signature
     // Whether `writeTo` leaves removed content in the file to preserve a valid signature.
-    virtual bool leavesRemains() const = 0;
+    virtual bool keepsRemovedContent() const = 0;
     virtual Task<> saveAs(std::shared_ptr<IFile> target) = 0;
-    virtual void followFile(std::shared_ptr<IFile> moved) = 0; // sets the new location after the file was moved
+    virtual void setFileLocation(std::shared_ptr<IFile> moved) = 0; // sets the new location after the file was moved
     virtual Task<> copyTo(std::shared_ptr<IFile> target) = 0; // copies the file as last saved
 
     virtual void rotatePages(const PagesRotateArgs& args) = 0;
@@ -112,17 +112,17 @@ public:
     virtual std::vector<std::shared_ptr<const IPdfImage>> getImages(
         const std::shared_ptr<const IPdfAppearance>& appearance) = 0;
 
-    virtual Elements addElements(const Elements& records) = 0; // the live ones, ordered by index
-    // Adds a region to measure in, behind those that the page has and unless one of them covers that place already.
-    // What is measured on the page keeps its scale, unlike after `addElements`.
+    virtual Elements addElements(const Elements& records) = 0; // attached regions, ordered by index
+    // Adds a region with a scale after the existing ones, unless one of them covers it already. Existing measurements
+    // keep their scale, unlike with `addElements`.
     virtual void appendViewport(const std::shared_ptr<IPdfViewport>& record) = 0;
     // Detached elements keep their index, and are attached there again.
     virtual void attachElements(const Elements& elements) = 0;
     virtual void detachElements(const Elements& elements) = 0;
-    // Detached ones stay so, and come to their new place when they are attached.
+    // Detached elements stay detached, and get their new position when they are attached.
     virtual void moveElements(const std::vector<ElementMoveRequest>& items) = 0;
-    // What comes to a part of its page with another scale is measured by that. Answers the scales that such elements
-    // had, and null for the others: with these, the way back brings them back.
+    // Measurements that move to a region with another scale are updated. Returns their previous scales, and null for
+    // the other elements, so that undo can restore them.
     virtual Measures transformElements(
         const Elements& elements, const Matrix2D& matrix, const Measures& former = {}) = 0;
     virtual void updateElements(const std::vector<std::shared_ptr<DataPageElementBase>>& records) = 0;

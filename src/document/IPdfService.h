@@ -13,13 +13,13 @@ public:
     // The stream must be seekable. The document has no file, so it can only be saved with `saveAs`.
     virtual std::shared_ptr<IPdfDocument> open(std::unique_ptr<QIODevice> stream) = 0;
     // Call `initialize` before using the document. `autoFix` repairs a damaged file on disk, if it is writable. Set
-    // `isForeign` for a file from outside the program: a malicious file may claim to be a working copy, which is then
+    // `isUntrusted` for a file from outside the program: a malicious file may claim to be a working copy, which is then
     // ignored.
     virtual Task<std::shared_ptr<IPdfDocument>> open(
-        std::shared_ptr<IFile> source, bool autoFix = true, bool isForeign = false) = 0;
+        std::shared_ptr<IFile> source, bool autoFix = true, bool isUntrusted = false) = 0;
     // Removes an incomplete update from the end of a working copy, which a crash may have left. Call this before
     // opening a working copy of an earlier run.
-    virtual Task<> cutTornChanges(std::shared_ptr<IFile> workingCopy) = 0;
+    virtual Task<> truncateIncompleteUpdate(std::shared_ptr<IFile> workingCopy) = 0;
 
     // Draws the page once for each size, and writes the image to the file that `streamDelegate` returns. Does nothing
     // for a password-protected document.

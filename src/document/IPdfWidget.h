@@ -22,7 +22,7 @@ public:
 class IPdfWidgetRadioButton : public virtual IPdfWidget {
 public:
     virtual bool isSelected() const = 0;
-    virtual QString choice() const = 0; // the option that this button selects
+    virtual QString optionName() const = 0; // the option that this button selects
 };
 
 class IPdfWidgetTextBox : public virtual IPdfWidget {
@@ -42,7 +42,7 @@ class IPdfWidgetComboBox : public virtual IPdfWidget {
 public:
     virtual bool isList() const = 0; // list box: shows its options on the page
     virtual std::vector<QString> options() const = 0;
-    virtual bool takesOwnText() const = 0; // accepts text that is not one of the options
+    virtual bool isEditable() const = 0; // accepts text that is not one of the options
     virtual bool isMultiSelect() const = 0;
     virtual std::vector<QString> selected() const = 0;
     virtual double fontSize() const = 0;

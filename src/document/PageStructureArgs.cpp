@@ -11,13 +11,13 @@ std::vector<IVectorElement2D> drawPattern(PageOverlayMode mode, const PaperSize&
 }
 
 template <class T>
-StructureChangedArgs announce(DocStructureAction action, std::optional<T> StructureChangedArgs::* slot, T args)
+StructureChangedArgs createChangedArgs(DocStructureAction action, std::optional<T> StructureChangedArgs::* slot, T args)
 {
-    StructureChangedArgs announcement;
-    announcement.id = args.id;
-    announcement.action = action;
-    announcement.*slot = std::move(args);
-    return announcement;
+    StructureChangedArgs changedArgs;
+    changedArgs.id = args.id;
+    changedArgs.action = action;
+    changedArgs.*slot = std::move(args);
+    return changedArgs;
 }
 
 } // namespace
@@ -52,25 +52,25 @@ PagesReorderArgs::PagesReorderArgs(std::vector<quint32> before, std::vector<quin
 
 StructureChangedArgs StructureChangedArgs::create(PagesAddArgs args)
 {
-    return announce(DocStructureAction::Add, &StructureChangedArgs::pagesAddArgs, std::move(args));
+    return createChangedArgs(DocStructureAction::Add, &StructureChangedArgs::pagesAddArgs, std::move(args));
 }
 
 StructureChangedArgs StructureChangedArgs::create(PagesDeleteArgs args)
 {
-    return announce(DocStructureAction::Delete, &StructureChangedArgs::pagesDeleteArgs, std::move(args));
+    return createChangedArgs(DocStructureAction::Delete, &StructureChangedArgs::pagesDeleteArgs, std::move(args));
 }
 
 StructureChangedArgs StructureChangedArgs::create(PagesDuplicateArgs args)
 {
-    return announce(DocStructureAction::Duplicate, &StructureChangedArgs::pagesDuplicateArgs, std::move(args));
+    return createChangedArgs(DocStructureAction::Duplicate, &StructureChangedArgs::pagesDuplicateArgs, std::move(args));
 }
 
 StructureChangedArgs StructureChangedArgs::create(PagesReorderArgs args)
 {
-    return announce(DocStructureAction::Reorder, &StructureChangedArgs::pagesReorderArgs, std::move(args));
+    return createChangedArgs(DocStructureAction::Reorder, &StructureChangedArgs::pagesReorderArgs, std::move(args));
 }
 
 StructureChangedArgs StructureChangedArgs::create(PagesRotateArgs args)
 {
-    return announce(DocStructureAction::Rotate, &StructureChangedArgs::pagesRotateArgs, std::move(args));
+    return createChangedArgs(DocStructureAction::Rotate, &StructureChangedArgs::pagesRotateArgs, std::move(args));
 }

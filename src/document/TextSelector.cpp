@@ -12,16 +12,16 @@ using Nodes = DocumentTextElement::Children;
 // character that determines the path, because the boxes of lines and table cells may overlap.
 struct DragEnd {
     Point2D point;
-    std::vector<size_t> way; // empty on a page without text
+    std::vector<size_t> path; // empty on a page without text
 
-    DragEnd(const Node& page, const Point2D& place) : point(place)
+    DragEnd(const Node& page, const Point2D& dragPoint) : point(dragPoint)
     {
-        constexpr double nearness = 0.01;
-        findWay(page.children(), page.findNearestElement(place, TextElementType::Character, nearness).get());
+        constexpr double tolerance = 0.01;
+        findPath(page.children(), page.findNearestElement(dragPoint, TextElementType::Character, tolerance).get());
     }
 
     // Returns how far the point lies after the middle of the node, in reading direction.
-    double behindMiddle(const Node& node) const
+    double offsetFromCenter(const Node& node) const
     {
         const auto [rectangle, matrix] = node.quad().normalize();
         return point.transform(matrix).x - rectangle.center().x;
@@ -29,13 +29,13 @@ struct DragEnd {
 
 private:
     // Searches from the top, because `parent` is not updated for a line that was moved to another paragraph.
-    bool findWay(const Nodes& nodes, const IPdfTextElement* letter)
+    bool findPath(const Nodes& nodes, const IPdfTextElement* character)
     {
         for (size_t i = 0; i < nodes.size(); ++i) {
-            way.push_back(i);
-            if (nodes[i].get() == letter || findWay(nodes[i]->children(), letter))
+            path.push_back(i);
+            if (nodes[i].get() == character || findPath(nodes[i]->children(), character))
                 return true;
-            way.pop_back();
+            path.pop_back();
         }
         return false;
     }
@@ -56,11 +56,11 @@ public:
     {
         const auto level = static_cast<size_t>(parent.type());
         const Nodes& nodes = parent.children();
-        const size_t first = begins ? _start.way[level] : 0;
-        const size_t behind = ends ? _end.way[level] + 1 : nodes.size();
+        const size_t first = begins ? _start.path[level] : 0;
+        const size_t end = ends ? _end.path[level] + 1 : nodes.size();
         Nodes collected;
-        for (size_t i = first; i < behind; ++i)
-            add(collected, nodes[i], begins && i == first, ends && i + 1 == behind);
+        for (size_t i = first; i < end; ++i)
+            add(collected, nodes[i], begins && i == first, ends && i + 1 == end);
         return collected;
     }
 
@@ -70,9 +70,9 @@ private:
         if (node->type() < _mode) {
             std::ranges::copy(collect(*node, begins, ends), std::back_inserter(collected));
         } else if (node->type() == _granularity || !(begins || ends)) {
-            const bool isOut =
-                begins != ends && (begins ? _start.behindMiddle(*node) > 0 : _end.behindMiddle(*node) < 0);
-            if (!isOut)
+            const bool isExcluded =
+                begins != ends && (begins ? _start.offsetFromCenter(*node) > 0 : _end.offsetFromCenter(*node) < 0);
+            if (!isExcluded)
                 collected.push_back(node);
         } else if (Nodes part = collect(*node, begins, ends); !part.empty()) {
             collected.push_back(Node::createPart(node->page(), node->type(), std::move(part)));
@@ -94,11 +94,11 @@ TextSelectionArgs selectText(std::shared_ptr<const DocumentTextElement> root, co
         granularity >= mode, QStringLiteral("Nothing can be cut at larger parts than it has."), "granularity");
     DragEnd start(*root, selectionLine.point1);
     DragEnd end(*root, selectionLine.point2);
-    const bool isBackwards = end.way < start.way;
+    const bool isBackwards = end.path < start.path;
     if (isBackwards)
         std::swap(start, end);
     Nodes nodes;
-    if (!start.way.empty())
+    if (!start.path.empty())
         nodes = Selection(mode, granularity, start, end).collect(*root, true, true);
     Line2D line = selectionLine;
     if (!nodes.empty()) {
@@ -109,7 +109,7 @@ TextSelectionArgs selectText(std::shared_ptr<const DocumentTextElement> root, co
     return {std::move(root), mode, granularity, line, std::move(nodes)};
 }
 
-Point2D placeOnText(const IPdfTextElement& text, const Point2D& point)
+Point2D clampToText(const IPdfTextElement& text, const Point2D& point)
 {
     const Matrix2D upright = Matrix2D::createRotation(text.page()->rotation());
     const Rectangle2D bounds = text.page()->cropBounds().transform(upright).bounds();

@@ -8,4 +8,4 @@ TextSelectionArgs selectText(std::shared_ptr<const DocumentTextElement> root, co
 
 // Returns the point of the text to which a drag extends. Below the page, this is the end of its text, and above the
 // page the start.
-Point2D placeOnText(const IPdfTextElement& text, const Point2D& point);
+Point2D clampToText(const IPdfTextElement& text, const Point2D& point);

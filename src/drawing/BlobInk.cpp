@@ -20,11 +20,11 @@ struct Link {
 // Returns nothing if one circle contains the other, because then they have no outer tangents.
 std::optional<Link> linkBetween(const Circle2D& from, const Circle2D& to)
 {
-    const Point2D way = to.center - from.center;
-    const double length = way.length();
+    const Point2D offset = to.center - from.center;
+    const double length = offset.length();
     if (length <= std::abs(from.radius - to.radius))
         return std::nullopt;
-    const double heading = std::atan2(way.y, way.x);
+    const double heading = std::atan2(offset.y, offset.x);
     const double opening = std::acos((from.radius - to.radius) / length);
     return Link{heading + opening, heading - opening, length};
 }
@@ -176,8 +176,8 @@ QPainterPath outlineOf(std::span<const Circle2D> circles, double tolerance, bool
 
 Circle2D BlobInk::createVertex(const PointerInput& input) const
 {
-    const float share = enablePressure ? std::max<float>(smallestPressure, input.pressure) : 1;
-    return {input.point.transform(transform), strokeThickness / 2 * share};
+    const float widthFactor = enablePressure ? std::max<float>(smallestPressure, input.pressure) : 1;
+    return {input.point.transform(transform), strokeThickness / 2 * widthFactor};
 }
 
 QPainterPath BlobInk::start(const PointerInput& input)
@@ -214,10 +214,10 @@ QPainterPath BlobInk::preview(std::span<const PointerInput> inputs) const
 // Index of the vertex where the next piece starts, `overlap` before the end of the stroke.
 std::size_t BlobInk::overlapStart() const
 {
-    constexpr std::size_t most = 32; // limits the cost while the pen rests in one place
+    constexpr std::size_t maxCount = 32; // limits the cost while the pen rests in one place
     const std::size_t last = _vertices.size() - 1;
     std::size_t first = last;
-    while (first > 0 && last - first < most && _vertices[first].center.distanceTo(_vertices[last].center) < overlap)
+    while (first > 0 && last - first < maxCount && _vertices[first].center.distanceTo(_vertices[last].center) < overlap)
         --first;
     return first;
 }

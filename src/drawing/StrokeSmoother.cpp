@@ -14,9 +14,9 @@ constexpr double penError = 0.4;
 constexpr double slowPenStep = 1.5; // a slow pen trembles by more than it moves between two samples
 constexpr double quickStep = 4; // in longer steps, the same error bends the line less and needs less correction
 constexpr double unsettledLength = 12; // length of the end that new samples can still change
-constexpr std::size_t fewestUnsettled = 2;
+constexpr std::size_t minUnsettledNodes = 2;
 constexpr int rounds = 8;
-constexpr double corner = std::numbers::pi / 3; // sharper bends are kept as corners
+constexpr double cornerAngle = std::numbers::pi / 3; // sharper bends are kept as corners
 constexpr double precision = 0.02;
 
 } // namespace
@@ -90,14 +90,15 @@ void StrokeSmoother::smooth()
     for (int round = 0; round < rounds; ++round) {
         for (std::size_t i = first; i < last; ++i) {
             const auto position = [&](std::size_t index) { return _nodes[index].position; };
-            const Point2D between = (position(i - 1) + position(i + 1)) / 2;
-            const bool hasTwoBeside = i > 1 && i + 1 < last;
-            const Point2D ideal = hasTwoBeside ? (between * 8 - position(i - 2) - position(i + 2)) / 6 : between;
+            const Point2D midpoint = (position(i - 1) + position(i + 1)) / 2;
+            const bool hasTwoNeighbors = i > 1 && i + 1 < last;
+            const Point2D ideal = hasTwoNeighbors ? (midpoint * 8 - position(i - 2) - position(i + 2)) / 6 : midpoint;
             const Point2D sample = _nodes[i].sample.point;
             const double longest = std::max(step(i - 1), step(i)) * _scale;
-            const double most = _error * std::min(1.0, quickStep / longest) / _scale;
-            const Point2D way = ideal - sample;
-            _nodes[i].position = sample + way * std::min(1.0, most / std::max(way.length(), most));
+            const double maxCorrection = _error * std::min(1.0, quickStep / longest) / _scale;
+            const Point2D correction = ideal - sample;
+            _nodes[i].position =
+                sample + correction * std::min(1.0, maxCorrection / std::max(correction.length(), maxCorrection));
         }
     }
 }
@@ -105,7 +106,8 @@ void StrokeSmoother::smooth()
 std::size_t StrokeSmoother::firstUnsettled() const
 {
     std::size_t first = _nodes.size() - 1;
-    for (double length = 0; first > 0 && (length < unsettledLength || _nodes.size() - first < fewestUnsettled); --first)
+    for (double length = 0; first > 0 && (length < unsettledLength || _nodes.size() - first < minUnsettledNodes);
+        --first)
         length += (_nodes[first].sample.point - _nodes[first - 1].sample.point).length() * _scale;
     return first;
 }
@@ -118,7 +120,7 @@ std::optional<double> StrokeSmoother::bend(std::size_t index) const
     const Point2D before = _nodes[index].position - _nodes[index - 1].position;
     const Point2D after = _nodes[index + 1].position - _nodes[index].position;
     const double bend = std::atan2(before.cross(after), before.dot(after));
-    return std::abs(bend) < corner ? std::optional(bend) : std::nullopt;
+    return std::abs(bend) < cornerAngle ? std::optional(bend) : std::nullopt;
 }
 
 // Adds a Hermite curve between two nodes. The change of direction at a node is divided between the adjacent steps in
@@ -127,8 +129,8 @@ void StrokeSmoother::addCurve(std::vector<PointerInput>& line, std::size_t from)
 {
     const Node& start = _nodes[from];
     const Node& end = _nodes[from + 1];
-    const Point2D way = end.position - start.position;
-    const double length = way.length();
+    const Point2D chord = end.position - start.position;
+    const double length = chord.length();
     if (length == 0) {
         line.push_back(end.sample);
         return;
@@ -137,18 +139,18 @@ void StrokeSmoother::addCurve(std::vector<PointerInput>& line, std::size_t from)
     const auto after = bend(from + 1);
     const double first = before ? *before * length / (step(from - 1) + length) : 0;
     const double second = after ? *after * length / (length + step(from + 1)) : 0;
-    const double startLean = before ? first : second;
-    const double endLean = after ? second : first;
+    const double startAngle = before ? first : second;
+    const double endAngle = after ? second : first;
 
-    const Point2D out = way.rotate(-startLean);
-    const Point2D in = way.rotate(endLean);
-    const double height = std::max(std::abs(startLean), std::abs(endLean)) * length / 4;
+    const Point2D startTangent = chord.rotate(-startAngle);
+    const Point2D endTangent = chord.rotate(endAngle);
+    const double height = std::max(std::abs(startAngle), std::abs(endAngle)) * length / 4;
     const int steps = std::max(1, static_cast<int>(std::ceil(std::sqrt(height * _scale / precision))));
     for (int i = 1; i <= steps; ++i) {
         const double t = i / double(steps);
         PointerInput& point = line.emplace_back(end.sample);
-        point.point =
-            start.position + way * (t * t * (3 - 2 * t)) + out * (t * (1 - t) * (1 - t)) - in * (t * t * (1 - t));
+        point.point = start.position + chord * (t * t * (3 - 2 * t)) + startTangent * (t * (1 - t) * (1 - t))
+            - endTangent * (t * t * (1 - t));
         point.pressure = std::lerp(start.sample.pressure, end.sample.pressure, static_cast<float>(t));
     }
 }

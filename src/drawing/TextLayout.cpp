@@ -13,40 +13,40 @@ namespace {
 constexpr int layoutFontSize = 256;
 
 // Converts a bitmap glyph (color emoji) to a monochrome outline that consists of its edge and its dark areas.
-QPainterPath tracePicture(QRawFont font, quint32 glyph)
+QPainterPath traceBitmapGlyph(QRawFont font, quint32 glyph)
 {
     constexpr int size = 64;
-    constexpr int edge = 2;
-    constexpr int dark = 110; // of 255
+    constexpr int edgeWidth = 2;
+    constexpr int darkThreshold = 110; // of 255
     const double scale = font.pixelSize() / size;
     font.setPixelSize(size);
     const QRect box = font.boundingRect(glyph).toAlignedRect();
     if (box.isEmpty())
         return {}; // a space
 
-    QImage picture(box.size(), QImage::Format_ARGB32);
-    picture.fill(Qt::transparent);
+    QImage image(box.size(), QImage::Format_ARGB32);
+    image.fill(Qt::transparent);
     QGlyphRun run;
     run.setRawFont(font);
     run.setGlyphIndexes({glyph});
     run.setPositions({QPointF()});
-    QPainter(&picture).drawGlyphRun(-box.topLeft(), run);
+    QPainter(&image).drawGlyphRun(-box.topLeft(), run);
 
-    const auto isPainted = [&](int x, int y) { return picture.valid(x, y) && qAlpha(picture.pixel(x, y)) > 127; };
+    const auto isPainted = [&](int x, int y) { return image.valid(x, y) && qAlpha(image.pixel(x, y)) > 127; };
     const auto isInk = [&](int x, int y) {
         return isPainted(x, y)
-            && (qGray(picture.pixel(x, y)) < dark || !isPainted(x - edge, y) || !isPainted(x + edge, y)
-                || !isPainted(x, y - edge) || !isPainted(x, y + edge));
+            && (qGray(image.pixel(x, y)) < darkThreshold || !isPainted(x - edgeWidth, y) || !isPainted(x + edgeWidth, y)
+                || !isPainted(x, y - edgeWidth) || !isPainted(x, y + edgeWidth));
     };
-    QPainterPath drawing;
+    QPainterPath outline;
     for (int y = 0; y < box.height(); ++y)
         for (int x = 0, start = 0; x <= box.width(); ++x)
             if (!isInk(x, y)) {
                 if (x > start)
-                    drawing.addRect(start, y, x - start, 1);
+                    outline.addRect(start, y, x - start, 1);
                 start = x + 1;
             }
-    return QTransform::fromScale(scale, scale).map(drawing.translated(box.topLeft()));
+    return QTransform::fromScale(scale, scale).map(outline.translated(box.topLeft()));
 }
 
 } // namespace
@@ -75,8 +75,8 @@ TextLayout::TextLayout(const QString& text, const Format& format, const Dimensio
 
     // macOS produces decomposed characters (NFD), whose combining marks would be misplaced. Text without such marks is
     // not normalized, because NFC replaces some CJK compatibility ideographs that occur in names.
-    const bool isApart = std::ranges::any_of(text, [](QChar letter) { return letter.isMark(); });
-    QString lines = isApart ? text.normalized(QString::NormalizationForm_C) : text;
+    const bool hasCombiningMarks = std::ranges::any_of(text, [](QChar character) { return character.isMark(); });
+    QString lines = hasCombiningMarks ? text.normalized(QString::NormalizationForm_C) : text;
     lines.replace(QStringLiteral("\r\n"), QStringLiteral("\n"));
     lines.replace(u'\r', QChar::LineSeparator).replace(u'\n', QChar::LineSeparator);
     _layout.setText(lines);
@@ -118,8 +118,8 @@ QPainterPath TextLayout::outline() const
         const QList<quint32> glyphs = run.glyphIndexes();
         const QList<QPointF> positions = run.positions();
         for (qsizetype i = 0; i < glyphs.size(); ++i) {
-            const QPainterPath letter = font.pathForGlyph(glyphs[i]);
-            outline.addPath((letter.isEmpty() ? tracePicture(font, glyphs[i]) : letter).translated(positions[i]));
+            const QPainterPath glyph = font.pathForGlyph(glyphs[i]);
+            outline.addPath((glyph.isEmpty() ? traceBitmapGlyph(font, glyphs[i]) : glyph).translated(positions[i]));
         }
     }
     return QTransform::fromScale(_scale, _scale).map(outline);

@@ -12,7 +12,7 @@
 
 namespace rudu {
 
-using inner::ownDictAt;
+using inner::unsharedDictAt;
 
 namespace {
 
@@ -22,7 +22,7 @@ constexpr std::array<const char*, int(AnnotType::Unknown)> typeNames = {"Text", 
     "Popup", "FileAttachment", "Sound", "Movie", "Widget", "Screen", "PrinterMark", "TrapNet", "Watermark", "3D",
     "Redact", "Projection", "RichMedia"};
 
-constexpr double widestBorder = 1000;
+constexpr double maxBorderWidth = 1000;
 constexpr int hiddenFlag = 1 << 1;
 
 QString textOf(const Obj& dictionary, const char* key)
@@ -72,7 +72,7 @@ Annot PDFDoc::createAnnot(AnnotType type, const Rectangle2D& bounds)
     annot.obj().put("Subtype", Name{inner::nameOf(type)});
     annot.setBounds(bounds);
     // Some viewers only keep sticky notes upright if the NoRotate flag is set.
-    annot.obj().put("F", inner::printFlag | (type == AnnotType::Text ? inner::uprightFlag : 0));
+    annot.obj().put("F", inner::printFlag | (type == AnnotType::Text ? inner::noRotateFlag : 0));
     return annot;
 }
 
@@ -89,8 +89,8 @@ AnnotType Annot::type() const
 
 bool Annot::isHidden() const
 {
-    constexpr int isPrintedOnly = 1 << 5;
-    return _dictionary.find("F").asInt().value_or(0) & (hiddenFlag | isPrintedOnly);
+    constexpr int noViewFlag = 1 << 5;
+    return _dictionary.find("F").asInt().value_or(0) & (hiddenFlag | noViewFlag);
 }
 
 bool Annot::isPrinted() const
@@ -138,28 +138,28 @@ void Annot::setBounds(const Rectangle2D& bounds)
     _dictionary.put("Rect", bounds);
 }
 
-Matrix2D Annot::uprightTurn(PageRotation page) const
+Matrix2D Annot::noRotateTransform(PageRotation page) const
 {
     const bool isUpright =
-        type() == AnnotType::Text || (_dictionary.find("F").asInt().value_or(0) & inner::uprightFlag);
+        type() == AnnotType::Text || (_dictionary.find("F").asInt().value_or(0) & inner::noRotateFlag);
     return isUpright ? Matrix2D::createRotation(-Angle(page), bounds().topLeft()) : Matrix2D();
 }
 
-Rectangle2D Annot::shownBounds(PageRotation page) const
+Rectangle2D Annot::displayedBounds(PageRotation page) const
 {
-    return bounds().transform(uprightTurn(page)).bounds();
+    return bounds().transform(noRotateTransform(page)).bounds();
 }
 
-void Annot::setShownBounds(const Rectangle2D& bounds, PageRotation page)
+void Annot::setDisplayedBounds(const Rectangle2D& bounds, PageRotation page)
 {
     setBounds(bounds.transform(Matrix2D::createRotation(page, bounds.center())).bounds());
-    stayInPlace(PageRotation::None, page);
+    keepDisplayedPosition(PageRotation::None, page);
 }
 
-void Annot::stayInPlace(PageRotation before, PageRotation now)
+void Annot::keepDisplayedPosition(PageRotation before, PageRotation now)
 {
     if (before != now && type() == AnnotType::Text)
-        setBounds(bounds() + (shownBounds(before).center() - shownBounds(now).center()));
+        setBounds(bounds() + (displayedBounds(before).center() - displayedBounds(now).center()));
 }
 
 QString Annot::uniqueId() const
@@ -234,16 +234,16 @@ void Annot::setAppearance(const Obj& form)
     _dictionary.erase("AS");
 }
 
-void Annot::addWordsBehindShapes()
+void Annot::addInvisibleText()
 {
     const inner::EditLock lock(*_dictionary.document());
-    const Obj words = inner::wordsBehindShapes(*this);
-    const Obj fonts = words.find("Resources").find("Font");
-    Obj drawing = appearance();
-    Obj resources = drawing.find("Resources");
+    const Obj invisibleText = inner::invisibleTextOf(*this);
+    const Obj fonts = invisibleText.find("Resources").find("Font");
+    Obj appearanceStream = appearance();
+    Obj resources = appearanceStream.find("Resources");
     if (!fonts || !resources || resources.find("Font"))
         return;
-    drawing.setStreamData(words.streamData() + drawing.streamData());
+    appearanceStream.setStreamData(invisibleText.streamData() + appearanceStream.streamData());
     resources.put("Font", fonts);
 }
 
@@ -260,9 +260,10 @@ void Annot::providePopup()
     if (_dictionary.find("Popup") || _dictionary.number() == 0)
         return;
     const inner::EditLock lock(*_dictionary.document());
-    const Rectangle2D mark = bounds();
-    const Rectangle2D beside(mark.maxX(), mark.maxY() - 120, mark.maxX() + 200, mark.maxY());
-    const Annot popup = _dictionary.document()->createAnnot(AnnotType::Popup, beside);
+    const Rectangle2D annotBounds = bounds();
+    const Rectangle2D popupBounds(
+        annotBounds.maxX(), annotBounds.maxY() - 120, annotBounds.maxX() + 200, annotBounds.maxY());
+    const Annot popup = _dictionary.document()->createAnnot(AnnotType::Popup, popupBounds);
     popup.obj().put("Parent", _dictionary);
     _dictionary.put("Popup", popup.obj());
 }
@@ -272,11 +273,11 @@ void Annot::refreshNoteAppearance()
     if (type() != AnnotType::Text)
         return;
     const inner::EditLock lock(*_dictionary.document());
-    DefaultAppearance paint;
-    paint.fill = color().value_or(Color{1, 0.82, 0.25});
-    paint.stroke = {0.25, 0.25, 0.25};
+    DefaultAppearance style;
+    style.fill = color().value_or(Color{1, 0.82, 0.25});
+    style.stroke = {0.25, 0.25, 0.25};
     // A speech bubble with three lines of text.
-    Obj form = _dictionary.document()->createStream("/Note gs " + paint.colorContent()
+    Obj form = _dictionary.document()->createStream("/Note gs " + style.colorContent()
         + "1 w 1 j 1 J 3 8 m 3 21 l 21 21 l 21 8 l 12 8 l 7 3 l 7 8 l h B "
           "6.5 17.5 m 17.5 17.5 l 6.5 14.5 m 17.5 14.5 l 6.5 11.5 m 13 11.5 l S");
     form.put("Type", Name{"XObject"});
@@ -321,13 +322,13 @@ void Annot::setOpacity(double opacity)
 double Annot::borderWidth() const
 {
     const auto width = _dictionary.find("BS").find("W").asNumber();
-    return std::clamp(width ? *width : _dictionary.find("Border").at(2).asNumber().value_or(1), 0.0, widestBorder);
+    return std::clamp(width ? *width : _dictionary.find("Border").at(2).asNumber().value_or(1), 0.0, maxBorderWidth);
 }
 
 void Annot::setBorderWidth(double width)
 {
     const inner::EditLock lock(*_dictionary.document());
-    Obj style = ownDictAt(_dictionary, "BS");
+    Obj style = unsharedDictAt(_dictionary, "BS");
     style.put("W", width);
     if (!style.find("S"))
         style.put("S", Name{"S"});
@@ -344,13 +345,13 @@ std::vector<double> Annot::borderDashes() const
 
 double Annot::borderEffectIntensity() const
 {
-    return std::clamp(_dictionary.find("BE").find("I").asNumber().value_or(0), 0.0, widestBorder);
+    return std::clamp(_dictionary.find("BE").find("I").asNumber().value_or(0), 0.0, maxBorderWidth);
 }
 
 void Annot::setBorderEffectIntensity(double intensity)
 {
     const inner::EditLock lock(*_dictionary.document());
-    ownDictAt(_dictionary, "BE").put("I", intensity);
+    unsharedDictAt(_dictionary, "BE").put("I", intensity);
 }
 
 bool Annot::isCloudy() const
@@ -361,7 +362,7 @@ bool Annot::isCloudy() const
 void Annot::setCloudy(bool isCloudy)
 {
     const inner::EditLock lock(*_dictionary.document());
-    ownDictAt(_dictionary, "BE").put("S", Name{isCloudy ? "C" : "S"});
+    unsharedDictAt(_dictionary, "BE").put("S", Name{isCloudy ? "C" : "S"});
 }
 
 std::vector<TextQuad2D> Annot::quads() const

@@ -60,14 +60,14 @@ public:
     void setBounds(const Rectangle2D& bounds);
 
     // Sticky notes, and annotations with the NoRotate flag, stay upright on rotated pages: viewers rotate them about
-    // the top left corner of `bounds`, and so display them next to that rectangle. `uprightTurn` is this rotation,
-    // `shownBounds` the displayed area.
-    Matrix2D uprightTurn(PageRotation page) const;
-    Rectangle2D shownBounds(PageRotation page) const;
-    void setShownBounds(const Rectangle2D& bounds, PageRotation page);
+    // the top left corner of `bounds`, and so display them next to that rectangle. `noRotateTransform` is this
+    // rotation, `displayedBounds` the displayed area.
+    Matrix2D noRotateTransform(PageRotation page) const;
+    Rectangle2D displayedBounds(PageRotation page) const;
+    void setDisplayedBounds(const Rectangle2D& bounds, PageRotation page);
     // Keeps the displayed position of a sticky note after the page was rotated, or after the note was moved to a page
     // with another rotation.
-    void stayInPlace(PageRotation before, PageRotation now);
+    void keepDisplayedPosition(PageRotation before, PageRotation now);
 
     QString uniqueId() const;
     void setUniqueId(const QString& id);
@@ -86,7 +86,7 @@ public:
     void setAppearance(const Obj& form);
     // For free text whose glyphs are drawn as paths: adds the text invisibly to the appearance stream. Otherwise, other
     // programs could not search it, and Firefox would hide the annotation while its editing tools are in use.
-    void addWordsBehindShapes();
+    void addInvisibleText();
     void removeAppearance();
     // Adds a closed popup annotation unless there is one. Popups are only listed in the page's /Annots while a file is
     // written, so that edits do not have to handle them.

@@ -25,17 +25,17 @@ QByteArray toText(const Color& color, const char* operation)
 
 std::optional<Color> Color::fromComponents(const std::vector<double>& components)
 {
-    const auto part = [&](std::size_t i) {
+    const auto component = [&](std::size_t i) {
         return std::isfinite(components[i]) ? std::clamp(components[i], 0.0, 1.0) : 0;
     };
     switch (components.size()) {
     case 1:
-        return Color{part(0), part(0), part(0)};
+        return Color{component(0), component(0), component(0)};
     case 3:
-        return Color{part(0), part(1), part(2)};
+        return Color{component(0), component(1), component(2)};
     case 4: {
         const auto [red, green, blue] =
-            inner::lightOf({float(part(0)), float(part(1)), float(part(2)), float(part(3))});
+            inner::cmykToRgb({float(component(0)), float(component(1)), float(component(2)), float(component(3))});
         return Color{red, green, blue};
     }
     default:

@@ -1,6 +1,6 @@
 #include <engine/ElementBuilder.h>
 
-#include <engine/inner/Pictures.h>
+#include <engine/inner/ImageAccess.h>
 #include <engine/PDFDoc.h>
 
 namespace rudu {
@@ -30,7 +30,7 @@ Element ElementBuilder::createPath(PathGeometry2D path) const
 
 Element ElementBuilder::createImage(const QByteArray& file, const Rectangle2D& box) const
 {
-    return elementOf(inner::Pictures::embed(*_document, file), box);
+    return elementOf(inner::ImageAccess::embed(*_document, file), box);
 }
 
 Element ElementBuilder::createImage(const QByteArray& file) const
@@ -40,14 +40,14 @@ Element ElementBuilder::createImage(const QByteArray& file) const
     return element;
 }
 
-std::vector<Element> ElementBuilder::createSheets(const QByteArray& file) const
+std::vector<Element> ElementBuilder::createImagePages(const QByteArray& file) const
 {
-    std::vector<Element> sheets;
-    for (const Image& image : inner::Pictures::embedPages(*_document, file)) {
+    std::vector<Element> pages;
+    for (const Image& image : inner::ImageAccess::embedPages(*_document, file)) {
         const Dimensions size = image.sizeOnPaper();
-        sheets.push_back(elementOf(image, {0, 0, size.width(), size.height()}));
+        pages.push_back(elementOf(image, {0, 0, size.width(), size.height()}));
     }
-    return sheets;
+    return pages;
 }
 
 Element ElementBuilder::createText(const QString& text, const QString& fontFamily, double fontSize) const

@@ -16,7 +16,7 @@ public:
     // Same, with the lower left corner at (0, 0) and a size of one point per pixel.
     Element createImage(const QByteArray& file) const;
     // Returns an element for each page of a TIFF file, or a single one for other formats, in their physical size.
-    std::vector<Element> createSheets(const QByteArray& file) const;
+    std::vector<Element> createImagePages(const QByteArray& file) const;
     Element createText(const QString& text, const QString& fontFamily, double fontSize) const;
 
 private:

@@ -1,7 +1,7 @@
 #include <engine/ElementReader.h>
 
 #include <engine/inner/Document.h>
-#include <engine/inner/Pictures.h>
+#include <engine/inner/ImageAccess.h>
 #include <engine/inner/PrintColors.h>
 
 namespace rudu {
@@ -10,7 +10,7 @@ using inner::call;
 
 namespace {
 
-using ProcessorHold = std::unique_ptr<pdf_processor, inner::Drop<pdf_drop_processor>>;
+using ProcessorPtr = std::unique_ptr<pdf_processor, inner::Drop<pdf_drop_processor>>;
 
 constexpr std::size_t maxOpenStates = 1000;
 
@@ -33,7 +33,7 @@ public:
     }
 
     fz_cookie* cookie() { return &_cookie; }
-    int effort() const { return _effort; }
+    int cost() const { return _cost; }
 
     GraphicsState& state() { return _states.back().graphics; }
     void save()
@@ -65,7 +65,7 @@ public:
     static Color toRgb(fz_context* context, fz_colorspace* space, const float* components)
     {
         float rgb[3] = {};
-        inner::toLight(context, space, components, rgb);
+        inner::toRgb(context, space, components, rgb);
         return {double(rgb[0]), double(rgb[1]), double(rgb[2])};
     }
 
@@ -114,7 +114,7 @@ public:
     void addImage(fz_image* image, const char* name)
     {
         Element element = newElement(Element::Type::Image);
-        element.image = inner::Pictures::make(image, name ? _resources.find("XObject").find(name) : Obj());
+        element.image = inner::ImageAccess::make(image, name ? _resources.find("XObject").find(name) : Obj());
         _elements.push_back(std::move(element));
     }
     void addForm(const char* name)
@@ -152,8 +152,8 @@ public:
     {
         if (!_font)
             return;
-        constexpr int lettersPerPoint = 8;
-        count(1 + int(length) / lettersPerPoint);
+        constexpr int charactersPerPoint = 8;
+        count(1 + int(length) / charactersPerPoint);
         if (!_hasText) {
             _text.state = state();
             _text.state.transform = _line * state().transform;
@@ -166,7 +166,7 @@ public:
         while (code < end) {
             unsigned int point = 0;
             code += std::max(1, pdf_decode_cmap(_font->encoding, code, end, &point));
-            _text.text.text += letterOf(point);
+            _text.text.text += decodeCharacter(point);
         }
     }
     void endText()
@@ -187,35 +187,35 @@ private:
     // Limits the memory for a drawing, because a few kilobytes of compressed content can contain ten million lines.
     void count(int points)
     {
-        constexpr int mostPoints = 5'000'000;
-        _effort += points;
-        _cookie.abort = _effort > mostPoints;
+        constexpr int maxPoints = 5'000'000;
+        _cost += points;
+        _cookie.abort = _cost > maxPoints;
     }
 
     Element newElement(Element::Type type)
     {
-        constexpr int asLargeAs = 10; // cost of an element, in points
-        count(asLargeAs);
+        constexpr int elementCost = 10; // cost of an element, in points
+        count(elementCost);
         Element element;
         element.type = type;
         element.state = state();
         return element;
     }
 
-    QString letterOf(unsigned int code) const
+    QString decodeCharacter(unsigned int code) const
     {
-        int letters[PDF_MRANGE_CAP] = {};
-        int count = _font->to_unicode ? pdf_lookup_cmap_full(_font->to_unicode, code, letters) : 0;
+        int codePoints[PDF_MRANGE_CAP] = {};
+        int count = _font->to_unicode ? pdf_lookup_cmap_full(_font->to_unicode, code, codePoints) : 0;
         if (count < 1) {
             const int index = pdf_lookup_cmap(_font->encoding, code);
             if (index < 0 || std::size_t(index) >= _font->cid_to_ucs_len)
                 return QChar(QChar::ReplacementCharacter);
-            letters[0] = _font->cid_to_ucs[index];
+            codePoints[0] = _font->cid_to_ucs[index];
             count = 1;
         }
         QString text;
         for (int i = 0; i < count; ++i)
-            text += QString::fromUcs4(reinterpret_cast<const char32_t*>(letters + i), 1);
+            text += QString::fromUcs4(reinterpret_cast<const char32_t*>(codePoints + i), 1);
         return text;
     }
 
@@ -227,7 +227,7 @@ private:
     std::unique_ptr<pdf_font_desc, inner::Drop<pdf_drop_font>> _font;
     Matrix2D _line;
     fz_cookie _cookie = {};
-    int _effort = 0;
+    int _cost = 0;
     Element _text;
     bool _hasText = false;
 };
@@ -261,10 +261,10 @@ void handleState(pdf_processor& p)
     };
     p.op_M = [](C, P p, float limit) { in(p).state().miterLimit = std::max(1.0F, limit); };
     p.op_d = [](C context, P p, pdf_obj* array, float phase) {
-        constexpr int mostDashes = 32; // limits the memory for malicious files, because each element stores its dashes
+        constexpr int maxDashes = 32; // limits the memory for malicious files, because each element stores its dashes
         in(p).state().dashPhase = phase;
         in(p).state().dashes.clear();
-        for (int i = 0, count = std::min(pdf_array_len(context, array), mostDashes); i < count; ++i)
+        for (int i = 0, count = std::min(pdf_array_len(context, array), maxDashes); i < count; ++i)
             in(p).state().dashes.push_back(double(pdf_array_get_real(context, array, i)));
     };
     p.op_gs_BM = [](C, P p, const char* name) { in(p).state().blendMode = blendModeOf(name); };
@@ -379,11 +379,11 @@ QString collect(const Obj& content, const Obj& resources, std::vector<Element>& 
         return {};
     const PDFDoc& document = *content.document();
     const inner::ReadLock lock(document);
-    constexpr qsizetype asSlowAs = 100; // minimum cost of parsing a stream, in numbers read
-    if (inner::mayRead(document, asSlowAs) == 0)
+    constexpr qsizetype parsingCost = 100; // minimum cost of parsing a stream, in numbers read
+    if (inner::consumeReadingLimit(document, parsingCost) == 0)
         return {};
     Collector collector(elements, resources);
-    const ProcessorHold processor(call([](fz_context* context) {
+    const ProcessorPtr processor(call([](fz_context* context) {
         return static_cast<pdf_processor*>(pdf_new_processor(context, int(sizeof(Processor))));
     }));
     reinterpret_cast<Processor*>(processor.get())->collector = &collector;
@@ -407,8 +407,8 @@ QString collect(const Obj& content, const Obj& resources, std::vector<Element>& 
     // If part of the file could not be read, incomplete elements must not be returned, because a caller might save
     // them.
     if (collector.cookie()->incomplete > 0)
-        throw StorageError(QString::fromUtf8(inner::Source::awayText));
-    inner::mayRead(document, collector.effort());
+        throw StorageError(QString::fromUtf8(inner::Source::readErrorMessage));
+    inner::consumeReadingLimit(document, collector.cost());
     return collector.cookie()->abort ? QStringLiteral("The drawing is too large.") : QString();
 }
 

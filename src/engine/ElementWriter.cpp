@@ -1,7 +1,7 @@
 #include <engine/ElementWriter.h>
 
+#include <engine/inner/ImageAccess.h>
 #include <engine/inner/PageContent.h>
-#include <engine/inner/Pictures.h>
 #include <engine/inner/TextFont.h>
 #include <geometry/Arc2D.h>
 
@@ -21,15 +21,15 @@ constexpr const char* blendModeNames[] = {"Normal", "Multiply", "Screen", "Diffe
     "Color"};
 
 // Number of decimals. Four are enough for coordinates on any printer, but matrices need more.
-constexpr int fine = 4;
-constexpr int finest = 7;
+constexpr int coordinateDigits = 4;
+constexpr int matrixDigits = 7;
 
 // Writes content stream operators: operands first, then the name.
 class Operators {
 public:
     template <class... Numbers> void write(const char* name, Numbers... operands)
     {
-        (appendNumber(operands, fine), ...);
+        (appendNumber(operands, coordinateDigits), ...);
         _text.append(name).append('\n');
     }
     void write(const char* name, const Point2D& point) { write(name, point.x, point.y); }
@@ -37,7 +37,7 @@ public:
     void write(const char* name, const Matrix2D& m)
     {
         for (const double number : {m.m11, m.m12, m.m21, m.m22})
-            appendNumber(number, finest);
+            appendNumber(number, matrixDigits);
         write(name, m.m31, m.m32);
     }
     void writeNamed(const QByteArray& resource, const char* name)
@@ -48,7 +48,7 @@ public:
     {
         _text.append('[');
         for (const double dash : dashes)
-            appendNumber(std::max(0.0, dash), fine);
+            appendNumber(std::max(0.0, dash), coordinateDigits);
         _text.append("] ");
         write("d", phase);
     }
@@ -200,7 +200,7 @@ struct ElementWriter::Content {
     void writeImage(const Element& element)
     {
         writeState(element.state, /*isFilled=*/false, /*isStroked=*/false);
-        operators.writeNamed(nameOf("XObject", inner::Pictures::objectIn(*document, element.image)), "Do");
+        operators.writeNamed(nameOf("XObject", inner::ImageAccess::objectIn(*document, element.image)), "Do");
     }
 
     void writeText(const Element& element)
@@ -214,9 +214,9 @@ struct ElementWriter::Content {
         operators.write("Ts", text.rise);
         operators.write("Tr", int(text.mode));
         Point2D start;
-        const bool isSeen = text.mode != TextMode::Invisible;
-        for (const inner::EncodedLine& line : inner::encodeText(*document, text.text, text.fontFamily, isSeen)) {
-            const double indent = -line.width * text.fontSize * inner::shareBefore(text.alignment);
+        const bool isVisible = text.mode != TextMode::Invisible;
+        for (const inner::EncodedLine& line : inner::encodeText(*document, text.text, text.fontFamily, isVisible)) {
+            const double indent = -line.width * text.fontSize * inner::leftFraction(text.alignment);
             operators.write("Td", indent - start.x, start.y);
             start = {indent, -text.lineHeight};
             if (!line.text.isEmpty())
@@ -225,11 +225,11 @@ struct ElementWriter::Content {
             for (const inner::TextRun& run : line.runs) {
                 operators.append('/' + nameOf("Font", run.font) + ' ');
                 operators.write("Tf", text.fontSize);
-                if (run.shift.y != rise)
-                    operators.write("Ts", text.rise + run.shift.y * text.fontSize);
-                rise = run.shift.y;
-                if (run.shift.x != 0)
-                    operators.append('[' + QByteArray::number(-1000 * run.shift.x, 'f', 1) + "] TJ\n");
+                if (run.offset.y != rise)
+                    operators.write("Ts", text.rise + run.offset.y * text.fontSize);
+                rise = run.offset.y;
+                if (run.offset.x != 0)
+                    operators.append('[' + QByteArray::number(-1000 * run.offset.x, 'f', 1) + "] TJ\n");
                 operators.append('<' + run.codes.toHex() + "> Tj\n");
             }
             if (rise != 0)

@@ -11,21 +11,21 @@ public:
     enum class Code { Generic, Memory, Syntax, LimitExceeded, WrongPassword, Canceled };
 
     EngineError(Code code, QString condition, const QString& message,
-        std::source_location place = std::source_location::current())
-        : Error(message), _code(code), _condition(std::move(condition)), _place(place)
+        std::source_location location = std::source_location::current())
+        : Error(message), _code(code), _condition(std::move(condition)), _location(location)
     {
     }
 
     Code code() const { return _code; }
     const QString& condition() const { return _condition; } // name of the failed check; "mupdf" for errors of MuPDF
-    QString file() const { return QString::fromUtf8(_place.file_name()); }
-    QString function() const { return QString::fromUtf8(_place.function_name()); }
-    int line() const { return static_cast<int>(_place.line()); }
+    QString file() const { return QString::fromUtf8(_location.file_name()); }
+    QString function() const { return QString::fromUtf8(_location.function_name()); }
+    int line() const { return static_cast<int>(_location.line()); }
 
 private:
     Code _code;
     QString _condition;
-    std::source_location _place;
+    std::source_location _location;
 };
 
 } // namespace rudu

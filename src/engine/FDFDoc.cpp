@@ -28,12 +28,12 @@ constexpr const char* listKey = "Annotations";
 
 QByteArray toPdf(const std::vector<Annot>& annots)
 {
-    const auto carrier = PDFDoc::create();
-    Obj list = carrier->catalog().put(listKey, NewArray());
-    Copier copier(*annots.front().obj().document(), *carrier);
+    const auto container = PDFDoc::create();
+    Obj list = container->catalog().put(listKey, NewArray());
+    Copier copier(*annots.front().obj().document(), *container);
     for (const Annot& annot : annots)
         list.append(copier.copyOwned(annot.obj()));
-    return carrier->saveToBuffer();
+    return container->saveToBuffer();
 }
 
 // Returns at least one value, which is empty if nothing is selected.
@@ -55,13 +55,13 @@ public:
     {
         const QStringList parts = name.split('.');
         qsizetype common = 0;
-        while (common < std::min(_open.size(), parts.size() - 1) && _open[common] == parts[common])
+        while (common < std::min(_openElements.size(), parts.size() - 1) && _openElements[common] == parts[common])
             ++common;
         closeTo(common);
         for (const QString& part : parts.mid(common)) {
             _xml.writeStartElement(QStringLiteral("field"));
             _xml.writeAttribute(QStringLiteral("name"), toXmlText(part));
-            _open += part;
+            _openElements += part;
         }
         for (const QString& value : values)
             _xml.writeTextElement(QStringLiteral("value"), value);
@@ -69,26 +69,26 @@ public:
 
     void closeTo(qsizetype depth)
     {
-        for (; _open.size() > depth; _open.removeLast())
+        for (; _openElements.size() > depth; _openElements.removeLast())
             _xml.writeEndElement();
     }
 
 private:
     QXmlStreamWriter& _xml;
-    QStringList _open;
+    QStringList _openElements;
 };
 
 using OnValue = std::function<void(const QString& fieldName, const QString& value)>;
 
-void readFields(QXmlStreamReader& xml, const QString& above, const OnValue& onValue, int depth = 0)
+void readFields(QXmlStreamReader& xml, const QString& parentName, const OnValue& onValue, int depth = 0)
 {
-    constexpr int deepest = 100;
+    constexpr int maxDepth = 100;
     while (xml.readNextStartElement()) {
-        if (xml.name() == u"field" && depth < deepest) {
+        if (xml.name() == u"field" && depth < maxDepth) {
             const QString name = xml.attributes().value("name").toString();
-            readFields(xml, above.isEmpty() ? name : above + '.' + name, onValue, depth + 1);
+            readFields(xml, parentName.isEmpty() ? name : parentName + '.' + name, onValue, depth + 1);
         } else if (xml.name() == u"value") {
-            onValue(above, xml.readElementText());
+            onValue(parentName, xml.readElementText());
         } else {
             xml.skipCurrentElement();
         }
@@ -112,7 +112,7 @@ QString toXfdfText(const Annot& annot)
     return hasPoints(annot) ? text.remove(rectangle) : text;
 }
 
-std::vector<Annot> namelessOn(const Page& page)
+std::vector<Annot> annotsWithoutId(const Page& page)
 {
     std::vector<Annot> annots = page.annots();
     std::erase_if(annots, [](const Annot& annot) { return !annot.isMarkup() || !annot.uniqueId().isEmpty(); });
@@ -121,14 +121,14 @@ std::vector<Annot> namelessOn(const Page& page)
 
 // Removes the annotation with the same content from the list and returns it. Many programs do not set IDs, and
 // importing the same annotation again must not duplicate it.
-Annot takeTwin(std::vector<Annot>& annots, const Annot& annot)
+Annot takeEqual(std::vector<Annot>& annots, const Annot& annot)
 {
     const QString text = toXfdfText(annot);
-    const auto twin = std::ranges::find(annots, text, toXfdfText);
-    if (twin == annots.end())
+    const auto match = std::ranges::find(annots, text, toXfdfText);
+    if (match == annots.end())
         return {};
-    Annot found = std::move(*twin);
-    annots.erase(twin);
+    Annot found = std::move(*match);
+    annots.erase(match);
     return found;
 }
 
@@ -146,24 +146,24 @@ bool isMoved(const Annot& annot, const Annot& before)
 // copy did not know the addition.
 bool isOutdated(const Annot& annot, const Annot& present)
 {
-    const QString words = toXmlText(annot.contents());
-    const QString presentWords = toXmlText(present.contents());
-    const bool isAnswer = words.startsWith(presentWords); // only at the start: "12.7 in" does not continue "2.7 in"
-    const bool isRewritten = !isMoved(annot, present) && annot.color() == present.color();
-    if (words != presentWords && !isRewritten && (isAnswer || presentWords.startsWith(words)))
-        return !isAnswer;
+    const QString text = toXmlText(annot.contents());
+    const QString presentText = toXmlText(present.contents());
+    const bool isContinuation = text.startsWith(presentText); // only at the start: "12.7 in" does not continue "2.7 in"
+    const bool isOnlyTextChanged = !isMoved(annot, present) && annot.color() == present.color();
+    if (text != presentText && !isOnlyTextChanged && (isContinuation || presentText.startsWith(text)))
+        return !isContinuation;
     const auto date = annot.modificationDate();
     return date && present.modificationDate() > date;
 }
 
 // Annotations that are on the page instead of others, by the object number of the replaced or skipped annotation.
-using StandIns = std::unordered_map<int, Obj>;
+using Replacements = std::unordered_map<int, Obj>;
 
 // Merges imported annotations into a page. Each one replaces its older version.
 class PageMerge {
 public:
-    PageMerge(Page page, Copier& copier, StandIns& standIns)
-        : _page(std::move(page)), _copier(copier), _standIns(standIns), _nameless(namelessOn(_page))
+    PageMerge(Page page, Copier& copier, Replacements& replacements)
+        : _page(std::move(page)), _copier(copier), _replacements(replacements), _annotsWithoutId(annotsWithoutId(_page))
     {
     }
 
@@ -172,13 +172,13 @@ public:
     {
         const Annot copy(_copier.copyOwned(annot.obj()));
         const QString id = annot.uniqueId();
-        if (const Annot twin = id.isEmpty() ? takeTwin(_nameless, annot) : Annot(); twin.isValid()) {
-            _standIns.emplace(inner::numberOf(inner::raw(copy.obj())), twin.obj());
+        if (const Annot match = id.isEmpty() ? takeEqual(_annotsWithoutId, annot) : Annot(); match.isValid()) {
+            _replacements.emplace(inner::numberOf(inner::raw(copy.obj())), match.obj());
             return {};
         }
         if (const int index = id.isEmpty() ? -1 : indexOf(id); index >= 0) {
             if (const Annot present = _page.annot(index); isOutdated(annot, present)) {
-                _standIns.emplace(inner::numberOf(inner::raw(copy.obj())), present.obj());
+                _replacements.emplace(inner::numberOf(inner::raw(copy.obj())), present.obj());
                 return {};
             }
             replace(index, copy);
@@ -194,8 +194,9 @@ public:
     {
         for (const Annot& annot : _page.annots()) {
             const Obj original = annot.obj().find("IRT");
-            const auto found = original ? _standIns.find(inner::numberOf(inner::raw(original))) : _standIns.end();
-            if (found != _standIns.end())
+            const auto found =
+                original ? _replacements.find(inner::numberOf(inner::raw(original))) : _replacements.end();
+            if (found != _replacements.end())
                 annot.obj().put("IRT", found->second);
         }
     }
@@ -212,13 +213,13 @@ private:
     void replace(int index, const Annot& copy)
     {
         const Annot replaced = _page.annot(index);
-        _standIns.emplace(inner::numberOf(inner::raw(replaced.obj())), copy.obj());
+        _replacements.emplace(inner::numberOf(inner::raw(replaced.obj())), copy.obj());
         _page.removeAnnot(index);
         _page.insertAnnot(index, copy);
-        const int window = inner::indexIn(_page.obj().find("Annots"), replaced.obj().find("Popup"));
-        if (window < _page.annotCount()) { // the popup of the replaced annotation
-            _page.removeAnnot(window);
-            _ids.erase(_ids.begin() + window);
+        const int popupIndex = inner::indexIn(_page.obj().find("Annots"), replaced.obj().find("Popup"));
+        if (popupIndex < _page.annotCount()) { // the popup of the replaced annotation
+            _page.removeAnnot(popupIndex);
+            _ids.erase(_ids.begin() + popupIndex);
         }
         appendPopupOf(copy);
     }
@@ -238,8 +239,8 @@ private:
 
     Page _page;
     Copier& _copier;
-    StandIns& _standIns;
-    std::vector<Annot> _nameless; // existing annotations without an ID
+    Replacements& _replacements;
+    std::vector<Annot> _annotsWithoutId; // existing annotations without an ID
     std::vector<QString> _ids; // IDs of all annotations in page order; filled when first needed
 };
 
@@ -247,12 +248,12 @@ private:
 class AnnotReader {
 public:
     // Reads the embedded PDF document, which contains the original annotations.
-    void readCarrier(const QByteArray& pdf)
+    void readEmbeddedPdf(const QByteArray& pdf)
     {
-        _carrier = PDFDoc::open(pdf);
-        const Obj list = _carrier->catalog().find(listKey);
+        _embeddedPdf = PDFDoc::open(pdf);
+        const Obj list = _embeddedPdf->catalog().find(listKey);
         for (int i = 0, count = list.size(); i < count; ++i)
-            _carried.emplace_back(list.at(i));
+            _embeddedAnnots.emplace_back(list.at(i));
     }
 
     // Returns an invalid annotation for other elements.
@@ -281,17 +282,17 @@ public:
 private:
     Annot take(AnnotType type, const QString& id)
     {
-        const auto found = std::ranges::find_if(
-            _carried, [&](const Annot& annot) { return annot.type() == type && toXmlText(annot.uniqueId()) == id; });
-        if (found == _carried.end())
-            return _carrier->createAnnot(type, {});
+        const auto found = std::ranges::find_if(_embeddedAnnots,
+            [&](const Annot& annot) { return annot.type() == type && toXmlText(annot.uniqueId()) == id; });
+        if (found == _embeddedAnnots.end())
+            return _embeddedPdf->createAnnot(type, {});
         Annot annot = std::move(*found);
-        _carried.erase(found);
+        _embeddedAnnots.erase(found);
         return annot;
     }
 
-    std::shared_ptr<PDFDoc> _carrier = PDFDoc::create();
-    std::vector<Annot> _carried;
+    std::shared_ptr<PDFDoc> _embeddedPdf = PDFDoc::create();
+    std::vector<Annot> _embeddedAnnots;
     QHash<QString, Annot> _byId;
     std::vector<std::pair<Annot, QString>> _replies;
 };
@@ -374,7 +375,7 @@ FDFDoc FDFDoc::fromXfdf(const QByteArray& bytes)
             readFields(
                 xml, {}, [&](const QString& name, const QString& value) { result._fields[name].push_back(value); });
         } else if (xml.name() == u"pdf" && xml.namespaceUri() == ownNamespace && result._annots.empty()) {
-            annots.readCarrier(QByteArray::fromBase64(xml.readElementText().toLatin1()));
+            annots.readEmbeddedPdf(QByteArray::fromBase64(xml.readElementText().toLatin1()));
         } else if (xml.name() == u"annots") {
             while (xml.readNextStartElement()) {
                 const int pageNumber = xml.attributes().value("page").toInt() + 1;
@@ -401,13 +402,13 @@ std::map<int, std::vector<Annot>> FDFDoc::mergeInto(PDFDoc& document) const
     const PDFDoc& source = _annots.empty() ? document : *_annots.front().annot.obj().document();
     const std::scoped_lock lock(document.mutex(), source.mutex());
     Copier copier(source, document);
-    StandIns standIns;
+    Replacements replacements;
     std::map<int, PageMerge> pages;
     std::map<int, std::vector<Annot>> added;
     for (const auto& [pageNumber, annot] : _annots) {
         if (pageNumber < 1 || pageNumber > document.pageCount())
             continue;
-        PageMerge& page = pages.try_emplace(pageNumber, document.page(pageNumber), copier, standIns).first->second;
+        PageMerge& page = pages.try_emplace(pageNumber, document.page(pageNumber), copier, replacements).first->second;
         if (const Annot copy = page.add(annot); copy.isValid())
             added[pageNumber].push_back(copy);
     }

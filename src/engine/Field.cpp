@@ -1,9 +1,9 @@
 #include <engine/Field.h>
 
+#include <engine/inner/AppearanceSynthesis.h>
 #include <engine/inner/Document.h>
 #include <engine/inner/FieldText.h>
 #include <engine/inner/ListBox.h>
-#include <engine/inner/MadeAppearance.h>
 #include <engine/inner/ScratchPage.h>
 
 #include <algorithm>
@@ -35,12 +35,12 @@ QByteArray onState(const Obj& widget)
     for (const QByteArray& name : widget.find("AP").find("N").keys())
         if (name != "Off")
             return name;
-    const QByteArray shown = widget.find("AS").asName().value_or("Off");
-    return shown == "Off" ? "Yes" : shown;
+    const QByteArray currentState = widget.find("AS").asName().value_or("Off");
+    return currentState == "Off" ? "Yes" : currentState;
 }
 
 // Returns the parent field, or null at the root. Some files contain fields that are their own parent.
-Obj above(const Obj& node)
+Obj parentOf(const Obj& node)
 {
     const Obj parent = node.find("Parent");
     return parent.isDict() && parent != node ? parent : Obj();
@@ -48,29 +48,29 @@ Obj above(const Obj& node)
 
 // Returns the nodes from a widget up to its field, which is the first node with a name. Both may be the same node, or
 // there may be groups without a name between them.
-std::vector<Obj> wayToField(const Obj& widget)
+std::vector<Obj> pathToField(const Obj& widget)
 {
-    std::vector<Obj> way = {widget};
-    while (way.size() < 100 && !way.back().find("T") && above(way.back()))
-        way.push_back(above(way.back()));
-    return way;
+    std::vector<Obj> path = {widget};
+    while (path.size() < 100 && !path.back().find("T") && parentOf(path.back()))
+        path.push_back(parentOf(path.back()));
+    return path;
 }
 
 Obj fieldOf(const Obj& widget)
 {
-    return wayToField(widget).back();
+    return pathToField(widget).back();
 }
 
 // Returns the field's value. Some programs store it in a group without a name, or in a parent field. The value of a
 // parent that is a widget itself is not inherited.
 Obj valueOf(const Obj& widget)
 {
-    const std::vector<Obj> way = wayToField(widget);
-    const auto holder = std::find_if(way.rbegin(), way.rend(), [](const Obj& node) { return bool(node.find("V")); });
-    if (holder != way.rend())
+    const std::vector<Obj> path = pathToField(widget);
+    const auto holder = std::find_if(path.rbegin(), path.rend(), [](const Obj& node) { return bool(node.find("V")); });
+    if (holder != path.rend())
         return holder->find("V");
-    Obj group = above(way.back());
-    for (int level = 0; level < 100 && group && !group.find("Subtype"); ++level, group = above(group))
+    Obj group = parentOf(path.back());
+    for (int level = 0; level < 100 && group && !group.find("Subtype"); ++level, group = parentOf(group))
         if (Obj value = group.find("V"))
             return value;
     return {};
@@ -79,7 +79,7 @@ Obj valueOf(const Obj& widget)
 // Calls `callback` for each widget at or below a node of the form's tree.
 template <class F> void forEachWidget(const Obj& node, std::unordered_set<int>& seen, F callback, int depth = 0)
 {
-    if (!node.isDict() || depth > inner::deepestObject || !seen.insert(numberOf(raw(node))).second)
+    if (!node.isDict() || depth > inner::maxObjectDepth || !seen.insert(numberOf(raw(node))).second)
         return;
     const Obj kids = node.find("Kids");
     for (int i = 0, count = kids.size(); i < count; ++i)
@@ -101,16 +101,16 @@ class WidgetPages {
 public:
     Page pageOf(const Obj& widget)
     {
-        const Page named(widget.find("P")); // may be wrong for copied pages
-        if (!widget || (named.number() > 0 && isOn(named, widget)))
-            return named;
+        const Page declaredPage(widget.find("P")); // may be wrong for copied pages
+        if (!widget || (declaredPage.number() > 0 && isOn(declaredPage, widget)))
+            return declaredPage;
         const PDFDoc& document = *widget.document();
-        while (!_pages.contains(inner::placeOf(widget)) && _searched < document.pageCount()) {
-            ++_searched;
-            for (const Annot& annot : document.page(_searched).annots())
-                _pages.try_emplace(inner::placeOf(annot.obj()), _searched);
+        while (!_pages.contains(inner::idOf(widget)) && _searchedPages < document.pageCount()) {
+            ++_searchedPages;
+            for (const Annot& annot : document.page(_searchedPages).annots())
+                _pages.try_emplace(inner::idOf(annot.obj()), _searchedPages);
         }
-        const auto found = _pages.find(inner::placeOf(widget));
+        const auto found = _pages.find(inner::idOf(widget));
         return found == _pages.end() ? Page() : document.page(found->second);
     }
 
@@ -120,13 +120,13 @@ private:
         const auto [found, isNew] = _annots.try_emplace(page.number());
         if (isNew)
             for (const Annot& annot : page.annots())
-                found->second.insert(inner::placeOf(annot.obj()));
-        return found->second.contains(inner::placeOf(widget));
+                found->second.insert(inner::idOf(annot.obj()));
+        return found->second.contains(inner::idOf(widget));
     }
 
-    std::map<int, std::set<inner::Place>> _annots; // annotations by page number, for pages that widgets refer to
-    std::map<inner::Place, int> _pages; // page numbers by annotation, for the pages searched so far
-    int _searched = 0; // number of pages searched so far
+    std::map<int, std::set<inner::ObjectId>> _annots; // annotations by page number, for pages that widgets refer to
+    std::map<inner::ObjectId, int> _pages; // page numbers by annotation, for the pages searched so far
+    int _searchedPages = 0; // number of pages searched so far
 };
 
 // Returns all fields of a radio button group. Some programs write each radio button as a separate field, and give all
@@ -148,36 +148,36 @@ std::vector<Obj> groupOf(const Field& button, WidgetPages& pages)
 Obj putValue(Obj field, const Value& value)
 {
     for (const Obj& widget : widgetsOf(field))
-        for (Obj& node : wayToField(widget))
+        for (Obj& node : pathToField(widget))
             if (node != field && node.find("V") && (node == widget || !node.find("T")))
                 node.erase("V");
     field.erase("RV"); // rich text, which some viewers would still show
     return field.put("V", value);
 }
 
-// Turns on the check boxes of a field that have this state name or, for radio buttons, only the widget `onlyOne`.
-void setState(Obj field, const QByteArray& state, const Obj& onlyOne)
+// Turns on the check boxes of a field that have this state name or, for radio buttons, only the widget `onlyWidget`.
+void setState(Obj field, const QByteArray& state, const Obj& onlyWidget)
 {
     putValue(field, Name{state});
     for (Obj widget : widgetsOf(field)) {
-        const bool isMeant = onlyOne ? widget == onlyOne : onState(widget) == state;
-        widget.put("AS", Name{isMeant ? state : "Off"});
+        const bool isSelected = onlyWidget ? widget == onlyWidget : onState(widget) == state;
+        widget.put("AS", Name{isSelected ? state : "Off"});
     }
 }
 
 // Adds the font of the check mark to the appearance streams of a button's states, if it is missing.
-void mendTicks(const Obj& widget)
+void addCheckMarkFonts(const Obj& widget)
 {
     const Obj states = widget.find("AP").find("N");
     for (const QByteArray& state : states.isStream() ? std::vector<QByteArray>() : states.keys())
-        inner::mendTick(states.find(state.constData()));
+        inner::addCheckMarkFont(states.find(state.constData()));
 }
 
 // Display text and stored value of an option, which are often the same.
 struct Option {
-    QString shown;
-    QString stored;
-    QByteArray bytes; // the value as stored, because some viewers compare the bytes
+    QString displayText;
+    QString exportValue;
+    QByteArray rawExportValue; // the value as stored, because some viewers compare the bytes
 };
 
 std::vector<Option> optionsOf(const Obj& widget)
@@ -186,17 +186,17 @@ std::vector<Option> optionsOf(const Obj& widget)
     const Obj options = inheritedValue(widget, "Opt");
     for (int i = 0, count = options.size(); i < count; ++i) {
         const Obj option = options.at(i);
-        const auto part = [&](int place) { return option.isArray() ? option.at(place) : option; };
-        result.push_back({.shown = part(1).asText().value_or(QString()),
-            .stored = part(0).asText().value_or(QString()),
-            .bytes = part(0).asBytes().value_or(QByteArray())});
+        const auto part = [&](int index) { return option.isArray() ? option.at(index) : option; };
+        result.push_back({.displayText = part(1).asText().value_or(QString()),
+            .exportValue = part(0).asText().value_or(QString()),
+            .rawExportValue = part(0).asBytes().value_or(QByteArray())});
     }
     return result;
 }
 
 // Maps an option's stored value to its display text, or back. Returns the text unchanged if no option matches, because
 // editable combo boxes accept free text.
-QString translated(
+QString convertOption(
     const std::vector<Option>& options, const QString& text, QString Option::* from, QString Option::* to)
 {
     const auto found = std::ranges::find(options, text, from);
@@ -206,7 +206,7 @@ QString translated(
 // Reads a text string or a text stream, which is used for long texts.
 QString textIn(const Obj& value)
 {
-    if (!value.isStream() || inner::mayRead(*value.document(), 1) == 0)
+    if (!value.isStream() || inner::consumeReadingLimit(*value.document(), 1) == 0)
         return value.asText().value_or(QString());
     const PDFDoc& document = *value.document();
     try {
@@ -218,11 +218,11 @@ QString textIn(const Obj& value)
 }
 
 // Returns the text that was typed into a password field, or null.
-const QString* secretOf(const Obj& widget)
+const QString* enteredPasswordOf(const Obj& widget)
 {
-    const auto& secrets = inner::Access::state(*widget.document()).secrets;
-    const auto found = secrets.find(numberOf(raw(fieldOf(widget))));
-    return found == secrets.end() ? nullptr : &found->second;
+    const auto& enteredPasswords = inner::Access::state(*widget.document()).enteredPasswords;
+    const auto found = enteredPasswords.find(numberOf(raw(fieldOf(widget))));
+    return found == enteredPasswords.end() ? nullptr : &found->second;
 }
 
 // Generates the appearance of a text field or combo box with this text, for all its widgets.
@@ -236,57 +236,58 @@ void drawText(Obj field, const QString& text, WidgetPages& pages)
         else
             field.erase("V");
     });
-    const bool needsOwnFonts = inner::needsOwnFonts(*field.document(), text);
+    const bool needsEmbeddedFonts = inner::needsEmbeddedFonts(*field.document(), text);
     for (Obj& widget : widgetsOf(field))
         if (const Page page = pages.pageOf(widget)) {
-            field.put("V", needsOwnFonts ? QString() : inner::withBrokenWords(Annot(widget), text));
+            field.put("V", needsEmbeddedFonts ? QString() : inner::wrapLongWords(Annot(widget), text));
             widget.erase("AP"); // MuPDF would modify the appearance, which other fields may share
-            inner::makeAppearance(page, Annot(widget));
-            if (needsOwnFonts)
-                inner::drawOwnText(Annot(widget), text);
+            inner::synthesizeAppearance(page, Annot(widget));
+            if (needsEmbeddedFonts)
+                inner::drawEmbeddedText(Annot(widget), text);
         }
 }
 
-void drawAnew(const Field& shown, WidgetPages& pages)
+void regenerateAppearance(const Field& changedField, WidgetPages& pages)
 {
-    const FieldType kind = shown.type();
-    const Obj field = fieldOf(shown.widget().obj());
-    if (kind == FieldType::Choice && !shown.has(FieldFlag::Combo)) {
+    const FieldType kind = changedField.type();
+    const Obj field = fieldOf(changedField.widget().obj());
+    if (kind == FieldType::Choice && !changedField.has(FieldFlag::Combo)) {
         for (const Obj& widget : widgetsOf(field))
             inner::drawListBox(Field(widget));
     } else if (kind == FieldType::Text || kind == FieldType::Choice) {
         // Only this program displays that a password was typed. The appearance in the file has no asterisks unless the
         // file contains a value.
         const QString value = field.find("V").asText().value_or(QString());
-        drawText(field, shown.has(FieldFlag::Password) ? QString(value.size(), '*') : shown.text(), pages);
+        drawText(
+            field, changedField.has(FieldFlag::Password) ? QString(value.size(), '*') : changedField.text(), pages);
     } else {
         for (Obj& widget : widgetsOf(field)) {
-            if (const Page page = pages.pageOf(widget); page && inner::isLeftToReader(Annot(widget))) {
+            if (const Page page = pages.pageOf(widget); page && inner::needsGeneratedAppearance(Annot(widget))) {
                 const QByteArray state = onState(widget);
                 widget.erase("AP");
-                std::optional<inner::LentEntry> isOn;
-                if (isSwitch(kind))
+                std::optional<inner::TemporaryEntry> isOn;
+                if (isToggle(kind))
                     isOn.emplace(widget, "AS", inner::makeObject(*widget.document(), Name{state}).get());
-                inner::makeAppearance(page, Annot(widget));
+                inner::synthesizeAppearance(page, Annot(widget));
             }
-            if (isSwitch(kind) && !widget.find("AS")) // otherwise, other programs show neither state
+            if (isToggle(kind) && !widget.find("AS")) // otherwise, other programs show neither state
                 widget.put("AS", Name{Field(widget).isOn() ? onState(widget) : "Off"});
-            if (isSwitch(kind))
-                mendTicks(widget);
+            if (isToggle(kind))
+                addCheckMarkFonts(widget);
         }
     }
 }
 
 // Fonts that do not declare their character set may only contain ASCII.
-bool isInEveryFont(QChar letter)
+bool isAscii(QChar character)
 {
-    return letter.unicode() < 0x7F;
+    return character.unicode() < 0x7F;
 }
 
 // Some forms request that each viewer generates the appearance of their fields (NeedAppearances). Most viewers then
 // omit check marks, and characters that are not in the form's font. So this generates all appearances, and removes the
 // request.
-void drawWhatIsLeftToReaders(PDFDoc& document, WidgetPages& pages)
+void generateRequestedAppearances(PDFDoc& document, WidgetPages& pages)
 {
     Obj form = document.catalog().find("AcroForm");
     if (!form.find("NeedAppearances").asBool().value_or(false))
@@ -297,12 +298,12 @@ void drawWhatIsLeftToReaders(PDFDoc& document, WidgetPages& pages)
         for (const Annot& annot : document.page(i).annots())
             if (const Field field = annot.field(); annot.type() == AnnotType::Widget
                 && field.type() != FieldType::Signature && drawn.insert(numberOf(raw(fieldOf(annot.obj())))).second)
-                drawAnew(field, pages);
+                regenerateAppearance(field, pages);
 }
 
 } // namespace
 
-void inner::dropOtherForm(const PDFDoc& document)
+void inner::dropXfaForm(const PDFDoc& document)
 {
     const Obj catalog = document.catalog();
     Obj form = catalog.find("AcroForm");
@@ -329,7 +330,7 @@ QString Field::name() const
 {
     QString name;
     Obj node = _widget;
-    for (int level = 0; level < 100 && node; ++level, node = above(node))
+    for (int level = 0; level < 100 && node; ++level, node = parentOf(node))
         if (const auto part = node.find("T").asText())
             name = name.isEmpty() ? *part : *part + u'.' + name;
     return name;
@@ -340,7 +341,7 @@ QString Field::description() const
     return inheritedValue(_widget, "TU").asText().value_or(QString());
 }
 
-std::vector<std::pair<Field, Page>> Field::everywhere() const
+std::vector<std::pair<Field, Page>> Field::affectedWidgets() const
 {
     WidgetPages pages;
     std::vector<std::pair<Field, Page>> result;
@@ -355,10 +356,10 @@ QString Field::text() const
     if (!_widget)
         return {};
     const inner::ReadLock lock(*_widget.document());
-    if (isSwitch(type()))
+    if (isToggle(type()))
         return QString::fromUtf8(inheritedValue(_widget, "V").asName().value_or("Off"));
-    if (const QString* const secret = secretOf(_widget))
-        return *secret;
+    if (const QString* const password = enteredPasswordOf(_widget))
+        return *password;
     if (type() == FieldType::Choice) {
         const std::vector<QString> options = selected();
         return options.empty() ? QString() : options.front();
@@ -369,18 +370,18 @@ QString Field::text() const
 void Field::setText(const QString& text)
 {
     const inner::EditLock lock(*_widget.document());
-    inner::dropOtherForm(*_widget.document());
+    inner::dropXfaForm(*_widget.document());
     Obj field = fieldOf(_widget);
-    if (isSwitch(type())) {
+    if (isToggle(type())) {
         const QByteArray state = text.toUtf8();
         const std::vector<Obj> widgets = widgetsOf(field);
         const auto found = std::ranges::find(widgets, state, onState);
-        const bool isAlone = type() == FieldType::RadioButton && found != widgets.end();
-        setState(field, state, isAlone ? *found : Obj());
+        const bool selectsOnlyOne = type() == FieldType::RadioButton && found != widgets.end();
+        setState(field, state, selectsOnlyOne ? *found : Obj());
         return;
     }
     if (has(FieldFlag::Password)) {
-        inner::Access::state(*_widget.document()).secrets[numberOf(raw(field))] = text;
+        inner::Access::state(*_widget.document()).enteredPasswords[numberOf(raw(field))] = text;
         field.erase("V");
         return;
     }
@@ -395,7 +396,7 @@ std::vector<QString> Field::selected() const
     std::vector<QString> texts = values();
     const std::vector<Option> options = optionsOf(_widget);
     for (QString& text : texts)
-        text = translated(options, text, &Option::stored, &Option::shown);
+        text = convertOption(options, text, &Option::exportValue, &Option::displayText);
     return texts;
 }
 
@@ -403,7 +404,7 @@ void Field::setSelected(std::vector<QString> texts)
 {
     const std::vector<Option> options = optionsOf(_widget);
     for (QString& text : texts)
-        text = translated(options, text, &Option::shown, &Option::stored);
+        text = convertOption(options, text, &Option::displayText, &Option::exportValue);
     setValues(std::move(texts));
 }
 
@@ -414,8 +415,8 @@ std::vector<QString> Field::values() const
     const inner::ReadLock lock(*_widget.document());
     const Obj value = valueOf(_widget);
     std::vector<QString> values = {value.asText().value_or(QString())};
-    constexpr int mostSelected = 1000; // limits the work, because each value is searched in all options
-    for (int i = 0, count = std::min(value.size(), mostSelected); i < count; ++i)
+    constexpr int maxSelected = 1000; // limits the work, because each value is searched in all options
+    for (int i = 0, count = std::min(value.size(), maxSelected); i < count; ++i)
         values.push_back(value.at(i).asText().value_or(QString()));
     std::erase(values, QString());
     return values;
@@ -424,58 +425,58 @@ std::vector<QString> Field::values() const
 void Field::setValues(std::vector<QString> values)
 {
     const inner::EditLock lock(*_widget.document());
-    inner::dropOtherForm(*_widget.document());
+    inner::dropXfaForm(*_widget.document());
     if (type() != FieldType::Choice)
         return setText(values.empty() ? QString() : values.front());
     const std::vector<Option> options = optionsOf(_widget);
     for (QString& value : values)
-        if (!std::ranges::count(options, value, &Option::stored))
-            value = translated(options, value, &Option::shown, &Option::stored);
+        if (!std::ranges::count(options, value, &Option::exportValue))
+            value = convertOption(options, value, &Option::displayText, &Option::exportValue);
     std::erase(values, QString());
 
     Obj field = fieldOf(_widget);
     field.erase("I"); // indices of the selected options, which would override the value
-    const auto asStored = [&](const QString& value) {
-        const auto option = std::ranges::find(options, value, &Option::stored);
-        return option == options.end() ? Value(value) : Value(option->bytes);
+    const auto toExportValue = [&](const QString& value) {
+        const auto option = std::ranges::find(options, value, &Option::exportValue);
+        return option == options.end() ? Value(value) : Value(option->rawExportValue);
     };
     if (values.size() < 2) {
-        putValue(field, values.empty() ? Value(QString()) : asStored(values.front()));
+        putValue(field, values.empty() ? Value(QString()) : toExportValue(values.front()));
         return;
     }
     Obj list = putValue(field, NewArray());
     for (const QString& value : values)
-        list.append(asStored(value));
-    Obj places = field.put("I", NewArray());
+        list.append(toExportValue(value));
+    Obj indices = field.put("I", NewArray());
     for (int i = 0; i < int(options.size()); ++i)
-        if (std::ranges::count(values, options[std::size_t(i)].stored))
-            places.append(i);
+        if (std::ranges::count(values, options[std::size_t(i)].exportValue))
+            indices.append(i);
 }
 
 bool Field::isOn() const
 {
-    const auto shown = _widget.find("AS").asName();
-    return (shown ? *shown : inheritedValue(_widget, "V").asName().value_or("Off")) == onState(_widget);
+    const auto currentState = _widget.find("AS").asName();
+    return (currentState ? *currentState : inheritedValue(_widget, "V").asName().value_or("Off")) == onState(_widget);
 }
 
 void Field::setOn(bool isOn)
 {
     const inner::EditLock lock(*_widget.document());
-    inner::dropOtherForm(*_widget.document());
-    const bool isAlone = isOn && type() == FieldType::RadioButton;
+    inner::dropXfaForm(*_widget.document());
+    const bool selectsOnlyOne = isOn && type() == FieldType::RadioButton;
     const QByteArray state = isOn ? onState(_widget) : "Off";
     WidgetPages pages;
     for (const Obj& field : groupOf(*this, pages))
-        setState(field, state, isAlone ? _widget : Obj());
+        setState(field, state, selectsOnlyOne ? _widget : Obj());
 }
 
 // Some forms name the states by index, and list the options separately.
-QString Field::choice() const
+QString Field::optionName() const
 {
     const QString state = QString::fromUtf8(onState(_widget));
-    bool isPlace = false;
-    const int place = state.toInt(&isPlace);
-    return isPlace ? inheritedValue(_widget, "Opt").at(place).asText().value_or(state) : state;
+    bool isIndex = false;
+    const int index = state.toInt(&isIndex);
+    return isIndex ? inheritedValue(_widget, "Opt").at(index).asText().value_or(state) : state;
 }
 
 bool Field::isSigned() const
@@ -487,8 +488,8 @@ bool Field::has(FieldFlag flag) const
 {
     // In the order of FieldFlag.
     constexpr std::array bits = {1 << 0, 1 << 12, 1 << 13, 1 << 22, 1 << 17, 1 << 18, 1 << 21, inner::combFlag};
-    constexpr int mostCells = 1000; // limits the work for malformed files, which claim up to 2^31 cells
-    return flagsOf(_widget) & bits.at(std::size_t(flag)) && (flag != FieldFlag::Comb || maxLength() <= mostCells);
+    constexpr int maxCells = 1000; // limits the work for malformed files, which claim up to 2^31 cells
+    return flagsOf(_widget) & bits.at(std::size_t(flag)) && (flag != FieldFlag::Comb || maxLength() <= maxCells);
 }
 
 int Field::maxLength() const
@@ -514,7 +515,7 @@ CharacterAlignment Field::alignment() const
 std::vector<QString> Field::options() const
 {
     std::vector<QString> texts;
-    std::ranges::transform(optionsOf(_widget), std::back_inserter(texts), &Option::shown);
+    std::ranges::transform(optionsOf(_widget), std::back_inserter(texts), &Option::displayText);
     return texts;
 }
 
@@ -522,9 +523,9 @@ void Field::refreshAppearance()
 {
     const inner::EditLock lock(*_widget.document());
     WidgetPages pages;
-    drawAnew(*this, pages);
-    if (isSwitch(type()) || (inner::showsValue(*this) && !std::ranges::all_of(text(), isInEveryFont)))
-        drawWhatIsLeftToReaders(*_widget.document(), pages);
+    regenerateAppearance(*this, pages);
+    if (isToggle(type()) || (inner::showsValue(*this) && !std::ranges::all_of(text(), isAscii)))
+        generateRequestedAppearances(*_widget.document(), pages);
 }
 
 std::vector<Field> PDFDoc::fields() const

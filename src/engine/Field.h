@@ -5,11 +5,11 @@
 namespace rudu {
 
 enum class FieldType { None, PushButton, CheckBox, RadioButton, Text, Choice, Signature };
-constexpr bool isSwitch(FieldType type) // has an on and an off state
+constexpr bool isToggle(FieldType type) // has an on and an off state
 {
     return type == FieldType::CheckBox || type == FieldType::RadioButton;
 }
-enum class FieldFlag { ReadOnly, Multiline, Password, NoSpellCheck, Combo, OwnText, MultiSelect, Comb };
+enum class FieldFlag { ReadOnly, Multiline, Password, NoSpellCheck, Combo, Editable, MultiSelect, Comb };
 
 // A form field, accessed through one of its widgets. Missing entries are inherited from the parent fields.
 class Field {
@@ -23,7 +23,7 @@ public:
     QString description() const; // for display (/TU)
     Annot widget() const { return Annot(_widget); }
     // Returns all widgets that a change of this field's value affects, with their pages.
-    std::vector<std::pair<Field, Page>> everywhere() const;
+    std::vector<std::pair<Field, Page>> affectedWidgets() const;
 
     QString text() const; // display text of a choice; state name of a button, such as "Off"
     void setText(const QString& text);
@@ -35,8 +35,8 @@ public:
     void setValues(std::vector<QString> values);
     bool isOn() const; // whether this check box or radio button is selected
     void setOn(bool isOn);
-    QString choice() const; // the option that this radio button stands for
-    bool isSigned() const; // by a digital signature
+    QString optionName() const; // the option that this radio button stands for
+    bool isSigned() const; // has a digital signature
 
     bool has(FieldFlag flag) const;
     int maxLength() const; // -1 without a limit

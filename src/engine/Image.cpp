@@ -1,7 +1,7 @@
 #include <engine/Image.h>
 
 #include <engine/inner/Document.h>
-#include <engine/inner/Pictures.h>
+#include <engine/inner/ImageAccess.h>
 #include <geometry/PaperSize.h>
 
 #include <QScopeGuard>
@@ -13,21 +13,21 @@
 #include <jpeglib.h>
 
 extern "C" void fz_load_tiff_info_subimage(fz_context* context, const unsigned char* file, size_t size, int* width,
-    int* height, int* dotsAcross, int* dotsDown, fz_colorspace** colors, int index);
+    int* height, int* resolutionX, int* resolutionY, fz_colorspace** colors, int index);
 
 namespace rudu {
 
 using inner::call;
-using inner::Pictures;
-using inner::PixmapHold;
+using inner::ImageAccess;
+using inner::PixmapPtr;
 
 namespace {
 
 constexpr qint64 maxPixels = qint64(1) << 28;
 
-using ImageHold = std::unique_ptr<fz_image, inner::Drop<fz_drop_image>>;
+using ImagePtr = std::unique_ptr<fz_image, inner::Drop<fz_drop_image>>;
 
-void requireSensibleSize(int width, int height)
+void requireValidSize(int width, int height)
 {
     if (width < 1 || height < 1 || qint64(width) * height > maxPixels)
         throw EngineError(EngineError::Code::LimitExceeded, QStringLiteral("maxPixels"),
@@ -35,38 +35,38 @@ void requireSensibleSize(int width, int height)
 }
 
 // Converts the image to 1 bit per pixel, where 1 is white. Returns nothing if it contains gray or colors.
-QByteArray dotsOf(const fz_pixmap& pixels)
+QByteArray toBitmap(const fz_pixmap& pixels)
 {
     const qsizetype width = (pixels.w + 7) / 8;
-    QByteArray dots(pixels.n == 1 && pixels.colorspace ? width * pixels.h : 0, '\0');
-    for (int y = 0; y < pixels.h && !dots.isEmpty(); ++y) {
+    QByteArray bitmap(pixels.n == 1 && pixels.colorspace ? width * pixels.h : 0, '\0');
+    for (int y = 0; y < pixels.h && !bitmap.isEmpty(); ++y) {
         const uchar* const row = pixels.samples + y * pixels.stride;
         if (std::any_of(row, row + pixels.w, [](uchar grey) { return grey != 0 && grey != 255; }))
             return {};
         for (int x = 0; x < pixels.w; ++x)
             if (row[x])
-                dots[y * width + x / 8] |= char(0x80 >> x % 8);
+                bitmap[y * width + x / 8] |= char(0x80 >> x % 8);
     }
-    return dots;
+    return bitmap;
 }
 
 // Compresses the image as in a PDF file, so that only one image at a time is uncompressed in memory.
-ImageHold pack(const fz_pixmap& pixels, fz_image* mask = nullptr)
+ImagePtr compressLossless(const fz_pixmap& pixels, fz_image* mask = nullptr)
 {
-    const QByteArray dots = dotsOf(pixels);
-    const bool isFax = !dots.isEmpty();
-    const inner::BufferHold packed(call([&](fz_context* context) {
+    const QByteArray bitmap = toBitmap(pixels);
+    const bool isFax = !bitmap.isEmpty();
+    const inner::BufferPtr compressed(call([&](fz_context* context) {
         if (isFax)
             return fz_compress_ccitt_fax_g4(
-                context, reinterpret_cast<const uchar*>(dots.constData()), pixels.w, pixels.h, (pixels.w + 7) / 8);
+                context, reinterpret_cast<const uchar*>(bitmap.constData()), pixels.w, pixels.h, (pixels.w + 7) / 8);
         std::size_t size = 0;
         uchar* const bytes = fz_new_deflated_data(
             context, &size, pixels.samples, std::size_t(pixels.stride) * pixels.h, FZ_DEFLATE_BEST_SPEED);
         return fz_new_buffer_from_data(context, bytes, size);
     }));
-    return ImageHold(call([&](fz_context* context) {
+    return ImagePtr(call([&](fz_context* context) {
         auto* const content = fz_new_compressed_buffer(context);
-        content->buffer = fz_keep_buffer(context, packed.get());
+        content->buffer = fz_keep_buffer(context, compressed.get());
         content->params.type = isFax ? FZ_IMAGE_FAX : FZ_IMAGE_FLATE;
         if (isFax) {
             content->params.u.fax.columns = pixels.w;
@@ -80,14 +80,14 @@ ImageHold pack(const fz_pixmap& pixels, fz_image* mask = nullptr)
 }
 
 // PDF stores transparency as a separate image (soft mask), and colors without premultiplied alpha.
-ImageHold withSeparateMask(fz_pixmap& pixels)
+ImagePtr withSoftMask(fz_pixmap& pixels)
 {
-    const PixmapHold colors(call([&](fz_context* context) {
+    const PixmapPtr colors(call([&](fz_context* context) {
         fz_pixmap* const opaque = fz_new_pixmap(context, pixels.colorspace, pixels.w, pixels.h, nullptr, 0);
         fz_set_pixmap_resolution(context, opaque, pixels.xres, pixels.yres);
         return opaque;
     }));
-    const PixmapHold opacity(
+    const PixmapPtr opacity(
         call([&](fz_context* context) { return fz_new_pixmap_from_alpha_channel(context, &pixels); }));
     const int count = colors->n;
     for (int y = 0; y < pixels.h; ++y) {
@@ -103,16 +103,16 @@ ImageHold withSeparateMask(fz_pixmap& pixels)
     const uchar* const alphas = opacity->samples;
     const bool isOpaque =
         std::all_of(alphas, alphas + opacity->stride * opacity->h, [](uchar alpha) { return alpha == 255; });
-    return pack(*colors, isOpaque ? nullptr : pack(*opacity).get());
+    return compressLossless(*colors, isOpaque ? nullptr : compressLossless(*opacity).get());
 }
 
-ImageHold packWhole(fz_pixmap& pixels)
+ImagePtr compressWithTransparency(fz_pixmap& pixels)
 {
-    return pixels.alpha && pixels.colorspace ? withSeparateMask(pixels) : pack(pixels);
+    return pixels.alpha && pixels.colorspace ? withSoftMask(pixels) : compressLossless(pixels);
 }
 
 // The quality is high enough to have no visible artifacts.
-ImageHold packAsJpeg(const fz_pixmap& pixels)
+ImagePtr compressAsJpeg(const fz_pixmap& pixels)
 {
     constexpr int quality = 90;
     jpeg_error_mgr errors{};
@@ -145,9 +145,9 @@ ImageHold packAsJpeg(const fz_pixmap& pixels)
         jpeg_finish_compress(&jpeg);
     });
     const std::unique_ptr<uchar, decltype(&std::free)> file(bytes, &std::free);
-    const inner::BufferHold buffer(
+    const inner::BufferPtr buffer(
         call([&](fz_context* context) { return fz_new_buffer_from_copied_data(context, bytes, size); }));
-    return ImageHold(call([&](fz_context* context) { return fz_new_image_from_buffer(context, buffer.get()); }));
+    return ImagePtr(call([&](fz_context* context) { return fz_new_image_from_buffer(context, buffer.get()); }));
 }
 
 bool isTiff(const QByteArray& file)
@@ -158,13 +158,13 @@ bool isTiff(const QByteArray& file)
 // Whether a page of a TIFF file is compressed as JPEG.
 bool isJpegPage(const QByteArray& file, int page)
 {
-    constexpr quint16 packing = 259;
+    constexpr quint16 compressionTag = 259;
     constexpr quint16 jpeg = 7;
     constexpr qint64 entrySize = 12;
-    const auto read = [&]<class Number>(qint64 place, Number none) {
-        if (place + qint64(sizeof(Number)) > file.size())
-            return none;
-        const char* const bytes = file.constData() + place;
+    const auto read = [&]<class Number>(qint64 offset, Number fallback) {
+        if (offset + qint64(sizeof(Number)) > file.size())
+            return fallback;
+        const char* const bytes = file.constData() + offset;
         return file.startsWith('I') ? qFromLittleEndian<Number>(bytes) : qFromBigEndian<Number>(bytes);
     };
     qint64 directory = read(4, quint32(0));
@@ -172,133 +172,135 @@ bool isJpegPage(const QByteArray& file, int page)
         directory = read(directory + 2 + entrySize * read(directory, quint16(0)), quint32(0));
     const qint64 end = directory + 2 + entrySize * read(directory, quint16(0));
     for (qint64 entry = directory + 2; entry < end; entry += entrySize)
-        if (read(entry, quint16(0)) == packing)
+        if (read(entry, quint16(0)) == compressionTag)
             return read(entry + 8, quint16(0)) == jpeg;
     return false;
 }
 
 // Compresses JPEG pages of TIFF files as JPEG again, because lossless compression would make them many times larger.
 // CMYK pages are compressed losslessly, because viewers interpret CMYK JPEG images differently.
-ImageHold packPage(const QByteArray& file, int page, fz_pixmap& pixels)
+ImagePtr compressPage(const QByteArray& file, int page, fz_pixmap& pixels)
 {
     const bool fits =
         !pixels.alpha && (pixels.n == 1 || pixels.n == 3) && std::max(pixels.w, pixels.h) <= JPEG_MAX_DIMENSION;
-    return fits && isTiff(file) && isJpegPage(file, page) ? packAsJpeg(pixels) : packWhole(pixels);
+    return fits && isTiff(file) && isJpegPage(file, page) ? compressAsJpeg(pixels) : compressWithTransparency(pixels);
 }
 
 // JPEG markers. Restart markers occur within the image data. They and the end marker have no content.
-constexpr uchar anyMark = 0xFF;
+constexpr uchar markerPrefix = 0xFF;
 constexpr uchar firstSegment = 0xC0;
 constexpr uchar firstRestart = 0xD0;
 constexpr uchar lastRestart = 0xD7;
-constexpr uchar endOfPicture = 0xD9;
-constexpr uchar startOfPixels = 0xDA;
-constexpr uchar firstNote = 0xE0;
-constexpr uchar colorProfile = 0xE2;
-constexpr uchar writersMark = 0xEE;
-constexpr uchar lastNote = 0xEF;
+constexpr uchar endOfImage = 0xD9;
+constexpr uchar startOfScan = 0xDA;
+constexpr uchar app0 = 0xE0;
+constexpr uchar app2 = 0xE2;
+constexpr uchar app14 = 0xEE;
+constexpr uchar app15 = 0xEF;
 constexpr uchar comment = 0xFE;
 
 // Whether the segment affects the display: image data, colors, or the aspect ratio of the pixels.
-bool isNeeded(uchar mark, QByteArrayView content)
+bool isVisualSegment(uchar marker, QByteArrayView content)
 {
-    if (mark < firstNote || mark > lastNote)
-        return mark != comment;
-    return mark == writersMark || (mark == firstNote && content.startsWith("JFIF"))
-        || (mark == colorProfile && content.startsWith("ICC_PROFILE"));
+    if (marker < app0 || marker > app15)
+        return marker != comment;
+    return marker == app14 || (marker == app0 && content.startsWith("JFIF"))
+        || (marker == app2 && content.startsWith("ICC_PROFILE"));
 }
 
 // Removes metadata from a JPEG file: location, date and author of a photo, its thumbnail, which may show what was
 // cropped later, and further images or videos after the end marker. Keeps the image data unchanged, and everything
 // after a damaged segment.
-QByteArray withoutNotes(const QByteArray& jpeg)
+QByteArray withoutMetadata(const QByteArray& jpeg)
 {
-    const auto byte = [&](qsizetype place) { return uchar(jpeg[place]); };
-    const auto isPixel = [&](qsizetype place) {
-        const uchar next = byte(place + 1);
-        return byte(place) != anyMark || next == 0 || next == anyMark || (next >= firstRestart && next <= lastRestart);
+    const auto byte = [&](qsizetype offset) { return uchar(jpeg[offset]); };
+    const auto isScanData = [&](qsizetype offset) {
+        const uchar next = byte(offset + 1);
+        return byte(offset) != markerPrefix || next == 0 || next == markerPrefix
+            || (next >= firstRestart && next <= lastRestart);
     };
-    qsizetype place = 2;
-    QByteArray picture = jpeg.first(place);
-    bool isBeforePixels = true; // markers within the image data indicate damage, not metadata
-    while (place + 4 <= jpeg.size() && byte(place) == anyMark) {
-        const uchar mark = byte(place + 1);
-        if (mark == endOfPicture)
-            return picture + jpeg.sliced(place, 2);
-        if (mark == anyMark) { // fill byte
-            ++place;
+    qsizetype offset = 2;
+    QByteArray result = jpeg.first(offset);
+    bool isBeforeScan = true; // markers within the image data indicate damage, not metadata
+    while (offset + 4 <= jpeg.size() && byte(offset) == markerPrefix) {
+        const uchar marker = byte(offset + 1);
+        if (marker == endOfImage)
+            return result + jpeg.sliced(offset, 2);
+        if (marker == markerPrefix) { // fill byte
+            ++offset;
             continue;
         }
-        const qsizetype content = place + 4;
-        qsizetype end = place + 2 + qFromBigEndian<quint16>(jpeg.constData() + place + 2);
-        if (mark < firstSegment || (mark >= firstRestart && mark < startOfPixels) || end < content || end > jpeg.size())
+        const qsizetype content = offset + 4;
+        qsizetype end = offset + 2 + qFromBigEndian<quint16>(jpeg.constData() + offset + 2);
+        if (marker < firstSegment || (marker >= firstRestart && marker < startOfScan) || end < content
+            || end > jpeg.size())
             break;
-        if (mark == startOfPixels) {
-            isBeforePixels = false;
-            while (end + 1 < jpeg.size() && isPixel(end))
+        if (marker == startOfScan) {
+            isBeforeScan = false;
+            while (end + 1 < jpeg.size() && isScanData(end))
                 ++end;
         }
-        if (!isBeforePixels || isNeeded(mark, QByteArrayView(jpeg).sliced(content)))
-            picture += jpeg.sliced(place, end - place);
-        place = end;
+        if (!isBeforeScan || isVisualSegment(marker, QByteArrayView(jpeg).sliced(content)))
+            result += jpeg.sliced(offset, end - offset);
+        offset = end;
     }
-    return picture + jpeg.sliced(place);
+    return result + jpeg.sliced(offset);
 }
 
-ImageHold readPicture(const QByteArray& file)
+ImagePtr readImage(const QByteArray& file)
 {
-    const inner::BufferHold buffer = inner::makeBuffer(file);
-    ImageHold image(call([&](fz_context* context) { return fz_new_image_from_buffer(context, buffer.get()); }));
-    requireSensibleSize(image->w, image->h);
+    const inner::BufferPtr buffer = inner::makeBuffer(file);
+    ImagePtr image(call([&](fz_context* context) { return fz_new_image_from_buffer(context, buffer.get()); }));
+    requireValidSize(image->w, image->h);
     fz_compressed_buffer* const compressed = fz_compressed_image_buffer(inner::context(), image.get());
     if (compressed && compressed->params.type == FZ_IMAGE_JPEG) { // has no transparency, so its compressed data is kept
-        inner::BufferHold picture = inner::makeBuffer(withoutNotes(file));
-        picture.reset(std::exchange(compressed->buffer, picture.release()));
+        inner::BufferPtr stripped = inner::makeBuffer(withoutMetadata(file));
+        stripped.reset(std::exchange(compressed->buffer, stripped.release()));
         return image;
     }
-    const PixmapHold pixels(call([&](fz_context* context) {
+    const PixmapPtr pixels(call([&](fz_context* context) {
         return fz_get_pixmap_from_image(context, image.get(), nullptr, nullptr, nullptr, nullptr);
     }));
-    return packPage(file, 0, *pixels);
+    return compressPage(file, 0, *pixels);
 }
 
 // Reads all pages of a TIFF file, or the single image of other formats.
-std::vector<ImageHold> readPages(const QByteArray& file)
+std::vector<ImagePtr> readPages(const QByteArray& file)
 {
     const auto* const bytes = reinterpret_cast<const uchar*>(file.constData());
     const auto size = std::size_t(file.size());
     const int count =
         isTiff(file) ? call([&](fz_context* context) { return fz_load_tiff_subimage_count(context, bytes, size); }) : 1;
-    std::vector<ImageHold> pages;
+    std::vector<ImagePtr> pages;
     if (count < 2) {
-        pages.push_back(readPicture(file));
+        pages.push_back(readImage(file));
         return pages;
     }
     for (int i = 0; i < count; ++i) {
-        const PixmapHold pixels(call([&](fz_context* context) {
-            int width = 0, height = 0, dotsAcross = 0, dotsDown = 0;
+        const PixmapPtr pixels(call([&](fz_context* context) {
+            int width = 0, height = 0, resolutionX = 0, resolutionY = 0;
             fz_colorspace* colors = nullptr;
-            fz_load_tiff_info_subimage(context, bytes, size, &width, &height, &dotsAcross, &dotsDown, &colors, i);
+            fz_load_tiff_info_subimage(context, bytes, size, &width, &height, &resolutionX, &resolutionY, &colors, i);
             fz_drop_colorspace(context, colors);
-            requireSensibleSize(width, height);
+            requireValidSize(width, height);
             return fz_load_tiff_subimage(context, bytes, size, i);
         }));
-        pages.push_back(packPage(file, i, *pixels));
+        pages.push_back(compressPage(file, i, *pixels));
     }
     return pages;
 }
 
 // Most CMYK JPEG images contain inverted values, which their APP14 marker indicates. PDF viewers ignore this marker,
 // and need a /Decode array instead.
-bool isNegative(fz_image& image)
+bool isInvertedCmyk(fz_image& image)
 {
     const fz_compressed_buffer* const compressed = fz_compressed_image_buffer(inner::context(), &image);
     if (!compressed || compressed->params.type != FZ_IMAGE_JPEG || image.n != 4)
         return false;
     uchar* bytes = nullptr;
     const std::size_t size = fz_buffer_storage(inner::context(), compressed->buffer, &bytes);
-    for (std::size_t i = 2; i + 4 < size && bytes[i] == anyMark && bytes[i + 1] != startOfPixels;) {
-        if (bytes[i + 1] == writersMark)
+    for (std::size_t i = 2; i + 4 < size && bytes[i] == markerPrefix && bytes[i + 1] != startOfScan;) {
+        if (bytes[i + 1] == app14)
             return true;
         i += 2 + (std::size_t(bytes[i + 2]) << 8 | bytes[i + 3]);
     }
@@ -309,25 +311,25 @@ bool isNegative(fz_image& image)
 
 int Image::width() const
 {
-    return _image ? Pictures::raw(*this)->w : 0;
+    return _image ? ImageAccess::raw(*this)->w : 0;
 }
 
 int Image::height() const
 {
-    return _image ? Pictures::raw(*this)->h : 0;
+    return _image ? ImageAccess::raw(*this)->h : 0;
 }
 
 Dimensions Image::sizeOnPaper() const
 {
     if (!_image)
         return {};
-    constexpr double dotsOfScreen = 96;
-    int across = 0;
-    int down = 0;
-    fz_image_resolution(Pictures::raw(*this), &across, &down);
-    const double points = 72 * std::min(1.0, std::min(across, down) / dotsOfScreen);
-    const Dimensions size(width() * points / across, height() * points / down);
-    if (std::min(across, down) > dotsOfScreen)
+    constexpr double screenResolution = 96;
+    int resolutionX = 0;
+    int resolutionY = 0;
+    fz_image_resolution(ImageAccess::raw(*this), &resolutionX, &resolutionY);
+    const double points = 72 * std::min(1.0, std::min(resolutionX, resolutionY) / screenResolution);
+    const Dimensions size(width() * points / resolutionX, height() * points / resolutionY);
+    if (std::min(resolutionX, resolutionY) > screenResolution)
         return size;
     // Phones write 72 dpi, or none, into photos of 12 megapixels, which would make pages of more than a metre. They get
     // the length of A3. Long screenshots stay as wide as A4, otherwise they would become narrow strips.
@@ -338,19 +340,19 @@ Dimensions Image::sizeOnPaper() const
 
 QByteArray Image::toPng() const
 {
-    fz_image* const image = Pictures::raw(*this);
+    fz_image* const image = ImageAccess::raw(*this);
     if (!image)
         return {};
-    requireSensibleSize(image->w, image->h);
+    requireValidSize(image->w, image->h);
     // Renders the image instead of decoding it, so that its mask becomes transparency.
-    const PixmapHold pixels(call([&](fz_context* context) {
+    const PixmapPtr pixels(call([&](fz_context* context) {
         return fz_new_pixmap(context, fz_device_rgb(context), image->w, image->h, nullptr, 1);
     }));
-    const inner::DeviceHold device(call([&](fz_context* context) {
+    const inner::DevicePtr device(call([&](fz_context* context) {
         fz_clear_pixmap(context, pixels.get());
         return fz_new_draw_device(context, fz_identity, pixels.get());
     }));
-    const inner::BufferHold png(call([&](fz_context* context) {
+    const inner::BufferPtr png(call([&](fz_context* context) {
         const fz_matrix size = fz_scale(float(image->w), float(image->h));
         constexpr float black[] = {0};
         if (image->imagemask) {
@@ -369,33 +371,33 @@ QByteArray Image::toPng() const
     return {reinterpret_cast<const char*>(png->data), qsizetype(png->len)};
 }
 
-Image Pictures::make(fz_image* borrowed, const Obj& object)
+Image ImageAccess::make(fz_image* borrowed, const Obj& object)
 {
     return Image(std::shared_ptr<fz_image>(fz_keep_image(context(), borrowed), Drop<fz_drop_image>()), object);
 }
 
-Image Pictures::embed(PDFDoc& document, const QByteArray& file)
+Image ImageAccess::embed(PDFDoc& document, const QByteArray& file)
 {
-    return embed(document, *readPicture(file));
+    return embed(document, *readImage(file));
 }
 
-std::vector<Image> Pictures::embedPages(PDFDoc& document, const QByteArray& file)
+std::vector<Image> ImageAccess::embedPages(PDFDoc& document, const QByteArray& file)
 {
     std::vector<Image> pages;
-    for (const ImageHold& page : readPages(file))
+    for (const ImagePtr& page : readPages(file))
         pages.push_back(embed(document, *page));
     return pages;
 }
 
-Image Pictures::embed(PDFDoc& document, fz_image& image)
+Image ImageAccess::embed(PDFDoc& document, fz_image& image)
 {
     Obj object = objectIn(document, make(&image, {}));
-    if (isNegative(image))
+    if (isInvertedCmyk(image))
         object.put("Decode", std::vector<double>{1, 0, 1, 0, 1, 0, 1, 0});
     return make(&image, object);
 }
 
-Obj Pictures::objectIn(PDFDoc& document, const Image& image)
+Obj ImageAccess::objectIn(PDFDoc& document, const Image& image)
 {
     if (image._object.document().get() == &document)
         return image._object;

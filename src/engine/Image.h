@@ -5,7 +5,7 @@
 namespace rudu {
 
 namespace inner {
-struct Pictures;
+struct ImageAccess;
 }
 
 // An image in a PDF document. Stays readable when the document changes.
@@ -20,7 +20,7 @@ public:
     QByteArray toPng() const; // including transparency
 
 private:
-    friend struct inner::Pictures;
+    friend struct inner::ImageAccess;
     Image(std::shared_ptr<void> image, Obj object) : _image(std::move(image)), _object(std::move(object)) { }
 
     std::shared_ptr<void> _image;

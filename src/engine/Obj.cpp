@@ -10,42 +10,42 @@ namespace rudu {
 
 using inner::call;
 using inner::edit;
-using inner::ObjHold;
+using inner::ObjPtr;
 using inner::raw;
 using inner::read;
 
 namespace {
 
 // Limits the number to finite values that any PDF reader can parse.
-double writable(double number)
+double clampedNumber(double number)
 {
     return std::isfinite(number) ? std::clamp(number, -1e9, 1e9) : 0;
 }
 
 pdf_obj* newNumber(fz_context* context, double number)
 {
-    number = writable(number);
+    number = clampedNumber(number);
     return number == std::trunc(number) && std::abs(number) < 1e9 ? pdf_new_int(context, static_cast<int64_t>(number))
                                                                   : pdf_new_real(context, static_cast<float>(number));
 }
 
 // Characters cost less than numbers, because numbers become points and lines, which take much more memory and time.
-qsizetype mayReadText(const PDFDoc& document, qsizetype size)
+qsizetype consumeTextLimit(const PDFDoc& document, qsizetype size)
 {
-    constexpr int lettersPerNumber = 8;
-    return inner::mayRead(document, 1 + size / lettersPerNumber) > 0 ? size : 0;
+    constexpr int charactersPerNumber = 8;
+    return inner::consumeReadingLimit(document, 1 + size / charactersPerNumber) > 0 ? size : 0;
 }
 
-ObjHold newBytes(const QByteArray& bytes)
+ObjPtr newBytes(const QByteArray& bytes)
 {
-    return ObjHold(call([&](fz_context* context) {
+    return ObjPtr(call([&](fz_context* context) {
         return pdf_new_string(context, bytes.constData(), static_cast<std::size_t>(bytes.size()));
     }));
 }
 
-ObjHold newNumbers(pdf_document* pdf, const std::vector<double>& numbers)
+ObjPtr newNumbers(pdf_document* pdf, const std::vector<double>& numbers)
 {
-    ObjHold array(call([&](fz_context* context) { return pdf_new_array(context, pdf, int(numbers.size())); }));
+    ObjPtr array(call([&](fz_context* context) { return pdf_new_array(context, pdf, int(numbers.size())); }));
     call([&](fz_context* context) {
         for (const double number : numbers)
             pdf_array_push_drop(context, array.get(), newNumber(context, number));
@@ -54,45 +54,45 @@ ObjHold newNumbers(pdf_document* pdf, const std::vector<double>& numbers)
 }
 
 // Converts a value to a PDF object for this document.
-struct Maker {
+struct ValueConverter {
     const PDFDoc& document;
     pdf_document* pdf;
 
-    ObjHold operator()(bool value) const { return ObjHold(value ? PDF_TRUE : PDF_FALSE); }
-    ObjHold operator()(int value) const { return (*this)(double(value)); }
-    ObjHold operator()(double value) const
+    ObjPtr operator()(bool value) const { return ObjPtr(value ? PDF_TRUE : PDF_FALSE); }
+    ObjPtr operator()(int value) const { return (*this)(double(value)); }
+    ObjPtr operator()(double value) const
     {
-        return ObjHold(call([&](fz_context* context) { return newNumber(context, value); }));
+        return ObjPtr(call([&](fz_context* context) { return newNumber(context, value); }));
     }
-    ObjHold operator()(const Name& name) const
+    ObjPtr operator()(const Name& name) const
     {
-        return ObjHold(call([&](fz_context* context) { return pdf_new_name(context, name.text.constData()); }));
+        return ObjPtr(call([&](fz_context* context) { return pdf_new_name(context, name.text.constData()); }));
     }
-    ObjHold operator()(const QString& text) const { return newBytes(inner::toPdfText(text)); }
-    ObjHold operator()(const QByteArray& bytes) const { return newBytes(bytes); }
-    ObjHold operator()(const QDateTime& date) const { return newBytes(inner::toPdfDate(date)); }
-    ObjHold operator()(const Rectangle2D& box) const
+    ObjPtr operator()(const QString& text) const { return newBytes(inner::toPdfText(text)); }
+    ObjPtr operator()(const QByteArray& bytes) const { return newBytes(bytes); }
+    ObjPtr operator()(const QDateTime& date) const { return newBytes(inner::toPdfDate(date)); }
+    ObjPtr operator()(const Rectangle2D& box) const
     {
         return newNumbers(pdf, {box.minX(), box.minY(), box.maxX(), box.maxY()});
     }
-    ObjHold operator()(const Matrix2D& matrix) const
+    ObjPtr operator()(const Matrix2D& matrix) const
     {
         return newNumbers(pdf, {matrix.m11, matrix.m12, matrix.m21, matrix.m22, matrix.m31, matrix.m32});
     }
-    ObjHold operator()(const std::vector<double>& numbers) const { return newNumbers(pdf, numbers); }
-    ObjHold operator()(NewDict) const
+    ObjPtr operator()(const std::vector<double>& numbers) const { return newNumbers(pdf, numbers); }
+    ObjPtr operator()(NewDict) const
     {
-        return ObjHold(call([&](fz_context* context) { return pdf_new_dict(context, pdf, 4); }));
+        return ObjPtr(call([&](fz_context* context) { return pdf_new_dict(context, pdf, 4); }));
     }
-    ObjHold operator()(NewArray) const
+    ObjPtr operator()(NewArray) const
     {
-        return ObjHold(call([&](fz_context* context) { return pdf_new_array(context, pdf, 4); }));
+        return ObjPtr(call([&](fz_context* context) { return pdf_new_array(context, pdf, 4); }));
     }
-    ObjHold operator()(const Obj& obj) const
+    ObjPtr operator()(const Obj& obj) const
     {
         if (obj.document() && obj.document().get() != &document)
             throw ArgumentError(QStringLiteral("The object belongs to another document: import it."), "value");
-        return ObjHold(pdf_keep_obj(inner::context(), raw(obj)));
+        return ObjPtr(pdf_keep_obj(inner::context(), raw(obj)));
     }
 };
 
@@ -111,9 +111,9 @@ Obj inner::Access::share(const PDFDoc& document, pdf_obj* borrowed)
     return adopt(document, pdf_keep_obj(context(), borrowed));
 }
 
-qsizetype inner::mayRead(const PDFDoc& document, qsizetype count)
+qsizetype inner::consumeReadingLimit(const PDFDoc& document, qsizetype count)
 {
-    qint64& left = Access::state(document).readableLeft;
+    qint64& left = Access::state(document).readingBudget;
     left -= count;
     return left < 0 ? 0 : count;
 }
@@ -123,7 +123,7 @@ int inner::numberOf(pdf_obj* object)
     return call([&](fz_context* context) { return pdf_to_num(context, object); });
 }
 
-inner::Place inner::placeOf(const Obj& object)
+inner::ObjectId inner::idOf(const Obj& object)
 {
     const int number = object ? numberOf(raw(object)) : 0;
     return {number, number > 0 ? nullptr : raw(object)};
@@ -144,13 +144,13 @@ int inner::indexIn(const Obj& list, const Obj& entry)
         return 0;
     return read(*list.document(), [&](fz_context* context, auto) {
         const int number = pdf_to_num(context, raw(entry));
-        int place = 0;
-        for (const int count = pdf_array_len(context, raw(list)); place < count; ++place) {
-            pdf_obj* const other = pdf_array_get(context, raw(list), place);
+        int index = 0;
+        for (const int count = pdf_array_len(context, raw(list)); index < count; ++index) {
+            pdf_obj* const other = pdf_array_get(context, raw(list), index);
             if (other == raw(entry) || (number > 0 && pdf_to_num(context, other) == number))
                 break;
         }
-        return place;
+        return index;
     });
 }
 
@@ -160,7 +160,7 @@ Obj inner::dictAt(Obj dictionary, const char* key)
     return found.isDict() ? found : dictionary.put(key, NewDict());
 }
 
-Obj inner::ownDictAt(Obj dictionary, const char* key)
+Obj inner::unsharedDictAt(Obj dictionary, const char* key)
 {
     const Obj found = dictionary.find(key);
     if (found.isDict() && found.number() == 0)
@@ -173,18 +173,18 @@ Obj inner::ownDictAt(Obj dictionary, const char* key)
     return own;
 }
 
-inner::ObjHold inner::makeObject(const PDFDoc& document, const Value& value)
+inner::ObjPtr inner::makeObject(const PDFDoc& document, const Value& value)
 {
-    return std::visit(Maker{document, Access::pdf(document)}, value.content());
+    return std::visit(ValueConverter{document, Access::pdf(document)}, value.content());
 }
 
 void inner::setContent(const Obj& stream, const QByteArray& data)
 {
     constexpr int fastest = 1;
-    constexpr int sizeBefore = 4; // qCompress puts the original size before the data
-    const QByteArray packed = qCompress(data, fastest).sliced(sizeBefore);
-    const bool isSmaller = packed.size() < data.size();
-    const BufferHold buffer = makeBuffer(isSmaller ? packed : data);
+    constexpr int headerSize = 4; // qCompress puts the original size before the data
+    const QByteArray compressed = qCompress(data, fastest).sliced(headerSize);
+    const bool isSmaller = compressed.size() < data.size();
+    const BufferPtr buffer = makeBuffer(isSmaller ? compressed : data);
     edit(*stream.document(), [&](fz_context* context, pdf_document* pdf) {
         pdf_update_stream(context, pdf, raw(stream), buffer.get(), 0);
         if (isSmaller)
@@ -206,16 +206,16 @@ auto readAs(const Obj& obj, Test is, Get get) -> std::optional<decltype(get(null
     return call([&](fz_context* context) { return get(context, raw(obj)); });
 }
 
-bool is(const Obj& obj, int (*question)(fz_context*, pdf_obj*))
+bool is(const Obj& obj, int (*predicate)(fz_context*, pdf_obj*))
 {
     return raw(obj)
-        && read(*obj.document(), [&](fz_context* context, auto) { return question(context, raw(obj)) != 0; });
+        && read(*obj.document(), [&](fz_context* context, auto) { return predicate(context, raw(obj)) != 0; });
 }
 
-void requireKind(const Obj& obj, bool isRight, const char* kind)
+void requireType(const Obj& obj, bool condition, const char* expected)
 {
-    if (!isRight)
-        throw EngineError(EngineError::Code::Generic, QString::fromLatin1(kind),
+    if (!condition)
+        throw EngineError(EngineError::Code::Generic, QString::fromLatin1(expected),
             raw(obj) ? QStringLiteral("The object is of another type.") : QStringLiteral("There is no such object."));
 }
 
@@ -281,7 +281,7 @@ std::optional<QByteArray> Obj::asBytes() const
     const inner::ReadLock lock(*_document);
     std::size_t size = 0;
     const char* const bytes = call([&](fz_context* context) { return pdf_to_string(context, raw(*this), &size); });
-    return QByteArray(bytes, mayReadText(*_document, qsizetype(size)));
+    return QByteArray(bytes, consumeTextLimit(*_document, qsizetype(size)));
 }
 
 std::optional<QString> Obj::asText() const
@@ -290,7 +290,7 @@ std::optional<QString> Obj::asText() const
         return std::nullopt;
     const inner::ReadLock lock(*_document);
     const QUtf8StringView text(call([&](fz_context* context) { return pdf_to_text_string(context, raw(*this)); }));
-    return text.first(mayReadText(*_document, text.size())).toString();
+    return text.first(consumeTextLimit(*_document, text.size())).toString();
 }
 
 std::optional<QDateTime> Obj::asDate() const
@@ -299,12 +299,13 @@ std::optional<QDateTime> Obj::asDate() const
     return bytes ? inner::fromPdfDate(bytes->toLatin1()) : std::nullopt;
 }
 
-std::optional<std::vector<double>> Obj::asNumbers(int most) const
+std::optional<std::vector<double>> Obj::asNumbers(int maxCount) const
 {
     if (!isArray())
         return std::nullopt;
     const inner::ReadLock lock(*_document);
-    std::vector<double> numbers(static_cast<std::size_t>(inner::mayRead(*_document, std::min(size(), most))));
+    std::vector<double> numbers(
+        static_cast<std::size_t>(inner::consumeReadingLimit(*_document, std::min(size(), maxCount))));
     call([&](fz_context* context) {
         for (std::size_t i = 0; i < numbers.size(); ++i)
             numbers[i] = double(pdf_array_get_real(context, raw(*this), int(i)));
@@ -353,16 +354,16 @@ std::vector<QByteArray> Obj::keys() const
 
 Obj Obj::put(const char* key, const Value& value)
 {
-    requireKind(*this, isDict(), "isDict");
+    requireType(*this, isDict(), "isDict");
     const ObjEditLock lock(*this);
-    const ObjHold made = inner::makeObject(*_document, value);
+    const ObjPtr made = inner::makeObject(*_document, value);
     edit(*_document, [&](fz_context* context, auto) { pdf_dict_puts(context, raw(*this), key, made.get()); });
     return inner::Access::share(*_document, made.get());
 }
 
 void Obj::erase(const char* key)
 {
-    requireKind(*this, isDict(), "isDict");
+    requireType(*this, isDict(), "isDict");
     const ObjEditLock lock(*this);
     edit(*_document, [&](fz_context* context, auto) { pdf_dict_dels(context, raw(*this), key); });
 }
@@ -372,7 +373,7 @@ int Obj::size() const
     if (!_object)
         return 0;
     const inner::ReadLock lock(*_document);
-    const bool isLimitReached = inner::Access::state(*_document).readableLeft < 0;
+    const bool isLimitReached = inner::Access::state(*_document).readingBudget < 0;
     return isLimitReached ? 0 : call([&](fz_context* context) { return pdf_array_len(context, raw(*this)); });
 }
 
@@ -381,8 +382,8 @@ Obj Obj::at(int index) const
     if (!_object)
         return {};
     const inner::ReadLock lock(*_document);
-    constexpr int numbersAsSlow = 2;
-    if (inner::mayRead(*_document, numbersAsSlow) == 0)
+    constexpr int lookupCost = 2;
+    if (inner::consumeReadingLimit(*_document, lookupCost) == 0)
         return {};
     return inner::Access::share(
         *_document, call([&](fz_context* context) { return pdf_array_get(context, raw(*this), index); }));
@@ -395,33 +396,33 @@ Obj Obj::append(const Value& value)
 
 Obj Obj::insert(int index, const Value& value)
 {
-    requireKind(*this, isArray(), "isArray");
+    requireType(*this, isArray(), "isArray");
     const ObjEditLock lock(*this);
-    requireKind(*this, index >= 0 && index <= size(), "index");
-    const ObjHold made = inner::makeObject(*_document, value);
+    requireType(*this, index >= 0 && index <= size(), "index");
+    const ObjPtr made = inner::makeObject(*_document, value);
     edit(*_document, [&](fz_context* context, auto) { pdf_array_insert(context, raw(*this), made.get(), index); });
     return inner::Access::share(*_document, made.get());
 }
 
 void Obj::eraseAt(int index)
 {
-    requireKind(*this, isArray(), "isArray");
+    requireType(*this, isArray(), "isArray");
     const ObjEditLock lock(*this);
-    requireKind(*this, index >= 0 && index < size(), "index");
+    requireType(*this, index >= 0 && index < size(), "index");
     edit(*_document, [&](fz_context* context, auto) { pdf_array_delete(context, raw(*this), index); });
 }
 
 QByteArray Obj::streamData() const
 {
-    requireKind(*this, isStream(), "isStream");
+    requireType(*this, isStream(), "isStream");
     const inner::ReadLock lock(*_document);
-    const inner::BufferHold buffer(call([&](fz_context* context) { return pdf_load_stream(context, raw(*this)); }));
+    const inner::BufferPtr buffer(call([&](fz_context* context) { return pdf_load_stream(context, raw(*this)); }));
     return {reinterpret_cast<const char*>(buffer->data), qsizetype(buffer->len)};
 }
 
 void Obj::setStreamData(const QByteArray& data)
 {
-    requireKind(*this, isStream(), "isStream");
+    requireType(*this, isStream(), "isStream");
     const ObjEditLock lock(*this);
     inner::setContent(*this, data);
 }
@@ -443,22 +444,22 @@ bool Obj::operator==(const Obj& other) const
     });
 }
 
-ReadingLimit::ReadingLimit(const PDFDoc& document, qint64 most) : _document(document)
+ReadingLimit::ReadingLimit(const PDFDoc& document, qint64 maxNumbers) : _document(document)
 {
     inner::State& state = inner::Access::state(document);
-    const qint64 inFile = state.source ? state.source->size() : 0; // in bytes, and a number takes at least one
-    _rest = state.readableLeft - std::min(state.readableLeft, most + inFile);
-    state.readableLeft -= _rest;
+    const qint64 fileAllowance = state.source ? state.source->size() : 0; // in bytes, and a number takes at least one
+    _outerRemainder = state.readingBudget - std::min(state.readingBudget, maxNumbers + fileAllowance);
+    state.readingBudget -= _outerRemainder;
 }
 
 ReadingLimit::~ReadingLimit()
 {
-    inner::Access::state(_document).readableLeft += _rest;
+    inner::Access::state(_document).readingBudget += _outerRemainder;
 }
 
 bool ReadingLimit::isReached() const
 {
-    return inner::Access::state(_document).readableLeft < 0;
+    return inner::Access::state(_document).readingBudget < 0;
 }
 
 } // namespace rudu

@@ -43,9 +43,9 @@ public:
     std::optional<Matrix2D> asMatrix() const;
     // Returns the first numbers of an array. The default limit protects against malformed files with millions of them.
     // Use `allNumbers` for lists of points.
-    static constexpr int usualNumbers = 32;
+    static constexpr int defaultNumberLimit = 32;
     static constexpr int allNumbers = std::numeric_limits<int>::max();
-    std::optional<std::vector<double>> asNumbers(int most = usualNumbers) const;
+    std::optional<std::vector<double>> asNumbers(int maxCount = defaultNumberLimit) const;
 
     // Dictionaries. `put` returns the new entry.
     Obj find(const char* key) const;

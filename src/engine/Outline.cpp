@@ -30,7 +30,7 @@ int visibleLines(const Obj& entry)
 
 // Updates /Count, the number of visible lines, in all ancestors. It is negative for a collapsed entry, whose
 // descendants do not count for the entries above it.
-void countLines(Obj parent, int change)
+void updateCounts(Obj parent, int change)
 {
     for (int level = 0; level < 100 && parent.isDict(); ++level, parent = parent.find("Parent")) {
         const int count = parent.find("Count").asInt().value_or(0);
@@ -49,18 +49,18 @@ void putOrErase(Obj dictionary, const char* key, const Obj& value)
 }
 
 // Links two entries as siblings. If one of them is null, the other becomes the first or last child of the parent.
-void join(const Obj& parent, const Obj& previous, const Obj& next)
+void linkSiblings(const Obj& parent, const Obj& previous, const Obj& next)
 {
     putOrErase(previous ? previous : parent, previous ? "Next" : "First", next);
     putOrErase(next ? next : parent, next ? "Prev" : "Last", previous);
 }
 
-void attach(Obj entry, const Obj& above, const Obj& previous, const Obj& next)
+void attach(Obj entry, const Obj& parent, const Obj& previous, const Obj& next)
 {
-    entry.put("Parent", above);
-    join(above, previous, entry);
-    join(above, entry, next);
-    countLines(above, visibleLines(entry));
+    entry.put("Parent", parent);
+    linkSiblings(parent, previous, entry);
+    linkSiblings(parent, entry, next);
+    updateCounts(parent, visibleLines(entry));
 }
 
 } // namespace
@@ -191,8 +191,8 @@ void Bookmark::setTargetPage(const Page& page)
     const Obj old = action().destination().obj();
     Obj array = page.obj().document()->createObject(NewArray());
     array.append(page.obj());
-    constexpr int mostEntries = 6;
-    for (int i = 1; i < std::min(old.size(), mostEntries); ++i)
+    constexpr int maxEntries = 6;
+    for (int i = 1; i < std::min(old.size(), maxEntries); ++i)
         array.append(old.at(i));
     if (array.size() == 1)
         array.append(Name{"Fit"});
@@ -206,8 +206,8 @@ void Bookmark::remove()
     const Obj parent = _dictionary.find("Parent");
     if (!parent.isDict())
         return;
-    join(parent, _dictionary.find("Prev"), _dictionary.find("Next"));
-    countLines(parent, -visibleLines(_dictionary));
+    linkSiblings(parent, _dictionary.find("Prev"), _dictionary.find("Next"));
+    updateCounts(parent, -visibleLines(_dictionary));
     for (const char* key : {"Parent", "Prev", "Next"})
         _dictionary.erase(key);
 }
@@ -215,16 +215,16 @@ void Bookmark::remove()
 std::vector<Bookmark> PDFDoc::bookmarks(const Bookmark& parent) const
 {
     const inner::ReadLock lock(*this);
-    const Obj above = parent.isValid() ? parent.obj() : catalog().find("Outlines");
+    const Obj parentNode = parent.isValid() ? parent.obj() : catalog().find("Outlines");
     // Damaged outlines may contain cycles: entries that are their own ancestor or sibling.
     std::unordered_set<int> seen;
     const auto isNew = [&](const Obj& entry) {
         return entry.isDict() && seen.insert(inner::numberOf(inner::raw(entry))).second;
     };
-    for (Obj entry = above; isNew(entry);)
+    for (Obj entry = parentNode; isNew(entry);)
         entry = entry.find("Parent");
     std::vector<Bookmark> found;
-    for (Obj entry = above.find("First"); isNew(entry); entry = entry.find("Next"))
+    for (Obj entry = parentNode.find("First"); isNew(entry); entry = entry.find("Next"))
         found.emplace_back(entry);
     return found;
 }
@@ -241,17 +241,17 @@ Bookmark PDFDoc::addBookmark(const QString& title, const Bookmark& parent, int i
 void PDFDoc::attachBookmark(Bookmark removed, const Bookmark& parent, int index)
 {
     const inner::EditLock lock(*this);
-    Obj above = parent.isValid() ? parent.obj() : catalog().find("Outlines");
-    if (!above.isDict()) {
-        above = createObject(NewDict());
-        above.put("Type", Name{"Outlines"});
-        catalog().put("Outlines", above);
+    Obj parentNode = parent.isValid() ? parent.obj() : catalog().find("Outlines");
+    if (!parentNode.isDict()) {
+        parentNode = createObject(NewDict());
+        parentNode.put("Type", Name{"Outlines"});
+        catalog().put("Outlines", parentNode);
     }
-    const std::vector<Bookmark> row = bookmarks(parent);
-    const bool isLast = index < 0 || index >= int(row.size());
-    const Obj next = isLast ? Obj() : row[std::size_t(index)].obj();
-    const Obj previous = isLast ? (row.empty() ? Obj() : row.back().obj()) : next.find("Prev");
-    attach(removed.obj(), above, previous, next);
+    const std::vector<Bookmark> siblings = bookmarks(parent);
+    const bool isLast = index < 0 || index >= int(siblings.size());
+    const Obj next = isLast ? Obj() : siblings[std::size_t(index)].obj();
+    const Obj previous = isLast ? (siblings.empty() ? Obj() : siblings.back().obj()) : next.find("Prev");
+    attach(removed.obj(), parentNode, previous, next);
 }
 
 void PDFDoc::attachBookmarkBehind(const Bookmark& previous, const Bookmark& removed)
@@ -265,27 +265,27 @@ void PDFDoc::removeBookmarksOf(const std::set<int>& pageNumbers)
     const inner::EditLock lock(*this);
     struct Entry {
         Bookmark bookmark;
-        bool isAboveOthers;
+        bool hasChildren;
     };
     std::vector<Entry> entries;
     std::unordered_set<int> seen; // a damaged outline may contain cycles
-    const auto addBelow = [&](const Obj& above) {
-        for (Bookmark next(above.find("First")); next.isValid() && seen.insert(next.number()).second;
+    const auto addChildren = [&](const Obj& parent) {
+        for (Bookmark next(parent.find("First")); next.isValid() && seen.insert(next.number()).second;
             next = Bookmark(next.obj().find("Next")))
             entries.emplace_back(next, next.hasChildren());
     };
-    addBelow(catalog().find("Outlines"));
+    addChildren(catalog().find("Outlines"));
     for (std::size_t i = 0; i < entries.size(); ++i)
-        addBelow(entries[i].bookmark.obj());
+        addChildren(entries[i].bookmark.obj());
 
-    for (auto& [bookmark, wasAboveOthers] : entries | std::views::reverse) { // children before their parents
+    for (auto& [bookmark, hadChildren] : entries | std::views::reverse) { // children before their parents
         const Action action = bookmark.action();
         const Obj page = action.destination().obj().at(0); // ignores page indices, which may be outdated
-        const bool isOfThese = page.isDict() && pageNumbers.contains(Page(page).number());
+        const bool leadsToGivenPage = page.isDict() && pageNumbers.contains(Page(page).number());
         if (bookmark.hasChildren()) {
-            if (isOfThese)
+            if (leadsToGivenPage)
                 bookmark.setTargetPage({}); // Ghostscript 10.0 drops all bookmarks if one leads to a removed page
-        } else if (isOfThese || (wasAboveOthers && !action.isValid())) {
+        } else if (leadsToGivenPage || (hadChildren && !action.isValid())) {
             bookmark.remove();
         }
     }

@@ -3,7 +3,7 @@
 #include <engine/Field.h>
 #include <engine/inner/ChangeLog.h>
 #include <engine/inner/Document.h>
-#include <engine/inner/HiddenObjects.h>
+#include <engine/inner/HybridXref.h>
 #include <engine/inner/OpenedFile.h>
 #include <engine/inner/PageTree.h>
 #include <engine/inner/WithoutRemoved.h>
@@ -22,16 +22,16 @@ namespace rudu {
 
 using inner::Access;
 using inner::call;
-using inner::ObjHold;
+using inner::ObjPtr;
 
 namespace {
 
-using DocumentHold = std::unique_ptr<pdf_document, inner::Drop<pdf_drop_document>>;
+using DocumentPtr = std::unique_ptr<pdf_document, inner::Drop<pdf_drop_document>>;
 
 // MuPDF repairs an unreadable cross-reference table, but accepts one without the page tree. That happens if an update
 // refers to itself as the previous one, or if all object numbers are one too high. This rebuilds the table, except for
 // encrypted files, which cannot be checked without their key.
-void findLostPages(pdf_document* pdf)
+void repairMissingPageTree(pdf_document* pdf)
 {
     call([&](fz_context* context) {
         pdf_obj* const trailer = pdf_trailer(context, pdf);
@@ -45,12 +45,12 @@ void findLostPages(pdf_document* pdf)
     });
 }
 
-DocumentHold openPdf(const std::shared_ptr<inner::Source>& source)
+DocumentPtr openPdf(const std::shared_ptr<inner::Source>& source)
 {
-    const inner::StreamHold stream = inner::Source::openStream(source);
-    DocumentHold pdf(call([&](fz_context* context) { return pdf_open_document_with_stream(context, stream.get()); }));
-    inner::findHiddenObjects(pdf.get());
-    findLostPages(pdf.get());
+    const inner::StreamPtr stream = inner::Source::openStream(source);
+    DocumentPtr pdf(call([&](fz_context* context) { return pdf_open_document_with_stream(context, stream.get()); }));
+    inner::readHybridXref(pdf.get());
+    repairMissingPageTree(pdf.get());
     return pdf;
 }
 
@@ -61,7 +61,7 @@ bool authenticate(pdf_document* pdf, const QString& password)
 }
 
 // Whether only attachments are encrypted. MuPDF then requests a password, although the rest is readable without one.
-bool protectsOnlyAttachments(pdf_document* pdf)
+bool encryptsOnlyAttachments(pdf_document* pdf)
 {
     return call([&](fz_context* context) {
         constexpr int firstWithFilters = 4;
@@ -77,12 +77,12 @@ bool protectsOnlyAttachments(pdf_document* pdf)
 
 // Loads the encryption dictionary without decrypting it. MuPDF may decrypt it like any other object, and a file with
 // that version could not be opened any more. MuPDF does not load it again while the result exists.
-ObjHold readEncryptionAsItIs(pdf_document* pdf)
+ObjPtr loadRawEncryptionDict(pdf_document* pdf)
 {
     const int number = inner::encryptionNumber(pdf);
     if (number == 0)
         return nullptr;
-    ObjHold plain(call([&](fz_context* context) { return pdf_load_unencrypted_object(context, pdf, number); }));
+    ObjPtr plain(call([&](fz_context* context) { return pdf_load_unencrypted_object(context, pdf, number); }));
     call([&](fz_context* context) { pdf_update_object(context, pdf, number, plain.get()); });
     return plain;
 }
@@ -160,7 +160,7 @@ bool hasEmptyNames(pdf_document* pdf)
 // Whether renumbering is worthwhile: each free object number takes a line in the cross-reference table.
 bool hasMostlyFreeNumbers(pdf_document* pdf)
 {
-    constexpr int worthwhile = 1000;
+    constexpr int minFreeNumbers = 1000;
     const int count = call([&](fz_context* context) { return pdf_xref_len(context, pdf); });
     int free = 0;
     for (int number = 1; number < count; ++number) {
@@ -168,10 +168,10 @@ bool hasMostlyFreeNumbers(pdf_document* pdf)
             call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, pdf, number)->type; });
         free += type == 'f' || type == 0; // type 0: not listed in any section
     }
-    return free > worthwhile && free > count / 2;
+    return free > minFreeNumbers && free > count / 2;
 }
 
-constexpr int leaveUnusedOut = 1;
+constexpr int dropUnreferenced = 1;
 constexpr int renumber = 2; // the next level would merge equal objects, and so two pages that look the same
 
 } // namespace
@@ -212,8 +212,8 @@ std::shared_ptr<PDFDoc> PDFDoc::open(std::shared_ptr<QIODevice> device)
     auto state = std::make_unique<inner::State>();
     state->source = std::make_shared<inner::Source>(std::move(device));
     state->pdf = openPdf(state->source).release();
-    state->encryption = readEncryptionAsItIs(state->pdf);
-    state->isLocked = !protectsOnlyAttachments(state->pdf)
+    state->encryption = loadRawEncryptionDict(state->pdf);
+    state->isLocked = !encryptsOnlyAttachments(state->pdf)
         && call([&](fz_context* context) { return pdf_needs_password(context, state->pdf) != 0; });
     return std::shared_ptr<PDFDoc>(new PDFDoc(std::move(state)));
 }
@@ -249,13 +249,13 @@ bool PDFDoc::unlock(const QString& password)
 bool PDFDoc::wasRepaired() const
 {
     const inner::ReadLock lock(*this);
-    return _state->isSettled ? _state->wasRepaired
-                             : call([&](fz_context* context) { return pdf_was_repaired(context, _state->pdf) != 0; });
+    return _state->isFullyRead ? _state->wasRepaired
+                               : call([&](fz_context* context) { return pdf_was_repaired(context, _state->pdf) != 0; });
 }
 
 void PDFDoc::prepareChanges()
 {
-    const inner::EditLock lock(*this, /*letsOthersRead=*/true);
+    const inner::EditLock lock(*this, /*yieldsMutex=*/true);
 }
 
 quint64 PDFDoc::revision() const
@@ -271,13 +271,13 @@ bool PDFDoc::isModified() const
 
 // Adds popups that are not listed yet to the /Annots of their pages, while the result exists. They are appended,
 // because an incremental update is only possible if the existing entries keep their places.
-static std::forward_list<inner::LentEntry> listPopups(const PDFDoc& document)
+static std::forward_list<inner::TemporaryEntry> listPopups(const PDFDoc& document)
 {
-    std::forward_list<inner::LentEntry> lists;
+    std::forward_list<inner::TemporaryEntry> lists;
     const auto& pages = Access::state(document).pages;
     if (!pages) // the pages were never accessed, so there are no new popups
         return lists;
-    for (const ObjHold& page : *pages) {
+    for (const ObjPtr& page : *pages) {
         std::map<int, pdf_obj*> unlisted; // by object number
         call([&](fz_context* context) { // a single call, because a notebook can have 200,000 strokes
             pdf_obj* const list = pdf_dict_get(context, page.get(), PDF_NAME(Annots));
@@ -293,7 +293,7 @@ static std::forward_list<inner::LentEntry> listPopups(const PDFDoc& document)
         });
         if (unlisted.empty())
             continue;
-        const ObjHold longer(call([&](fz_context* context) {
+        const ObjPtr extendedAnnots(call([&](fz_context* context) {
             // Marks the page as changed. Otherwise it would be missing in an incremental update.
             pdf_xref_ensure_incremental_object(context, Access::pdf(document), inner::numberOf(page.get()));
             pdf_obj* const list = pdf_copy_array(context, pdf_dict_get(context, page.get(), PDF_NAME(Annots)));
@@ -301,17 +301,17 @@ static std::forward_list<inner::LentEntry> listPopups(const PDFDoc& document)
                 pdf_array_push(context, list, popup);
             return list;
         }));
-        lists.emplace_front(Access::share(document, page.get()), "Annots", longer.get());
+        lists.emplace_front(Access::share(document, page.get()), "Annots", extendedAnnots.get());
     }
     return lists;
 }
 
 // Writes the whole document, and returns the revision that was written.
-static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused unused)
+static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Compaction compaction)
 {
     quint64 revision = 0;
     const auto copy = std::make_shared<QBuffer>();
-    bool isPacked = false;
+    bool usesObjectStreams = false;
     bool isTight = true;
     {
         const inner::EditLock lock(document);
@@ -319,7 +319,7 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused u
         if (state.isLocked)
             throw EngineError(EngineError::Code::WrongPassword, QStringLiteral("isLocked"),
                 QStringLiteral("The document cannot be saved before its password is given."));
-        state.records.refresh(document);
+        state.displayLists.refresh(document);
         inner::WithoutRemoved hidden(document);
         hidden.dropReferences();
         // A repair may not have found the catalog. The new file would then be empty, and replace the old one.
@@ -327,50 +327,50 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused u
             throw FormatError(QStringLiteral("The document is too damaged to be saved."));
         // Omits the permissions (/Perms), because they are signed for the original bytes. Viewers that verify them
         // would reject the new file.
-        const inner::LentEntry withoutLeave(document.catalog(), "Perms", nullptr);
+        const inner::TemporaryEntry withoutPermissions(document.catalog(), "Perms", nullptr);
         const auto popups = listPopups(document);
         revision = state.revision;
         const bool isEncrypted = bool(document.trailer().find("Encrypt"));
         const bool isSparse = hasMostlyFreeNumbers(state.pdf);
         // Without object streams, a file may be twice as large. But only MuPDF can renumber the objects.
-        isPacked = !isEncrypted && !isSparse && document.trailer().find("W");
-        if (isEncrypted || (isPacked && unused == Unused::Keep)) {
-            inner::ObjectWriter(document).writeWhole(device, isPacked);
+        usesObjectStreams = !isEncrypted && !isSparse && document.trailer().find("W");
+        if (isEncrypted || (usesObjectStreams && compaction == Compaction::Off)) {
+            inner::ObjectWriter(document).writeComplete(device, usesObjectStreams);
             return revision;
         }
         isTight = !hasEmptyNames(state.pdf);
-        if (unused == Unused::Keep && !isSparse) {
-            writePdf(state.pdf, device, leaveUnusedOut, isTight);
+        if (compaction == Compaction::Off && !isSparse) {
+            writePdf(state.pdf, device, dropUnreferenced, isTight);
             return revision;
         }
         // Renumbering invalidates all existing handles, so it is done in a copy.
         copy->open(QIODevice::ReadWrite);
-        writePdf(state.pdf, *copy, leaveUnusedOut, isTight);
+        writePdf(state.pdf, *copy, dropUnreferenced, isTight);
     }
     // The document's mutex is not held from here on.
-    if (isPacked) {
-        const auto packed = PDFDoc::open(copy);
-        const inner::EditLock lock(*packed);
-        inner::ObjectWriter(*packed).writeWhole(device, true);
+    if (usesObjectStreams) {
+        const auto reopened = PDFDoc::open(copy);
+        const inner::EditLock lock(*reopened);
+        inner::ObjectWriter(*reopened).writeComplete(device, true);
         return revision;
     }
-    const DocumentHold compact = openPdf(std::make_shared<inner::Source>(copy));
+    const DocumentPtr compact = openPdf(std::make_shared<inner::Source>(copy));
     writePdf(compact.get(), device, renumber, isTight);
     return revision;
 }
 
 // Whether the changes can be written as an incremental update.
-static bool canBeAppended(const PDFDoc& document)
+static bool canWriteIncrementally(const PDFDoc& document)
 {
     return inner::ChangeLog::isPossibleFor(document) && inner::OpenedFile(document).isKnown();
 }
 
 // Whether an incremental update would keep removed content readable.
-static bool hasRemains(const PDFDoc& document)
+static bool wouldKeepRemovedContent(const PDFDoc& document)
 {
     const inner::OpenedFile opened(document);
     return std::ranges::any_of(
-        opened.laterObjects(), [&](int number) { return opened.hasObject(number) && !opened.isStillTold(number); });
+        opened.changedObjects(), [&](int number) { return opened.hasObject(number) && !opened.isPreserved(number); });
 }
 
 // Whether the document still has a signature. Removing its page or flattening its field removes the signature.
@@ -389,15 +389,15 @@ static bool isSigned(const PDFDoc& document)
 
 // Whether the changes invalidate a certification signature (DocMDP), which may forbid all changes, or allow only
 // filling in the form. If annotations were added to the certified version before, the signature is already invalid.
-static bool endsCertificate(const PDFDoc& document)
+static bool invalidatesCertification(const PDFDoc& document)
 {
     const Obj certificate = document.catalog().find("Perms").find("DocMDP");
-    const Obj terms = certificate.find("Reference").at(0).find("TransformParams");
-    const int allowed = certificate ? terms.find("P").asInt().value_or(2) : 3;
+    const Obj transformParams = certificate.find("Reference").at(0).find("TransformParams");
+    const int allowed = certificate ? transformParams.find("P").asInt().value_or(2) : 3;
     if (allowed > 2)
         return false;
     const inner::WithoutRemoved hidden(document);
-    const auto isMark = [&](int number) {
+    const auto isNonWidgetAnnot = [&](int number) {
         return call([&](fz_context* context) {
             pdf_obj* const object = pdf_get_xref_entry_no_null(context, Access::pdf(document), number)->obj;
             return inner::isAnnotation(context, object)
@@ -405,90 +405,92 @@ static bool endsCertificate(const PDFDoc& document)
         });
     };
     const inner::OpenedFile opened(document);
-    const std::set<int> later = opened.laterObjects();
+    const std::set<int> later = opened.changedObjects();
     const Obj range = certificate.find("ByteRange");
     const qint64 end = qint64(range.at(2).asInt().value_or(0)) + range.at(3).asInt().value_or(0);
-    return (allowed == 1 ? !later.empty() : std::ranges::any_of(later, isMark))
-        && std::ranges::none_of(opened.objectsBehind(end), isMark);
+    return (allowed == 1 ? !later.empty() : std::ranges::any_of(later, isNonWidgetAnnot))
+        && std::ranges::none_of(opened.objectsAfter(end), isNonWidgetAnnot);
 }
 
 // Whether a signature locks the field (FieldMDP). It may lock all fields, the listed ones, or all others.
-static bool isLocked(const Field& field, const Obj& terms)
+static bool isLocked(const Field& field, const Obj& transformParams)
 {
-    const Obj names = terms.find("Fields");
+    const Obj names = transformParams.find("Fields");
     bool isNamed = false;
     for (int i = 0, count = names.size(); i < count && !isNamed; ++i)
         isNamed = names.at(i).asText() == field.name();
-    return isNamed == (terms.find("Action").asName() == "Include");
+    return isNamed == (transformParams.find("Action").asName() == "Include");
 }
 
 static bool changesLockedField(const PDFDoc& document)
 {
-    const std::set<int> later = inner::OpenedFile(document).laterObjects();
+    const std::set<int> later = inner::OpenedFile(document).changedObjects();
     std::vector<Field> changed = document.fields();
     std::erase_if(changed, [&](const Field& field) { return !later.contains(field.widget().obj().number()); });
     for (const Field& signature : document.fields()) {
         const Obj uses = inner::inheritedValue(signature.widget().obj(), "V").find("Reference");
         for (const Obj& use : {uses.at(0), uses.at(1)}) { // one of them may apply to the whole document
-            const auto isLockedByIt = [&](const Field& field) { return isLocked(field, use.find("TransformParams")); };
-            if (use.find("TransformMethod").asName() == "FieldMDP" && std::ranges::any_of(changed, isLockedByIt))
+            const auto isLockedByThis = [&](const Field& field) {
+                return isLocked(field, use.find("TransformParams"));
+            };
+            if (use.find("TransformMethod").asName() == "FieldMDP" && std::ranges::any_of(changed, isLockedByThis))
                 return true;
         }
     }
     return false;
 }
 
-bool PDFDoc::endsSignature(Unused unused) const
+bool PDFDoc::invalidatesSignature(Compaction compaction) const
 {
     const inner::EditLock lock(*this);
     if (!isSigned(*this))
         return false;
-    if (unused == Unused::Remove || !canBeAppended(*this))
+    if (compaction == Compaction::On || !canWriteIncrementally(*this))
         return true;
     // A signature may allow changes of annotations and fields, but adding, removing, rotating or redrawing a page
     // always invalidates it.
-    return !inner::OpenedFile(*this).hasSamePages() || endsCertificate(*this) || changesLockedField(*this);
+    return !inner::OpenedFile(*this).hasSamePages() || invalidatesCertification(*this) || changesLockedField(*this);
 }
 
-bool PDFDoc::leavesRemains() const
+bool PDFDoc::keepsRemovedContent() const
 {
     const inner::EditLock lock(*this);
-    return isSigned(*this) && canBeAppended(*this) && hasRemains(*this);
+    return isSigned(*this) && canWriteIncrementally(*this) && wouldKeepRemovedContent(*this);
 }
 
-bool PDFDoc::isAppended(Unused unused) const
+bool PDFDoc::writesIncrementally(Compaction compaction) const
 {
-    return unused == Unused::Keep && canBeAppended(*this)
-        && (!(hasLongHistory() || hasRemains(*this)) || isSigned(*this));
+    return compaction == Compaction::Off && canWriteIncrementally(*this)
+        && (!(hasManyUpdates() || wouldKeepRemovedContent(*this)) || isSigned(*this));
 }
 
-bool PDFDoc::losesContent(Unused unused) const
+bool PDFDoc::losesContent(Compaction compaction) const
 {
     const inner::EditLock lock(*this);
-    return !_state->unreadable.empty() && !isAppended(unused);
+    return !_state->unreadable.empty() && !writesIncrementally(compaction);
 }
 
-void PDFDoc::write(QIODevice& device, Unused unused) const
+void PDFDoc::write(QIODevice& device, Compaction compaction) const
 {
     {
         const inner::EditLock lock(*this);
-        if (isAppended(unused)) {
-            _state->records.refresh(*this);
+        if (writesIncrementally(compaction)) {
+            _state->displayLists.refresh(*this);
             const auto popups = listPopups(*this);
-            return inner::ObjectWriter(*this).writeAppended(device);
+            return inner::ObjectWriter(*this).writeIncremental(device);
         }
     }
-    writeRevision(*this, device, unused);
+    writeRevision(*this, device, compaction);
 }
 
-void PDFDoc::saveAs(const QString& path, Unused unused)
+void PDFDoc::saveAs(const QString& path, Compaction compaction)
 {
     const std::lock_guard saving(_state->saving);
     quint64 revision = 0;
     replaceFile(path, [&](QIODevice& complete) {
-        revision = writeRevision(*this, complete, unused);
+        revision = writeRevision(*this, complete, compaction);
         const inner::ReadLock lock(*this);
-        if (_state->source && isWrittenOver(path))
+        if (_state->source && mayOverwriteInPlace(path))
             _state->source->detachFrom(QFile(path));
     });
     const inner::ReadLock lock(*this);
@@ -514,13 +516,13 @@ bool PDFDoc::saveChanges(const QString& path)
     return true;
 }
 
-void PDFDoc::followFile(const QString& path)
+void PDFDoc::setWorkingCopyPath(const QString& path)
 {
     if (_state->source)
         _state->source->setPath(path);
 }
 
-void PDFDoc::cutTornChanges(const QString& path)
+void PDFDoc::truncateIncompleteUpdate(const QString& path)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
@@ -532,36 +534,36 @@ void PDFDoc::cutTornChanges(const QString& path)
             throw StorageError(QStringLiteral("Cannot read “%1”: %2").arg(path, file.errorString()));
         return end;
     };
-    constexpr qint64 mostlyEnough = 1 << 20;
-    if (inner::ChangeLog::endsWithSection(readEnd(std::min(size, mostlyEnough))))
+    constexpr qint64 usualSectionSize = 1 << 20;
+    if (inner::ChangeLog::endsWithSection(readEnd(std::min(size, usualSectionSize))))
         return;
-    const qint64 whole = inner::ChangeLog::wholeSize(readEnd(size));
-    if (whole < size && !QFile::resize(path, whole))
+    const qint64 completeSize = inner::ChangeLog::completeSize(readEnd(size));
+    if (completeSize < size && !QFile::resize(path, completeSize))
         throw StorageError(QStringLiteral("Cannot write “%1”.").arg(path));
 }
 
-bool PDFDoc::hasGrown() const
+bool PDFDoc::hasAppendedChanges() const
 {
     return bool(trailer().find(inner::changesKey));
 }
 
-void PDFDoc::disbelieveGrowth()
+void PDFDoc::ignoreRecordedOriginal()
 {
-    _state->isGrowthBelieved = false;
+    _state->trustsAppendedChanges = false;
 }
 
-bool PDFDoc::hasLongHistory() const
+bool PDFDoc::hasManyUpdates() const
 {
-    constexpr int mostUpdates = 300;
+    constexpr int maxUpdates = 300;
     const inner::ReadLock lock(*this);
-    return _state->pdf->num_xref_sections > mostUpdates;
+    return _state->pdf->num_xref_sections > maxUpdates;
 }
 
-QByteArray PDFDoc::saveToBuffer(Unused unused) const
+QByteArray PDFDoc::saveToBuffer(Compaction compaction) const
 {
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
-    write(buffer, unused);
+    write(buffer, compaction);
     return buffer.data();
 }
 
@@ -594,7 +596,7 @@ Obj PDFDoc::catalog() const
 
 Obj PDFDoc::createObject(const Value& value)
 {
-    const ObjHold made = inner::makeObject(*this, value);
+    const ObjPtr made = inner::makeObject(*this, value);
     return Access::adopt(*this, inner::edit(*this, [&](fz_context* context, pdf_document* pdf) {
         return pdf_add_object(context, pdf, made.get());
     }));
@@ -656,7 +658,7 @@ void PDFDoc::removePage(int number)
     const inner::EditLock lock(*this);
     const auto isField = [](const Annot& annot) { return annot.type() == AnnotType::Widget; };
     if (catalog().find("AcroForm").find("XFA") && std::ranges::any_of(page(number).annots(), isField))
-        inner::dropOtherForm(*this); // it also contains the values of this page
+        inner::dropXfaForm(*this); // it also contains the values of this page
     inner::PageTree(*this).remove(number);
 }
 

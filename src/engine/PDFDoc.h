@@ -15,7 +15,7 @@ namespace inner {
 struct State;
 }
 
-enum class Unused { Keep, Remove };
+enum class Compaction { Off, On };
 
 // A PDF document. All operations on it, its pages and its objects lock its mutex, so they may be called from any
 // thread. A locked document, which still needs its password, cannot be saved.
@@ -48,31 +48,32 @@ public:
     bool isModified() const; // since it was opened or saved
 
     // Writes the whole document to a new file, which then replaces the old one. Keeps the encryption, and omits
-    // unreferenced objects. `Unused::Remove` reduces the size further, unless the document is encrypted. Do not hold
+    // unreferenced objects. `Compaction::On` reduces the size further, unless the document is encrypted. Do not hold
     // the mutex when calling this, because a concurrent save may be waiting for it.
-    void saveAs(const QString& path, Unused unused = Unused::Keep);
+    void saveAs(const QString& path, Compaction compaction = Compaction::Off);
     // Writes a copy for the user, without resetting `isModified`. If possible, this is an incremental update: the
     // original bytes, followed by the changes. But if removed content would remain readable in it, the whole document
     // is rewritten, unless it is signed, because that would invalidate the signature.
-    void write(QIODevice& device, Unused unused = Unused::Keep) const;
+    void write(QIODevice& device, Compaction compaction = Compaction::Off) const;
     // Whether `write` drops objects that MuPDF could not read, but other programs may.
-    bool losesContent(Unused unused = Unused::Keep) const;
-    bool endsSignature(Unused unused = Unused::Keep) const; // whether `write` invalidates a valid signature
-    bool leavesRemains() const; // whether `write` keeps removed content to preserve a signature
-    QByteArray saveToBuffer(Unused unused = Unused::Keep) const;
+    bool losesContent(Compaction compaction = Compaction::Off) const;
+    bool invalidatesSignature(
+        Compaction compaction = Compaction::Off) const; // whether `write` invalidates a valid signature
+    bool keepsRemovedContent() const; // whether `write` keeps removed content to preserve a signature
+    QByteArray saveToBuffer(Compaction compaction = Compaction::Off) const;
     // Appends the changes to a working copy and flushes it to disk, so that the cost only depends on the changes. No
     // other program may write to the file. Does not reset `isModified`. Returns false if changes cannot be appended to
     // this document; it is then rewritten if it was modified.
     bool saveChanges(const QString& path);
-    void followFile(const QString& path); // call it when the working copy was moved; does not block
+    void setWorkingCopyPath(const QString& path); // call it when the working copy was moved; does not block
     // Removes an incomplete update from the end of a working copy, which a crash may have left.
-    static void cutTornChanges(
+    static void truncateIncompleteUpdate(
         const QString& path); // Whether the document was opened from a working copy with appended changes.
-    bool hasGrown() const;
+    bool hasAppendedChanges() const;
     // For files from outside the program. A working copy records the size of the user's original file. A malicious file
     // could claim that almost nothing belonged to the original, and the next save would drop the rest.
-    void disbelieveGrowth();
-    bool hasLongHistory() const; // so many incremental updates that opening the file is slow
+    void ignoreRecordedOriginal();
+    bool hasManyUpdates() const; // so many incremental updates that opening the file is slow
 
     Obj info() const; // "Title", "Author", …; null if there is none
     void setInfo(const char* key, const Value& value);
@@ -92,7 +93,7 @@ public:
     void removePage(int number);
     // Call before removing these pages: drops resources that only they use from resource dictionaries that they share
     // with other pages.
-    void removePartsOf(const std::set<int>& pageNumbers);
+    void removeResourcesOnlyUsedBy(const std::set<int>& pageNumbers);
     // Reorders the pages from `first` on. `numbers` contains their current page numbers in the new order.
     void reorderPages(int first, const std::vector<int>& numbers);
 
@@ -109,16 +110,17 @@ public:
     // negative or too large, the bookmark is appended.
     std::vector<Bookmark> bookmarks(const Bookmark& parent = {}) const;
     Bookmark addBookmark(const QString& title, const Bookmark& parent = {}, int index = -1);
-    void attachBookmark(Bookmark removed, const Bookmark& parent, int index); // with everything below it
+    void attachBookmark(Bookmark removed, const Bookmark& parent, int index); // with all its children
     void attachBookmarkBehind(const Bookmark& previous, const Bookmark& removed);
-    // Before these pages go: their headings would stay readable. A bookmark above others that stay stays, too.
+    // Call it before removing the pages, because the titles of their bookmarks would stay in the file. Keeps a bookmark
+    // if one of its children stays.
     void removeBookmarksOf(const std::set<int>& pageNumbers);
 
     std::vector<Field> fields() const; // one for each widget, in the order of the form
 
 private:
     friend struct inner::Access;
-    bool isAppended(Unused unused) const; // whether `write` writes an incremental update
+    bool writesIncrementally(Compaction compaction) const; // whether `write` writes an incremental update
     explicit PDFDoc(std::unique_ptr<inner::State> state);
 
     std::unique_ptr<inner::State> _state;

@@ -17,13 +17,13 @@ namespace {
 constexpr int maxSide = 1 << 15;
 constexpr float fieldTint[] = {0xDE / 255.F, 0xE4 / 255.F, 1};
 
-using PathHold = std::unique_ptr<fz_path, inner::Drop<fz_drop_path>>;
+using PathPtr = std::unique_ptr<fz_path, inner::Drop<fz_drop_path>>;
 
 // Uses the blend mode Multiply, so that the text of the fields stays readable.
 void tint(fz_device& device, const std::vector<fz_rect>& fields, fz_matrix transform)
 {
     for (const fz_rect& field : fields) {
-        const PathHold path(call([](fz_context* context) { return fz_new_path(context); }));
+        const PathPtr path(call([](fz_context* context) { return fz_new_path(context); }));
         call([&](fz_context* context) {
             fz_rectto(context, path.get(), field.x0, field.y0, field.x1, field.y1);
             const fz_rect area = fz_transform_rect(field, transform);
@@ -63,23 +63,23 @@ void PDFRasterizer::setCancel(bool isCanceled)
 struct PDFRasterizer::Painter {
     const PDFRasterizer& settings;
 
-    void paint(const inner::PageRecord& record, fz_pixmap& pixmap, fz_matrix transform, fz_irect area) const
+    void paint(const inner::PageDisplayList& displayList, fz_pixmap& pixmap, fz_matrix transform, fz_irect area) const
     {
-        const inner::DeviceHold device(call([&](fz_context* context) {
+        const inner::DevicePtr device(call([&](fz_context* context) {
             fz_set_aa_level(context, 8);
             fz_set_graphics_min_line_width(context, settings._thinLineAdjustment ? 1 : 0);
             return fz_new_draw_device_with_bbox(context, fz_identity, &pixmap, &area);
         }));
 
-        const auto run = [&](const inner::ListHold& list) {
+        const auto run = [&](const inner::DisplayListPtr& list) {
             call([&](fz_context* context) {
                 fz_run_display_list(
                     context, list.get(), device.get(), transform, fz_rect_from_irect(area), settings._cancel->cookie());
             });
         };
         const fz_rect region = fz_transform_rect(fz_rect_from_irect(area), fz_invert_matrix(transform));
-        run(record.denseContent ? record.denseContent->around(region) : record.content);
-        for (const auto& [list, isFields, fillable] : record.layers) {
+        run(displayList.denseContent ? displayList.denseContent->listFor(region) : displayList.content);
+        for (const auto& [list, isFields, fillable] : displayList.layers) {
             if (isFields ? settings._drawFields : settings._drawAnnotations)
                 run(list);
             if (settings._highlightFields)
@@ -98,12 +98,13 @@ bool PDFRasterizer::rasterize(const Page& page, uchar* buffer, int width, int he
 
     inner::State& document = inner::Access::state(*page.obj().document());
     const inner::UseStore use(document.store);
-    document.store.keep();
-    const inner::RecordHold record = _isForPaper ? document.records.recordForPaper(page, *_cancel)
-                                                 : document.records.recordOf(page, _caching, *_cancel);
-    if (!record)
+    document.store.markAsRecent();
+    const inner::PageDisplayListPtr displayList = _isForPrinting
+        ? document.displayLists.forPrinting(page, *_cancel)
+        : document.displayLists.forPage(page, _caching, *_cancel);
+    if (!displayList)
         return false;
-    _drawnRevision = record->revision;
+    _drawnRevision = displayList->revision;
 
     const fz_matrix transform = inner::toMuPdf(deviceMatrix);
     const fz_rect visible = fz_transform_rect(
@@ -112,16 +113,16 @@ bool PDFRasterizer::rasterize(const Page& page, uchar* buffer, int width, int he
     const fz_irect area = fz_intersect_irect(fz_irect_from_rect(visible), fz_make_irect(0, 0, width, height));
 
     swapRedAndBlue(buffer, width, height, stride);
-    const inner::PixmapHold pixmap(call([&](fz_context* context) {
+    const inner::PixmapPtr pixmap(call([&](fz_context* context) {
         return fz_new_pixmap_with_data(context, fz_device_rgb(context), width, height, nullptr, 1, stride, buffer);
     }));
     {
         // MuPDF takes a lock for each glyph, so that threads that render text at the same time need up to twice as long
         // as one after the other. So they take turns, but wait for at most 3 ms, because another thread may be
         // rendering a slow page.
-        static std::timed_mutex turn;
-        const std::unique_lock lock(turn, std::chrono::milliseconds(3));
-        Painter{*this}.paint(*record, *pixmap, transform, area);
+        static std::timed_mutex renderMutex;
+        const std::unique_lock lock(renderMutex, std::chrono::milliseconds(3));
+        Painter{*this}.paint(*displayList, *pixmap, transform, area);
     }
     swapRedAndBlue(buffer, width, height, stride);
     return !_cancel->isSet();

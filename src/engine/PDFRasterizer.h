@@ -21,7 +21,7 @@ public:
     void setHighlightFields(bool isOn) { _highlightFields = isOn; } // tints fields that can be filled in
     void setThinLineAdjustment(bool isOn) { _thinLineAdjustment = isOn; } // lines are at least one pixel wide
     void setCaching(bool isOn) { _caching = isOn; } // keeps the display list for the next image
-    void setForPaper(bool isOn) { _isForPaper = isOn; } // annotations as printed; keeps no display list
+    void setForPrinting(bool isOn) { _isForPrinting = isOn; } // annotations as printed; keeps no display list
 
     // Thread-safe. Stops the current rendering soon, and further ones until it is reset.
     void setCancel(bool isCanceled);
@@ -42,7 +42,7 @@ private:
     bool _highlightFields = false;
     bool _thinLineAdjustment = false;
     bool _caching = true;
-    bool _isForPaper = false;
+    bool _isForPrinting = false;
     std::shared_ptr<inner::Cancel> _cancel;
     quint64 _drawnRevision = 0;
 };

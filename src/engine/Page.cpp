@@ -1,8 +1,8 @@
 #include <engine/Page.h>
 
 #include <engine/ElementWriter.h>
+#include <engine/inner/AppearanceSynthesis.h>
 #include <engine/inner/FieldText.h>
-#include <engine/inner/MadeAppearance.h>
 #include <engine/inner/PageContent.h>
 #include <engine/inner/PageTree.h>
 #include <engine/inner/ScratchPage.h>
@@ -20,7 +20,7 @@ using inner::inheritedValue;
 
 namespace {
 
-constexpr Rectangle2D letter(0, 0, 612, 792);
+constexpr Rectangle2D usLetter(0, 0, 612, 792);
 
 // Returns nothing if the box has no area.
 std::optional<Rectangle2D> boxOf(const Obj& page, const char* key)
@@ -34,11 +34,12 @@ void removeFromForm(Obj field)
 {
     for (bool isLast = true; isLast && field.isDict();) {
         const Obj parent = field.find("Parent");
-        Obj row = parent.isDict() ? parent.find("Kids") : field.document()->catalog().find("AcroForm").find("Fields");
-        const int count = row.size();
-        const int index = inner::indexIn(row, field);
+        Obj siblings =
+            parent.isDict() ? parent.find("Kids") : field.document()->catalog().find("AcroForm").find("Fields");
+        const int count = siblings.size();
+        const int index = inner::indexIn(siblings, field);
         if (index < count)
-            row.eraseAt(index);
+            siblings.eraseAt(index);
         isLast = index < count && count == 1;
         field = parent;
     }
@@ -46,13 +47,13 @@ void removeFromForm(Obj field)
 
 // Returns the page's list of annotations for editing. Copies it if other pages use the same one, because the change
 // would affect them, too.
-Obj ownAnnotsOf(Obj page)
+Obj unsharedAnnotsOf(Obj page)
 {
     const Obj list = page.find("Annots");
     if (!list.isArray())
         return page.put("Annots", NewArray());
     const PDFDoc& document = *page.document();
-    if (!inner::Access::state(document).commonAnnotations.contains(list.number()))
+    if (!inner::Access::state(document).sharedAnnotLists.contains(list.number()))
         return list;
     return page.put("Annots", inner::Access::adopt(document, inner::call([&](fz_context* context) {
         return pdf_copy_array(context, inner::raw(list));
@@ -60,14 +61,14 @@ Obj ownAnnotsOf(Obj page)
 }
 
 // Returns content that paints the form XObject scaled to the bounds, like the appearance of an annotation.
-QByteArray paintInto(const Rectangle2D& bounds, Obj form, const Matrix2D& turn, const Page& page)
+QByteArray paintFormInto(const Rectangle2D& bounds, Obj form, const Matrix2D& rotation, const Page& page)
 {
     const Rectangle2D box = form.find("BBox").asRectangle().value_or(Rectangle2D());
     if (!box.hasDimensions() || !bounds.hasDimensions())
         return {};
     // The form's own matrix is applied when it is painted. `m` maps the result to the bounds.
     const Matrix2D own = form.find("Matrix").asMatrix().value_or(Matrix2D());
-    const Matrix2D m = box.transform(own).bounds().computeTransformation(bounds) * turn;
+    const Matrix2D m = box.transform(own).bounds().computeTransformation(bounds) * rotation;
     form.put("Type", Name{"XObject"}); // optional for annotations, but some viewers need it in page content
     form.put("Subtype", Name{"Form"});
     QByteArray content = "q ";
@@ -80,45 +81,46 @@ QByteArray paintInto(const Rectangle2D& bounds, Obj form, const Matrix2D& turn, 
 // its text, because its format may differ from the value: "1,234.50" for 1234.5. Returns null unless the appearance
 // marks the text (/Tx), and has content before the mark. Otherwise the background may be after the mark, as in
 // appearances that this program generates.
-Obj takeFrame(Annot widget)
+Obj extractBackgroundForm(Annot widget)
 {
-    const Obj drawing = widget.appearance();
-    const QByteArray content = drawing && !inner::isLeftToReader(widget) ? drawing.streamData() : QByteArray();
+    const Obj appearance = widget.appearance();
+    const QByteArray content =
+        appearance && !inner::needsGeneratedAppearance(widget) ? appearance.streamData() : QByteArray();
     const qsizetype text = content.indexOf("/Tx BMC");
     if (text <= 0)
         return {};
-    const QByteArray frame = content.first(text);
-    const QByteArrayList words = frame.simplified().split(' ');
+    const QByteArray background = content.first(text);
+    const QByteArrayList words = background.simplified().split(' ');
     if (words.count("q") != words.count("Q") || words.contains("cm")) // the text needs the graphics state before it
         return {};
     const auto copyWith = [&](const QByteArray& part) {
-        Obj copy = drawing.document()->createStream(part);
+        Obj copy = appearance.document()->createStream(part);
         for (const char* key : {"BBox", "Matrix", "Resources"})
-            if (const Obj value = drawing.find(key))
+            if (const Obj value = appearance.find(key))
                 copy.put(key, value);
         return copy;
     };
     widget.setAppearance(copyWith(content.sliced(text)));
-    return copyWith(frame);
+    return copyWith(background);
 }
 
 // Removes the background of a field, and returns content that paints it on the page. Fields are displayed above the
 // page, so their background would hide annotations that become part of the page's content.
-QByteArray takeBackground(const Annot& widget, const Page& page)
+QByteArray extractBackgroundContent(const Annot& widget, const Page& page)
 {
     Obj obj = widget.obj();
-    const Obj look = obj.find("MK");
-    const auto color = Color::fromComponents(look.find("BG").asNumbers().value_or(std::vector<double>()));
+    const Obj characteristics = obj.find("MK");
+    const auto color = Color::fromComponents(characteristics.find("BG").asNumbers().value_or(std::vector<double>()));
     Field field = widget.field();
     const bool isText = inner::showsValue(field);
     if (!color || !(isText || (field.type() == FieldType::Signature && !widget.appearance())))
         return {};
     Obj own = obj.put("MK", NewDict()); // a new dictionary, because other fields may share the old one
-    for (const QByteArray& key : look.keys())
+    for (const QByteArray& key : characteristics.keys())
         if (key != "BG")
-            own.put(key.constData(), look.find(key.constData()));
-    if (const Obj frame = isText ? takeFrame(widget) : Obj())
-        return paintInto(widget.bounds(), frame, {}, page);
+            own.put(key.constData(), characteristics.find(key.constData()));
+    if (const Obj frame = isText ? extractBackgroundForm(widget) : Obj())
+        return paintFormInto(widget.bounds(), frame, {}, page);
     if (isText)
         field.refreshAppearance();
     QByteArray content = "q ";
@@ -140,7 +142,7 @@ int Page::number() const
 
 Rectangle2D Page::mediaBox() const
 {
-    return boxOf(_dictionary, "MediaBox").value_or(letter);
+    return boxOf(_dictionary, "MediaBox").value_or(usLetter);
 }
 
 Rectangle2D Page::cropBox() const
@@ -174,7 +176,7 @@ void Page::setRotation(PageRotation rotation)
     const PageRotation before = this->rotation();
     _dictionary.put("Rotate", int(rotation));
     for (Annot& annot : annots())
-        annot.stayInPlace(before, rotation);
+        annot.keepDisplayedPosition(before, rotation);
 }
 
 double Page::userUnit() const
@@ -186,12 +188,12 @@ double Page::userUnit() const
 Matrix2D Page::defaultMatrix(bool flipY) const
 {
     const Rectangle2D box = cropBox();
-    const PageRotation turn = rotation();
-    const bool isSideways = turn == PageRotation::Clockwise90 || turn == PageRotation::Clockwise270;
+    const PageRotation pageRotation = rotation();
+    const bool isSideways = pageRotation == PageRotation::Clockwise90 || pageRotation == PageRotation::Clockwise270;
     const double width = isSideways ? box.height() : box.width();
     const double height = isSideways ? box.width() : box.height();
     // Rotates about the center of the box, which becomes the center of the displayed page.
-    const Matrix2D upright = Matrix2D::createTranslation(-box.center()) * Matrix2D::createRotation(turn)
+    const Matrix2D upright = Matrix2D::createTranslation(-box.center()) * Matrix2D::createRotation(pageRotation)
         * Matrix2D::createTranslation({width / 2, height / 2});
     return flipY ? upright * Matrix2D::createFlipY({0, height / 2}) : upright;
 }
@@ -219,14 +221,14 @@ std::vector<Annot> Page::fields() const
 {
     std::vector<Annot> fields = annots();
     std::erase_if(fields, [](const Annot& annot) { return annot.type() != AnnotType::Widget || annot.isHidden(); });
-    inner::sortByTabs(*this, fields);
+    inner::sortByTabOrder(*this, fields);
     return fields;
 }
 
 void Page::insertAnnot(int index, const Annot& annot)
 {
     const inner::EditLock lock(*_dictionary.document());
-    ownAnnotsOf(_dictionary).insert(index, annot.obj());
+    unsharedAnnotsOf(_dictionary).insert(index, annot.obj());
     inner::Access::state(*_dictionary.document()).removed.erase(annot.obj().number());
     annot.obj().put("P", _dictionary);
 }
@@ -240,22 +242,22 @@ void Page::appendAnnot(const Annot& annot)
 void Page::removeAnnot(int index)
 {
     const inner::EditLock lock(*_dictionary.document());
-    Obj list = ownAnnotsOf(_dictionary);
+    Obj list = unsharedAnnotsOf(_dictionary);
     const Obj entry = list.at(index);
     if (inner::call([&](fz_context* context) { return inner::isAnnotation(context, inner::raw(entry)); }))
         inner::Access::state(*_dictionary.document()).removed.insert(entry.number());
     list.eraseAt(index);
 }
 
-void Page::tidyAnnots()
+void Page::removeInvalidAnnots()
 {
     std::vector<Annot> valid = annots();
     std::unordered_set<int> seen;
-    const auto isUseless = [&](const Annot& annot) {
+    const auto isInvalid = [&](const Annot& annot) {
         const int number = annot.obj().number();
         return !annot.isValid() || (number > 0 && !seen.insert(number).second);
     };
-    if (std::erase_if(valid, isUseless) == 0)
+    if (std::erase_if(valid, isInvalid) == 0)
         return;
     const inner::EditLock lock(*_dictionary.document());
     Obj list = _dictionary.put("Annots", NewArray());
@@ -280,33 +282,33 @@ void Page::flatten(const std::vector<Annot>& annots)
         return annot.type() == AnnotType::Widget && annot.field().type() == FieldType::Signature && !annot.appearance();
     };
     for (const Annot& annot : annots) { // keeps the appearance that was displayed so far
-        if ((!annot.appearance() || inner::isLeftToReader(annot)) && !isUnsigned(annot) && number() > 0)
-            inner::drawForReader(*this, annot);
-        if (annot.type() == AnnotType::Widget && isSwitch(annot.field().type()))
-            inner::mendTick(annot.appearance());
+        if ((!annot.appearance() || inner::needsGeneratedAppearance(annot)) && !isUnsigned(annot) && number() > 0)
+            inner::generateAppearance(*this, annot);
+        if (annot.type() == AnnotType::Widget && isToggle(annot.field().type()))
+            inner::addCheckMarkFont(annot.appearance());
     }
-    std::set<inner::Place> gone;
-    std::vector<Rectangle2D> writtenOn;
+    std::set<inner::ObjectId> flattened;
+    std::vector<Rectangle2D> flattenedAreas;
     for (const Annot& annot : annots) {
-        gone.insert(inner::placeOf(annot.obj()));
-        gone.insert(inner::placeOf(annot.obj().find("Popup")));
-        writtenOn.push_back(annot.bounds());
+        flattened.insert(inner::idOf(annot.obj()));
+        flattened.insert(inner::idOf(annot.obj().find("Popup")));
+        flattenedAreas.push_back(annot.bounds());
     }
     QByteArray content;
     for (Annot& field : fields()) {
         const Rectangle2D box = field.bounds();
         const auto isOver = [&](const Rectangle2D& area) { return area.intersectsWith(box); };
-        if (gone.contains(inner::placeOf(field.obj())) || std::ranges::none_of(writtenOn, isOver))
+        if (flattened.contains(inner::idOf(field.obj())) || std::ranges::none_of(flattenedAreas, isOver))
             continue;
-        content += takeBackground(field, *this);
+        content += extractBackgroundContent(field, *this);
         const auto isWithin = [&](const Rectangle2D& area) { return box.contains(area.center()); };
-        if (isUnsigned(field) && std::ranges::any_of(writtenOn, isWithin)) // or the placeholder would return
+        if (isUnsigned(field) && std::ranges::any_of(flattenedAreas, isWithin)) // or the placeholder would return
             field.setAppearance(ElementWriter(*_dictionary.document()).finishForm({0, 0, box.width(), box.height()}));
     }
     for (const Annot& annot : annots)
-        for (const Obj& form : {annot.appearance(), inner::wordsBehindShapes(annot)})
+        for (const Obj& form : {annot.appearance(), inner::invisibleTextOf(annot)})
             if (form && !annot.isHidden())
-                content += paintInto(annot.bounds(), form, annot.uprightTurn(rotation()), *this);
+                content += paintFormInto(annot.bounds(), form, annot.noRotateTransform(rotation()), *this);
     if (!content.isEmpty())
         inner::addContent(*this, content, inner::Layer::Above);
 
@@ -315,7 +317,7 @@ void Page::flatten(const std::vector<Annot>& annots)
             removeFromForm(annot.obj());
     const std::vector<Annot> present = this->annots();
     for (int i = int(present.size()); i-- > 0;)
-        if (gone.contains(inner::placeOf(present[std::size_t(i)].obj())))
+        if (flattened.contains(inner::idOf(present[std::size_t(i)].obj())))
             removeAnnot(i);
 }
 

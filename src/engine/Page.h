@@ -37,7 +37,7 @@ public:
     void appendAnnot(const Annot& annot);
     void removeAnnot(int index);
     void removeAnnot(const Annot& annot); // does nothing if the page does not have it
-    void tidyAnnots(); // removes invalid and duplicate entries
+    void removeInvalidAnnots(); // removes invalid and duplicate entries
     // Draws the annotations into the page's content, and removes them with their popups. Form fields without other
     // widgets are removed from the form.
     void flatten(const std::vector<Annot>& annots);

@@ -1,13 +1,13 @@
 #include <engine/TextExtractor.h>
 
+#include <engine/inner/ActualTexts.h>
 #include <engine/inner/Document.h>
-#include <engine/inner/DrawnFonts.h>
 #include <engine/inner/GuardedDevice.h>
 #include <engine/inner/LoadedPage.h>
-#include <engine/inner/MeantTexts.h>
+#include <engine/inner/MirroredLines.h>
 #include <engine/inner/TextLayout.h>
-#include <engine/inner/TextLetters.h>
-#include <engine/inner/TurnedLines.h>
+#include <engine/inner/TextShaping.h>
+#include <engine/inner/Type3Metrics.h>
 
 #include <QMultiHash>
 
@@ -25,8 +25,8 @@ using inner::call;
 
 namespace {
 
-using TextHold = std::unique_ptr<fz_stext_page, inner::Drop<fz_drop_stext_page>>;
-using ProcessorHold = std::unique_ptr<pdf_processor, inner::Drop<pdf_drop_processor>>;
+using TextPtr = std::unique_ptr<fz_stext_page, inner::Drop<fz_drop_stext_page>>;
+using ProcessorPtr = std::unique_ptr<pdf_processor, inner::Drop<pdf_drop_processor>>;
 
 // Skips operators that do not affect text, above all so that images are not loaded. Patterns are kept, because text
 // with an unknown color is not drawn.
@@ -43,7 +43,7 @@ void ignoreAllButText(pdf_processor& p)
 
 // Some fonts do not map their space glyph to a character. Glyphs without a character that draw nothing are treated as
 // spaces.
-void nameBlanks(fz_context* context, const fz_text& text)
+void mapEmptyGlyphsToSpaces(fz_context* context, const fz_text& text)
 {
     const auto isDrawn = [context](fz_font* font, int glyph) {
         const fz_rect ink = fz_bound_glyph(context, font, glyph, fz_identity);
@@ -55,19 +55,19 @@ void nameBlanks(fz_context* context, const fz_text& text)
                 item.ucs = ' ';
 }
 
-void readBlanksToo(fz_device& device)
+void recognizeEmptyGlyphs(fz_device& device)
 {
     static const auto read = device.fill_text;
     device.fill_text = [](fz_context* context, fz_device* target, const fz_text* text, fz_matrix transform,
                            fz_colorspace* space, const float* color, float alpha, fz_color_params parameters) {
-        nameBlanks(context, *text);
+        mapEmptyGlyphsToSpaces(context, *text);
         read(context, target, text, transform, space, color, alpha, parameters);
     };
 }
 
 // Some fonts have no glyph widths, above all the invisible ones over scanned pages. Uses the widths in the PDF file
 // instead.
-void measure(fz_context* context, fz_font& font, int glyph)
+void addMissingWidth(fz_context* context, fz_font& font, int glyph)
 {
     if (!font.ft_face || !font.width_table || glyph >= font.glyph_count
         || fz_advance_glyph(context, &font, glyph, 0) != 0)
@@ -80,47 +80,47 @@ void measure(fz_context* context, fz_font& font, int glyph)
 // Flag in a character's code: it belongs to the same glyph as the previous character.
 constexpr int sameGlyph = 1 << 24;
 // Flag in a character's code: the file does not map the glyph to a character, and the other bits are the glyph's index.
-constexpr int unnamed = 1 << 25;
+constexpr int unmappedGlyph = 1 << 25;
 
 // Wraps one of the device's text functions, so that the codes contain these flags, and missing widths are known.
-template <auto function> void prepare(fz_device& device)
+template <auto function> void wrapTextFunction(fz_device& device)
 {
     static const auto read = device.*function;
     device.*function = [](fz_context* context, fz_device* target, const fz_text* text, auto... arguments) {
         for (fz_text_span* span = text->head; span; span = span->next) {
-            tellAsBefore(*span);
+            restoreLegacyMetrics(*span);
             for (fz_text_item& item : std::span(span->items, std::size_t(span->len)))
                 if (item.gid < 0) {
                     item.ucs |= sameGlyph;
                 } else if (item.ucs != ' ') {
-                    measure(context, *span->font, item.gid);
+                    addMissingWidth(context, *span->font, item.gid);
                     if (item.ucs == FZ_REPLACEMENT_CHARACTER)
-                        item.ucs = unnamed | item.gid;
+                        item.ucs = unmappedGlyph | item.gid;
                 }
         }
         read(context, target, text, arguments...);
     };
 }
 
-TextHold readText(pdf_document* pdf, const inner::LoadedPage& page, fz_matrix upright, inner::MeantTexts& meant)
+TextPtr readText(pdf_document* pdf, const inner::LoadedPage& page, fz_matrix upright, inner::ActualTexts& actualTexts)
 {
-    TextHold text(call([](fz_context* context) { return fz_new_stext_page(context, fz_infinite_rect); }));
-    const inner::DeviceHold device(call([&](fz_context* context) {
+    TextPtr text(call([](fz_context* context) { return fz_new_stext_page(context, fz_infinite_rect); }));
+    const inner::DevicePtr device(call([&](fz_context* context) {
         const fz_stext_options options = {FZ_STEXT_PRESERVE_LIGATURES | FZ_STEXT_INHIBIT_SPACES, 1};
         return fz_new_stext_device(context, text.get(), &options);
     }));
-    prepare<&fz_device::fill_text>(*device);
-    prepare<&fz_device::stroke_text>(*device);
-    prepare<&fz_device::clip_text>(*device);
-    prepare<&fz_device::clip_stroke_text>(*device);
-    prepare<&fz_device::ignore_text>(*device);
-    readBlanksToo(*device);
+    wrapTextFunction<&fz_device::fill_text>(*device);
+    wrapTextFunction<&fz_device::stroke_text>(*device);
+    wrapTextFunction<&fz_device::clip_text>(*device);
+    wrapTextFunction<&fz_device::clip_stroke_text>(*device);
+    wrapTextFunction<&fz_device::ignore_text>(*device);
+    recognizeEmptyGlyphs(*device);
     inner::Cancel never;
     inner::runGuarded(*device, never, [&](fz_context* context, fz_device* guarded) {
-        const ProcessorHold processor(
+        const ProcessorPtr processor(
             pdf_new_run_processor(context, pdf, guarded, upright, -1, "View", nullptr, nullptr, never.cookie()));
         ignoreAllButText(*processor);
-        meant.listenTo(context, *processor, *text);
+        actualTexts.connectTo(context, *processor, *text);
         call([&](fz_context*) {
             pdf_process_contents(context, processor.get(), pdf, pdf_page_resources(context, page.get()),
                 pdf_page_contents(context, page.get()), never.cookie(), nullptr); // read by `runGuarded`
@@ -139,14 +139,15 @@ Point2D toPoint(fz_point point, fz_matrix transform)
 
 // Converts Arabic presentation forms to plain letters. These characters stand for a letter in a certain position of the
 // word, or for two letters.
-std::u32string plainLetters(int code)
+std::u32string decomposePresentationForm(int code)
 {
     const std::u32string glyph(1, char32_t(code));
     if (code < 0xFB50 || code > 0xFEFC)
         return glyph;
-    const std::u32string letters =
+    const std::u32string characters =
         QString::fromUcs4(glyph.data(), 1).normalized(QString::NormalizationForm_KC).toStdU32String();
-    return std::ranges::all_of(letters, [](char32_t letter) { return QChar::isLetter(letter); }) ? letters : glyph;
+    return std::ranges::all_of(characters, [](char32_t character) { return QChar::isLetter(character); }) ? characters
+                                                                                                          : glyph;
 }
 
 // In vertical text, MuPDF returns only the lower edge of some characters. Extends it to the font size.
@@ -165,10 +166,10 @@ constexpr double ascent = 0.9;
 
 // The quad of a character with typical descent and ascent. Used for fonts that declare almost no height or descent,
 // like the invisible ones over scanned pages, because highlights would otherwise be too thin, or not cover descenders.
-TextQuad2D usualQuad(const fz_stext_char& c, const fz_stext_line& line, const Point2D& width, fz_matrix transform)
+TextQuad2D typicalQuad(const fz_stext_char& c, const fz_stext_line& line, const Point2D& width, fz_matrix transform)
 {
-    const fz_point way = fz_transform_vector({line.dir.y * c.size, -line.dir.x * c.size}, transform);
-    const Point2D up(double(way.x), double(way.y));
+    const fz_point upVector = fz_transform_vector({line.dir.y * c.size, -line.dir.x * c.size}, transform);
+    const Point2D up(double(upVector.x), double(upVector.y));
     const Point2D start = toPoint(c.origin, transform);
     const Point2D end = start + width;
     return {start - up * descent, end - up * descent, end + up * ascent, start + up * ascent};
@@ -184,18 +185,18 @@ TextQuad2D toQuad(const fz_stext_char& c, const fz_stext_line& line, fz_matrix t
     const Point2D bottomRight = toPoint(quad.lr, transform);
     const Point2D topRight = toPoint(quad.ur, transform);
     const Point2D topLeft = toPoint(quad.ul, transform);
-    constexpr double deepest = 0.42; // maximum descent of text fonts, relative to their height
-    constexpr double lowest = 0.6; // relative to the font size, as the next two
-    constexpr double shallowest = 0.02;
-    constexpr double highest = 2;
+    constexpr double maxDescent = 0.42; // maximum descent of text fonts, relative to their height
+    constexpr double minHeight = 0.6; // relative to the font size, as the next two
+    constexpr double minDescent = 0.02;
+    constexpr double maxHeight = 2;
     const double size = double(c.size * fz_matrix_expansion(transform));
     const double height = (topLeft - bottomLeft).length();
     const double below = (toPoint(c.origin, transform) - bottomLeft).length();
-    const bool isKnown = height >= lowest * size && below >= shallowest * size;
+    const bool isKnown = height >= minHeight * size && below >= minDescent * size;
     if (line.wmode == 0 && !isKnown && !c.font->t3procs)
-        return usualQuad(c, line, bottomRight - bottomLeft, transform);
-    const bool isTall = height > highest * size && !c.font->t3procs;
-    if (line.wmode == 1 || (below < deepest * height && !isTall))
+        return typicalQuad(c, line, bottomRight - bottomLeft, transform);
+    const bool isTall = height > maxHeight * size && !c.font->t3procs;
+    if (line.wmode == 1 || (below < maxDescent * height && !isTall))
         return {bottomLeft, bottomRight, topRight, topLeft};
     const double bottom = std::max(0.0, (below - descent * size) / height);
     const double top = std::min(1.0, (below + ascent * size) / height);
@@ -203,42 +204,42 @@ TextQuad2D toQuad(const fz_stext_char& c, const fz_stext_line& line, fz_matrix t
         bottomRight.interpolate(topRight, top), bottomLeft.interpolate(topLeft, top)};
 }
 
-bool isRightToLeft(char32_t letter)
+bool isRightToLeft(char32_t character)
 {
-    return letter >= 0x590 && letter < 0x900; // includes vowel points, which have no direction of their own
+    return character >= 0x590 && character < 0x900; // includes vowel points, which have no direction of their own
 }
 
-bool isMark(char32_t letter)
+bool isMark(char32_t character)
 {
-    return QChar::isMark(letter);
+    return QChar::isMark(character);
 }
 
 // Divides the quad of a glyph between its characters. Known ligatures become one character. Otherwise each character
 // gets an equal part of the width, and marks that of their base character. `text` is in reading order, the result from
 // left to right.
-std::vector<inner::Letter> share(const TextQuad2D& place, const std::u32string& text)
+std::vector<inner::Character> splitQuad(const TextQuad2D& quad, const std::u32string& text)
 {
     static const std::map<std::u32string, char32_t> ligatures = {
         {U"ff", 0xFB00}, {U"fi", 0xFB01}, {U"fl", 0xFB02}, {U"ffi", 0xFB03}, {U"ffl", 0xFB04}, {U"st", 0xFB06}};
     if (const auto found = ligatures.find(text); found != ligatures.end())
-        return {{found->second, place}};
-    const auto isNoMark = [](char32_t letter) { return !QChar::isMark(letter); };
+        return {{found->second, quad}};
+    const auto isNoMark = [](char32_t character) { return !QChar::isMark(character); };
     constexpr std::ptrdiff_t one = 1; // for marks without a base character
     const double width = 1 / double(std::max(one, std::ranges::count_if(text, isNoMark)));
-    const bool isTurned = std::ranges::any_of(text, isRightToLeft);
-    std::vector<inner::Letter> letters;
+    const bool isReversed = std::ranges::any_of(text, isRightToLeft);
+    std::vector<inner::Character> characters;
     std::ptrdiff_t count = 0;
-    for (const char32_t letter : text) {
-        count += std::ptrdiff_t(isNoMark(letter));
+    for (const char32_t character : text) {
+        count += std::ptrdiff_t(isNoMark(character));
         const double to = width * double(std::max(one, count));
-        const double from = isTurned ? 1 - to : to - width;
-        letters.push_back({letter,
-            {place.point1.interpolate(place.point2, from), place.point1.interpolate(place.point2, from + width),
-                place.point4.interpolate(place.point3, from + width), place.point4.interpolate(place.point3, from)}});
+        const double from = isReversed ? 1 - to : to - width;
+        characters.push_back({character,
+            {quad.point1.interpolate(quad.point2, from), quad.point1.interpolate(quad.point2, from + width),
+                quad.point4.interpolate(quad.point3, from + width), quad.point4.interpolate(quad.point3, from)}});
     }
-    if (isTurned)
-        std::ranges::reverse(letters);
-    return letters;
+    if (isReversed)
+        std::ranges::reverse(characters);
+    return characters;
 }
 
 // Whether the text that the file specifies for these characters is plausible. It is usually wrong if it differs from
@@ -246,53 +247,57 @@ std::vector<inner::Letter> share(const TextQuad2D& place, const std::u32string& 
 // in reverse order. There are exceptions: soft hyphens and zero-width non-joiners, which fonts show as spaces; marks in
 // scripts such as Hindi, Tamil or Thai, which fonts draw in parts on both sides of the letter; and Hebrew vowel points,
 // which may have the code of a Latin letter.
-bool canMean(std::span<const inner::Letter> letters, std::u32string_view text)
+bool isPlausibleText(std::span<const inner::Character> characters, std::u32string_view text)
 {
-    const auto isReadable = [](char32_t letter) {
-        return letter != QChar::ReplacementCharacter
-            && (QChar::isPrint(letter) || QChar::category(letter) == QChar::Other_Format);
+    const auto isReadable = [](char32_t character) {
+        return character != QChar::ReplacementCharacter
+            && (QChar::isPrint(character) || QChar::category(character) == QChar::Other_Format);
     };
-    const auto isInText = [&](char32_t letter) { return text.find(letter) != text.npos; };
-    const auto isDrawn = [&](char32_t letter) {
-        return std::ranges::find(letters, letter, &inner::Letter::code) != letters.end();
+    const auto isInText = [&](char32_t character) { return text.find(character) != text.npos; };
+    const auto isDrawn = [&](char32_t character) {
+        return std::ranges::find(characters, character, &inner::Character::code) != characters.end();
     };
-    const auto isMovedMark = [](char32_t letter) { return letter >= 0x900 && isMark(letter); };
+    const auto isMovedMark = [](char32_t character) { return character >= 0x900 && isMark(character); };
     return std::ranges::all_of(text, isReadable)
-        && (!std::ranges::all_of(letters, isReadable, &inner::Letter::code) || std::ranges::all_of(text, isDrawn)
-            || std::ranges::all_of(letters, isInText, &inner::Letter::code) || std::ranges::any_of(text, isMovedMark)
-            || (std::ranges::all_of(text, isMark) && !std::ranges::all_of(letters, isRightToLeft, &inner::Letter::code))
+        && (!std::ranges::all_of(characters, isReadable, &inner::Character::code) || std::ranges::all_of(text, isDrawn)
+            || std::ranges::all_of(characters, isInText, &inner::Character::code)
+            || std::ranges::any_of(text, isMovedMark)
+            || (std::ranges::all_of(text, isMark)
+                && !std::ranges::all_of(characters, isRightToLeft, &inner::Character::code))
             || text.find_first_not_of(U"\u00AD\u200C") == text.npos);
 }
 
 // Replaces the characters from `first` on with the text that the file specifies. Characters at both ends that stay the
 // same keep their quads, because some files specify the text of a whole line.
-void setText(std::vector<inner::Letter>& letters, std::size_t first, std::u32string_view text)
+void setText(std::vector<inner::Character>& characters, std::size_t first, std::u32string_view text)
 {
-    std::span drawn = std::span(letters).subspan(first);
-    if (drawn.empty() || !canMean(drawn, text))
+    std::span drawn = std::span(characters).subspan(first);
+    if (drawn.empty() || !isPlausibleText(drawn, text))
         return;
     // Right-to-left words, and numbers among them, are reordered later, unless they contain marks.
     if (std::ranges::any_of(text, isRightToLeft) && std::ranges::none_of(text, isMark)
-        && std::ranges::is_permutation(text, drawn, {}, {}, &inner::Letter::code))
+        && std::ranges::is_permutation(text, drawn, {}, {}, &inner::Character::code))
         return;
-    const auto repeats = [&](const inner::Letter& letter, char32_t meant) {
-        return letter.code == meant && !isRightToLeft(meant) && drawn.size() > 1 && text.size() > 1;
+    const auto repeats = [&](const inner::Character& character, char32_t expected) {
+        return character.code == expected && !isRightToLeft(expected) && drawn.size() > 1 && text.size() > 1;
     };
     for (; repeats(drawn.front(), text.front()); text.remove_prefix(1))
         drawn = drawn.subspan(1);
     for (; repeats(drawn.back(), text.back()); text.remove_suffix(1))
         drawn = drawn.first(drawn.size() - 1);
-    const auto width = [](const inner::Letter& letter) { return (letter.quad.point2 - letter.quad.point1).length(); };
-    TextQuad2D place = std::ranges::max_element(drawn, {}, width)->quad;
-    for (const inner::Letter& letter : drawn)
-        place = place.unite(letter.quad);
-    const std::vector<inner::Letter> meant = share(place, std::u32string(text));
-    const auto at = letters.begin() + (drawn.data() - letters.data());
-    letters.insert(letters.erase(at, at + std::ssize(drawn)), meant.begin(), meant.end());
+    const auto width = [](const inner::Character& character) {
+        return (character.quad.point2 - character.quad.point1).length();
+    };
+    TextQuad2D quad = std::ranges::max_element(drawn, {}, width)->quad;
+    for (const inner::Character& character : drawn)
+        quad = quad.unite(character.quad);
+    const std::vector<inner::Character> replacement = splitQuad(quad, std::u32string(text));
+    const auto at = characters.begin() + (drawn.data() - characters.data());
+    characters.insert(characters.erase(at, at + std::ssize(drawn)), replacement.begin(), replacement.end());
 }
 
 // Returns the combining mark for a separate accent, or 0.
-char16_t markOf(char32_t accent)
+char16_t combiningMarkFor(char32_t accent)
 {
     constexpr std::pair<char32_t, char16_t> marks[] = {{U'`', 0x300}, {0xB4, 0x301}, {U'^', 0x302}, {0x2C6, 0x302},
         {U'~', 0x303}, {0x2DC, 0x303}, {0xAF, 0x304}, {0x2D8, 0x306}, {0x2D9, 0x307}, {0xA8, 0x308}, {0x2DA, 0x30A},
@@ -302,51 +307,51 @@ char16_t markOf(char32_t accent)
 }
 
 // Older files draw an accent and its letter separately, in either order. Combines them into one character.
-void joinAccents(std::vector<inner::Letter>& letters)
+void composeAccents(std::vector<inner::Character>& characters)
 {
-    const auto join = [](const inner::Letter& accent, inner::Letter& letter) {
+    const auto join = [](const inner::Character& accent, inner::Character& letter) {
         constexpr char32_t dotlessI = 0x131;
         const char32_t plain = letter.code == dotlessI ? U'i' : letter.code;
-        const QString joined =
-            (QString::fromUcs4(&plain, 1) + QChar(markOf(accent.code))).normalized(QString::NormalizationForm_C);
+        const QString joined = (QString::fromUcs4(&plain, 1) + QChar(combiningMarkFor(accent.code)))
+                                   .normalized(QString::NormalizationForm_C);
         if (joined.size() != 1 || !letter.quad.contains(accent.quad.bounds().center()))
             return false;
         letter.code = joined[0].unicode();
         return true;
     };
-    auto kept = letters.end();
-    for (auto letter = letters.end(); letter != letters.begin();) {
-        --letter;
-        const bool isJoined = markOf(letter->code)
-            && ((kept != letters.end() && join(*letter, *kept))
-                || (letter != letters.begin() && join(*letter, *std::prev(letter))));
+    auto kept = characters.end();
+    for (auto character = characters.end(); character != characters.begin();) {
+        --character;
+        const bool isJoined = combiningMarkFor(character->code)
+            && ((kept != characters.end() && join(*character, *kept))
+                || (character != characters.begin() && join(*character, *std::prev(character))));
         if (!isJoined)
-            *--kept = *letter;
+            *--kept = *character;
     }
-    letters.erase(letters.begin(), kept);
+    characters.erase(characters.begin(), kept);
 }
 
 // Looks up characters in the font itself, for glyphs that the file does not map to characters.
-class NamesByFont {
+class FontCharacterMaps {
 public:
-    int of(fz_font* font, int glyph)
+    int characterOf(fz_font* font, int glyph)
     {
         const auto [found, isNew] = _fonts.try_emplace(font);
-        if (isNew && !font->flags.ft_substitute && _room > 0) {
-            found->second = inner::lettersIn(font);
-            _room -= std::ssize(found->second);
+        if (isNew && !font->flags.ft_substitute && _remaining > 0) {
+            found->second = inner::charactersByGlyph(font);
+            _remaining -= std::ssize(found->second);
         }
-        const auto letter = found->second.find(glyph);
-        return letter == found->second.end() ? FZ_REPLACEMENT_CHARACTER : int(letter->second);
+        const auto character = found->second.find(glyph);
+        return character == found->second.end() ? FZ_REPLACEMENT_CHARACTER : int(character->second);
     }
 
 private:
     std::unordered_map<fz_font*, std::unordered_map<int, char32_t>> _fonts;
     // Limits the number of characters in memory, because a small file may have a thousand fonts with 65,000 each.
-    std::ptrdiff_t _room = 500'000;
+    std::ptrdiff_t _remaining = 500'000;
 };
 
-inner::TextFragment toFragment(const fz_stext_line& line, inner::MeantTexts& meant, NamesByFont& names,
+inner::TextFragment toFragment(const fz_stext_line& line, inner::ActualTexts& actualTexts, FontCharacterMaps& fontMaps,
     fz_matrix toPage, const Rectangle2D& visible)
 {
     inner::TextFragment fragment;
@@ -357,60 +362,61 @@ inner::TextFragment toFragment(const fz_stext_line& line, inner::MeantTexts& mea
     fragment.start = toPoint(line.first_char->origin, toPage);
     fragment.end = toPoint(line.last_char->origin, toPage);
 
-    std::vector<inner::Letter>& letters = fragment.letters;
+    std::vector<inner::Character>& characters = fragment.characters;
     std::u32string glyph; // characters of the current glyph
-    TextQuad2D place;
+    TextQuad2D glyphQuad;
     const auto endGlyph = [&] {
         if (glyph.size() == 1)
-            letters.push_back({glyph.front(), place});
+            characters.push_back({glyph.front(), glyphQuad});
         else if (!glyph.empty())
-            std::ranges::copy(share(place, glyph), std::back_inserter(letters));
+            std::ranges::copy(splitQuad(glyphQuad, glyph), std::back_inserter(characters));
         glyph.clear();
     };
-    const inner::MeantTexts::Text* text = nullptr;
+    const inner::ActualTexts::Text* text = nullptr;
     std::size_t textStart = 0;
     for (const fz_stext_char* c = line.first_char; c; c = c->next) {
-        const int code = c->c & unnamed ? names.of(c->font, c->c & ~unnamed) : c->c & ~sameGlyph;
+        const int code =
+            c->c & unmappedGlyph ? fontMaps.characterOf(c->font, c->c & ~unmappedGlyph) : c->c & ~sameGlyph;
         const TextQuad2D quad = toQuad(*c, line, toPage);
         // Characters without a width belong to the previous glyph, except marks, and the end of "لا" in some fonts.
-        const bool hasPlace =
+        const bool hasOwnPosition =
             quad.point1 != quad.point2 || QChar::isMark(char32_t(code)) || isRightToLeft(char32_t(code));
-        if (hasPlace && !(c->c & sameGlyph))
+        if (hasOwnPosition && !(c->c & sameGlyph))
             endGlyph();
-        if (const auto* const next = meant.startingWith(*c)) {
+        if (const auto* const next = actualTexts.startingWith(*c)) {
             endGlyph();
             text = next;
-            textStart = letters.size();
+            textStart = characters.size();
         }
         if (code >= 0x20 && visible.contains(quad.bounds().center())) {
             if (glyph.empty())
-                place = quad;
-            glyph += plainLetters(code);
+                glyphQuad = quad;
+            glyph += decomposePresentationForm(code);
             fragment.fontSize = std::max(fragment.fontSize, double(c->size * fz_matrix_expansion(toPage)));
         }
         if (text && text->last == c) {
             endGlyph();
-            setText(letters, textStart, text->letters);
+            setText(characters, textStart, text->characters);
         }
     }
     endGlyph();
-    joinAccents(letters);
+    composeAccents(characters);
     return fragment;
 }
 
 // Removes duplicates of text. Some programs simulate bold text by drawing it several times with a tiny offset, and
 // split it into different lines each time.
-class PrintedTexts {
+class DuplicateTextFilter {
 public:
     void add(inner::TextFragment fragment)
     {
         std::vector<Spot*> spots;
-        std::erase_if(fragment.letters, [&](const inner::Letter& letter) {
-            Spot& spot = spotOf(letter);
+        std::erase_if(fragment.characters, [&](const inner::Character& character) {
+            Spot& spot = spotOf(character);
             // Within a line, only removes characters with a width, because those of a glyph may have the same position.
             // Keeps unknown characters, because they may differ.
             if (spot.lastLine == _lines.size())
-                return letter.quad.point1 != letter.quad.point2 && letter.code != QChar::ReplacementCharacter;
+                return character.quad.point1 != character.quad.point2 && character.code != QChar::ReplacementCharacter;
             spot.lastLine = _lines.size();
             ++spot.lineCount;
             spots.push_back(&spot);
@@ -435,7 +441,7 @@ public:
 private:
     // A position where the same character is drawn once or several times.
     struct Spot {
-        Point2D place;
+        Point2D position;
         std::size_t lineCount = 0;
         std::size_t lastLine = SIZE_MAX;
     };
@@ -444,24 +450,24 @@ private:
         std::vector<Spot*> spots;
     };
 
-    Spot& spotOf(const inner::Letter& letter)
+    Spot& spotOf(const inner::Character& character)
     {
-        const TextQuad2D& quad = letter.quad;
-        const Point2D place = quad.point1;
-        const double height = (quad.point4 - place).length();
-        const double width = (quad.point2 - place).length();
+        const TextQuad2D& quad = character.quad;
+        const Point2D position = quad.point1;
+        const double height = (quad.point4 - position).length();
+        const double width = (quad.point2 - position).length();
         // The limit is smaller for narrow characters, because the next one may be closer.
-        const double hair = std::max(width > 0 ? std::min(0.12 * height, 0.5 * width) : 0.12 * height, 0.001);
+        const double tolerance = std::max(width > 0 ? std::min(0.12 * height, 0.5 * width) : 0.12 * height, 0.001);
         const auto cellAt = [&](double x, double y) {
-            return qHashMulti(
-                0, letter.code, std::floor((place.x + x) / (2 * hair)), std::floor((place.y + y) / (2 * hair)));
+            return qHashMulti(0, character.code, std::floor((position.x + x) / (2 * tolerance)),
+                std::floor((position.y + y) / (2 * tolerance)));
         };
-        for (const double x : {-hair, hair})
-            for (const double y : {-hair, hair})
+        for (const double x : {-tolerance, tolerance})
+            for (const double y : {-tolerance, tolerance})
                 for (auto [spot, end] = _spots.equal_range(cellAt(x, y)); spot != end; ++spot)
-                    if ((spot->second.place - place).length() < hair)
+                    if ((spot->second.position - position).length() < tolerance)
                         return spot->second;
-        return _spots.emplace(cellAt(0, 0), Spot{place})->second;
+        return _spots.emplace(cellAt(0, 0), Spot{position})->second;
     }
 
     std::vector<Line> _lines;
@@ -480,18 +486,18 @@ TextExtractor::TextExtractor(const Page& page)
         const inner::ReadLock lock(document);
         const inner::LoadedPage loaded(page);
         const fz_matrix toPage = loaded.toPageSpace();
-        inner::MeantTexts meant;
-        const TextHold text = readText(inner::Access::pdf(document), loaded, fz_invert_matrix(toPage), meant);
-        inner::turnBackLines(*text);
-        inner::measureDrawnFonts(*text);
+        inner::ActualTexts actualTexts;
+        const TextPtr text = readText(inner::Access::pdf(document), loaded, fz_invert_matrix(toPage), actualTexts);
+        inner::unmirrorLines(*text);
+        inner::fixType3Metrics(*text);
         const Rectangle2D visible = page.cropBox();
-        NamesByFont names;
-        PrintedTexts printed;
+        FontCharacterMaps fontMaps;
+        DuplicateTextFilter filter;
         for (const fz_stext_block* block = text->first_block; block; block = block->next)
             if (block->type == FZ_STEXT_BLOCK_TEXT)
                 for (const fz_stext_line* line = block->u.t.first_line; line; line = line->next)
-                    printed.add(toFragment(*line, meant, names, toPage, visible));
-        fragments = printed.take();
+                    filter.add(toFragment(*line, actualTexts, fontMaps, toPage, visible));
+        fragments = filter.take();
     }
     _lines = inner::arrange(fragments);
 }

@@ -11,46 +11,48 @@ namespace rudu {
 namespace {
 
 // Replaces the hyphen of a word that is divided at the end of a line. It matches a hyphen, or nothing.
-constexpr char16_t divide = 0xAD;
+constexpr char16_t lineHyphen = 0xAD;
 // Separates columns, so that no match extends across them.
-constexpr char16_t barrier = 0xFFFF;
-constexpr int ambientLetters = 40; // on either side
+constexpr char16_t columnBreak = 0xFFFF;
+constexpr int contextLength = 40; // on either side
 
 // Characters that keyboards lack, and Arabic letters that look the same within a word, so that fonts confuse them.
-constexpr std::pair<char16_t, char16_t> alike[] = {{0x2018, u'\''}, {0x2019, u'\''}, {0x201C, u'"'}, {0x201D, u'"'},
-    {0x2010, u'-'}, {0x2011, u'-'}, {0x2013, u'-'}, {0x2212, u'-'}, {0x06CC, 0x064A}, {0x0649, 0x064A},
+constexpr std::pair<char16_t, char16_t> equivalents[] = {{0x2018, u'\''}, {0x2019, u'\''}, {0x201C, u'"'},
+    {0x201D, u'"'}, {0x2010, u'-'}, {0x2011, u'-'}, {0x2013, u'-'}, {0x2212, u'-'}, {0x06CC, 0x064A}, {0x0649, 0x064A},
     {0x06A9, 0x0643}, {0x06BE, 0x0647}};
 
 // Characters without a Unicode decomposition. Strokes and a missing dot count as accents, so that plain letters match,
 // too.
-constexpr std::pair<char16_t, const char16_t*> parts[] = {{0xDF, u"ss\u0335"}, {0x1E9E, u"SS\u0335"},
+constexpr std::pair<char16_t, const char16_t*> decompositions[] = {{0xDF, u"ss\u0335"}, {0x1E9E, u"SS\u0335"},
     {0xD8, u"O\u0335"}, {0xF8, u"o\u0335"}, {0x110, u"D\u0335"}, {0x111, u"d\u0335"}, {0x131, u"i\u0335"},
     {0x141, u"L\u0335"}, {0x142, u"l\u0335"}, {0xC6, u"AE\u0335"}, {0xE6, u"ae\u0335"}, {0x152, u"OE\u0335"},
     {0x153, u"oe\u0335"}};
 
 // Zero-width joiners and non-joiners, and the Arabic tatweel. Search ignores them, because the text of a page and the
 // search term often differ in them.
-bool isFiller(QChar letter)
+bool isIgnorable(QChar character)
 {
     constexpr QChar tatweel(0x640);
-    return letter == tatweel || (letter.category() == QChar::Other_Format && letter != QChar(QChar::SoftHyphen));
+    return character == tatweel
+        || (character.category() == QChar::Other_Format && character != QChar(QChar::SoftHyphen));
 }
 
 // Normalizes a character for comparison: decomposes ligatures, accents and typographic variants, and ignores case if
 // requested.
-QString fold(QChar letter, Qt::CaseSensitivity sensitivity)
+QString fold(QChar character, Qt::CaseSensitivity sensitivity)
 {
-    const char16_t code = letter.unicode();
+    const char16_t code = character.unicode();
     if (code < 0x80)
-        return QChar(sensitivity == Qt::CaseInsensitive ? letter.toLower() : letter);
-    if (isFiller(letter))
+        return QChar(sensitivity == Qt::CaseInsensitive ? character.toLower() : character);
+    if (isIgnorable(character))
         return {};
-    const auto* const plain = std::ranges::find(alike, code, &std::pair<char16_t, char16_t>::first);
-    if (plain != std::end(alike))
+    const auto* const plain = std::ranges::find(equivalents, code, &std::pair<char16_t, char16_t>::first);
+    if (plain != std::end(equivalents))
         return QChar(plain->second);
-    const auto* const known = std::ranges::find(parts, code, &std::pair<char16_t, const char16_t*>::first);
-    const QString form = known != std::end(parts) ? QString::fromUtf16(known->second)
-                                                  : QString(letter).normalized(QString::NormalizationForm_KD);
+    const auto* const known = std::ranges::find(decompositions, code, &std::pair<char16_t, const char16_t*>::first);
+    const QString form = known != std::end(decompositions)
+        ? QString::fromUtf16(known->second)
+        : QString(character).normalized(QString::NormalizationForm_KD);
     return sensitivity == Qt::CaseInsensitive ? form.toCaseFolded() : form;
 }
 
@@ -62,8 +64,8 @@ bool isAccent(char16_t code)
     return (code >= 0x300 && code < 0x370) || isHebrew || isArabic;
 }
 
-struct PageLetter {
-    QChar letter;
+struct PageCharacter {
+    QChar character;
     int line = -1; // -1 for spaces between words
     TextQuad2D quad;
 };
@@ -101,28 +103,28 @@ public:
     }
 
 private:
-    void add(QChar letter, const TextQuad2D& quad, int line = -1)
+    void add(QChar character, const TextQuad2D& quad, int line = -1)
     {
-        for (const QChar folded : fold(letter, _sensitivity))
+        for (const QChar folded : fold(character, _sensitivity))
             addFolded(folded.unicode());
-        _letters.push_back({letter, line, quad});
+        _characters.push_back({character, line, quad});
     }
 
     void addFolded(char16_t folded)
     {
         _text.push_back(folded);
-        _origins.push_back(_letters.size());
+        _origins.push_back(_characters.size());
     }
 
     void endLine(const TextLine& line, int nextFlowId)
     {
         const bool isSameFlow = line.flowId == nextFlowId;
-        const LineBreak end = isSameFlow ? breakBehind(line.words.back().text) : LineBreak::BetweenWords;
+        const LineBreak end = isSameFlow ? lineBreakAfter(line.words.back().text) : LineBreak::BetweenWords;
         if (!isSameFlow)
-            addFolded(barrier);
+            addFolded(columnBreak);
         if (end == LineBreak::WithinWord) {
-            _text.back() = divide;
-            _letters.back().letter = QChar::SoftHyphen;
+            _text.back() = lineHyphen;
+            _characters.back().character = QChar::SoftHyphen;
         } else if (end == LineBreak::BetweenWords)
             add(' ', {});
     }
@@ -133,19 +135,19 @@ private:
         std::size_t position = start;
         for (const QChar wanted : pattern) {
             if (position > start && !isAccent(wanted.unicode())) // plain letters match accented ones
-                position = behindAccents(position);
-            if (position < _text.size() && _text[position] == divide && wanted != u'-' && position > start)
+                position = skipAccents(position);
+            if (position < _text.size() && _text[position] == lineHyphen && wanted != u'-' && position > start)
                 ++position;
             const bool isFound = position < _text.size()
-                && (_text[position] == wanted.unicode() || (_text[position] == divide && wanted == u'-'));
+                && (_text[position] == wanted.unicode() || (_text[position] == lineHyphen && wanted == u'-'));
             if (!isFound)
                 return start;
             ++position;
         }
-        return behindAccents(position);
+        return skipAccents(position);
     }
 
-    std::size_t behindAccents(std::size_t position) const
+    std::size_t skipAccents(std::size_t position) const
     {
         while (position < _text.size() && isAccent(_text[position]))
             ++position;
@@ -153,20 +155,20 @@ private:
     }
 
     // Whether the characters before and after this position belong to the same word.
-    bool isInWord(std::size_t place) const
+    bool isInWord(std::size_t position) const
     {
-        const auto isWordLetter = [&](std::size_t i) {
-            return _text[i] == divide || QChar(_text[i]).isLetterOrNumber() || QChar(_text[i]).isMark();
+        const auto isWordCharacter = [&](std::size_t i) {
+            return _text[i] == lineHyphen || QChar(_text[i]).isLetterOrNumber() || QChar(_text[i]).isMark();
         };
-        return place > 0 && place < _text.size() && isWordLetter(place - 1) && isWordLetter(place);
+        return position > 0 && position < _text.size() && isWordCharacter(position - 1) && isWordCharacter(position);
     }
 
     QString plainText(std::size_t begin, std::size_t end) const
     {
         QString text;
         for (std::size_t i = begin; i < end; ++i)
-            if (_letters[i].letter != QChar::SoftHyphen)
-                text += _letters[i].letter;
+            if (_characters[i].character != QChar::SoftHyphen)
+                text += _characters[i].character;
         return text;
     }
 
@@ -175,39 +177,39 @@ private:
         TextHit hit;
         hit.text = plainText(begin, end);
 
-        const auto isBetweenWords = [](const PageLetter& letter) { return letter.line < 0; };
-        const auto first = _letters.begin() + std::ptrdiff_t(begin - std::min<std::size_t>(begin, ambientLetters));
-        const auto last = _letters.begin() + std::ptrdiff_t(std::min(end + ambientLetters, _letters.size()));
-        const auto from = first == _letters.begin()
+        const auto isBetweenWords = [](const PageCharacter& character) { return character.line < 0; };
+        const auto first = _characters.begin() + std::ptrdiff_t(begin - std::min<std::size_t>(begin, contextLength));
+        const auto last = _characters.begin() + std::ptrdiff_t(std::min(end + contextLength, _characters.size()));
+        const auto from = first == _characters.begin()
             ? first
-            : std::find_if(first, _letters.begin() + std::ptrdiff_t(begin), isBetweenWords);
-        const auto to = last == _letters.end()
+            : std::find_if(first, _characters.begin() + std::ptrdiff_t(begin), isBetweenWords);
+        const auto to = last == _characters.end()
             ? last
             : std::find_if(std::make_reverse_iterator(last),
-                  std::make_reverse_iterator(_letters.begin() + std::ptrdiff_t(end)), isBetweenWords)
+                  std::make_reverse_iterator(_characters.begin() + std::ptrdiff_t(end)), isBetweenWords)
                   .base();
-        const QString before = plainText(std::size_t(from - _letters.begin()), begin);
-        const QString around = before + hit.text + plainText(end, std::size_t(to - _letters.begin()));
+        const QString before = plainText(std::size_t(from - _characters.begin()), begin);
+        const QString around = before + hit.text + plainText(end, std::size_t(to - _characters.begin()));
         hit.ambientText = around.trimmed();
         hit.ambientStart = before.size() - around.indexOf(hit.ambientText);
 
         int line = -1;
         for (std::size_t i = begin; i < end; ++i) {
-            const PageLetter& letter = _letters[i];
-            if (letter.line < 0)
+            const PageCharacter& character = _characters[i];
+            if (character.line < 0)
                 continue;
-            if (letter.line != line)
-                hit.quads.push_back(letter.quad);
-            hit.quads.back() = hit.quads.back().unite(letter.quad);
-            line = letter.line;
+            if (character.line != line)
+                hit.quads.push_back(character.quad);
+            hit.quads.back() = hit.quads.back().unite(character.quad);
+            line = character.line;
         }
         return hit;
     }
 
     Qt::CaseSensitivity _sensitivity;
     std::vector<char16_t> _text; // folded
-    std::vector<std::size_t> _origins; // index in `_letters` for each character of `_text`
-    std::vector<PageLetter> _letters;
+    std::vector<std::size_t> _origins; // index in `_characters` for each character of `_text`
+    std::vector<PageCharacter> _characters;
 };
 
 } // namespace
@@ -227,9 +229,9 @@ TextSearch::TextSearch(PDFDoc& document, const QString& pattern, bool isCaseSens
     _state->document = document.shared_from_this();
     _state->sensitivity = isCaseSensitive ? Qt::CaseSensitive : Qt::CaseInsensitive;
     _state->matchWord = matchWord;
-    for (const QChar letter : pattern.simplified())
-        if (letter != QChar(QChar::SoftHyphen))
-            _state->pattern += fold(letter, _state->sensitivity);
+    for (const QChar character : pattern.simplified())
+        if (character != QChar(QChar::SoftHyphen))
+            _state->pattern += fold(character, _state->sensitivity);
 }
 
 TextSearch::~TextSearch() = default;

@@ -2,7 +2,7 @@
 
 #include <framework/AsyncLock.h>
 #include <framework/AsyncReadWriteLock.h>
-#include <framework/ObservableCollectionX.h>
+#include <framework/ObservableCollection.h>
 
 // List for overlapping asynchronous operations. Each operation locks the list, so that no other one sees or makes a
 // partial change. A hook runs for each added or removed item, and the operation finishes after its hooks. Views bind to
@@ -18,7 +18,7 @@ public:
     // List with its lock, which is released when this object is destroyed.
     template <class List> struct Locked {
         List& items;
-        Hold hold;
+        ScopedRelease lock;
     };
 
     explicit AsyncCollection(Hook onItemAdded, Hook onItemRemoved = {}) : AsyncCollection()
@@ -40,7 +40,7 @@ public:
 
     // Lock the list until the result is destroyed. Changes made through write() do not run the hooks.
     Task<Locked<const ReadOnlyObservableCollection<T>>> read();
-    Task<Locked<ObservableCollectionX<T>>> write();
+    Task<Locked<ObservableCollection<T>>> write();
 
     Task<std::vector<T>> find(Predicate predicate);
     Task<bool> exists(T item);
@@ -75,7 +75,7 @@ public:
 
 protected:
     // QML must not change the list, because it would bypass the lock and the hooks.
-    AsyncCollection() { _items.closeToMarkup(); }
+    AsyncCollection() { _items.makeReadOnlyInQml(); }
 
     virtual Task<> onItemAdded(T item) { return _onItemAdded ? _onItemAdded(std::move(item)) : completedTask(); }
     virtual Task<> onItemRemoved(T item) { return _onItemRemoved ? _onItemRemoved(std::move(item)) : completedTask(); }
@@ -96,26 +96,26 @@ private:
     }
     Task<> insertUnlocked(int index, std::vector<T> items);
 
-    ObservableCollectionX<T> _items;
+    ObservableCollection<T> _items;
     Hook _onItemAdded;
     Hook _onItemRemoved;
 };
 
 template <class T> auto AsyncCollection<T>::read() -> Task<Locked<const ReadOnlyObservableCollection<T>>>
 {
-    auto hold = co_await internalLocker.lockRead();
-    co_return Locked<const ReadOnlyObservableCollection<T>>{_items, std::move(hold)};
+    auto lock = co_await internalLocker.lockRead();
+    co_return Locked<const ReadOnlyObservableCollection<T>>{_items, std::move(lock)};
 }
 
-template <class T> auto AsyncCollection<T>::write() -> Task<Locked<ObservableCollectionX<T>>>
+template <class T> auto AsyncCollection<T>::write() -> Task<Locked<ObservableCollection<T>>>
 {
-    auto hold = co_await internalLocker.lockWrite();
-    co_return Locked<ObservableCollectionX<T>>{_items, std::move(hold)};
+    auto lock = co_await internalLocker.lockWrite();
+    co_return Locked<ObservableCollection<T>>{_items, std::move(lock)};
 }
 
 template <class T> Task<std::vector<T>> AsyncCollection<T>::find(Predicate predicate)
 {
-    const auto hold = co_await internalLocker.lockRead();
+    const auto lock = co_await internalLocker.lockRead();
     std::vector<T> found;
     std::ranges::copy_if(_items, std::back_inserter(found), predicate);
     co_return found;
@@ -123,7 +123,7 @@ template <class T> Task<std::vector<T>> AsyncCollection<T>::find(Predicate predi
 
 template <class T> Task<bool> AsyncCollection<T>::exists(T item)
 {
-    const auto hold = co_await internalLocker.lockRead();
+    const auto lock = co_await internalLocker.lockRead();
     co_return _items.contains(item);
 }
 
@@ -136,19 +136,19 @@ template <class T> Task<std::optional<T>> AsyncCollection<T>::singleOrDefault(Pr
 
 template <class T> Task<bool> AsyncCollection<T>::any(Predicate predicate)
 {
-    const auto hold = co_await internalLocker.lockRead();
+    const auto lock = co_await internalLocker.lockRead();
     co_return std::ranges::any_of(_items, predicate);
 }
 
 template <class T> Task<> AsyncCollection<T>::add(std::vector<T> items)
 {
-    const auto hold = co_await internalLocker.lockWrite();
+    const auto lock = co_await internalLocker.lockWrite();
     co_await addUnlocked(std::move(items));
 }
 
 template <class T> Task<bool> AsyncCollection<T>::addUnique(T item)
 {
-    const auto hold = co_await internalLocker.lockWrite();
+    const auto lock = co_await internalLocker.lockWrite();
     if (_items.contains(item))
         co_return false;
     co_await addUnlocked(single(std::move(item)));
@@ -157,13 +157,13 @@ template <class T> Task<bool> AsyncCollection<T>::addUnique(T item)
 
 template <class T> Task<> AsyncCollection<T>::insert(int index, std::vector<T> items)
 {
-    const auto hold = co_await internalLocker.lockWrite();
+    const auto lock = co_await internalLocker.lockWrite();
     co_await insertUnlocked(index, std::move(items));
 }
 
 template <class T> Task<bool> AsyncCollection<T>::remove(T item)
 {
-    const auto hold = co_await internalLocker.lockWrite();
+    const auto lock = co_await internalLocker.lockWrite();
     if (!_items.remove(item))
         co_return false;
     co_await onItemRemoved(std::move(item));
@@ -172,40 +172,40 @@ template <class T> Task<bool> AsyncCollection<T>::remove(T item)
 
 template <class T> Task<T> AsyncCollection<T>::removeAt(int index)
 {
-    const auto hold = co_await internalLocker.lockWrite();
+    const auto lock = co_await internalLocker.lockWrite();
     co_return co_await removeUnlocked(index);
 }
 
 template <class T> Task<> AsyncCollection<T>::removeRange(int index, int count)
 {
     Guard::isPositive(count, "count");
-    const auto hold = co_await internalLocker.lockWrite();
+    const auto lock = co_await internalLocker.lockWrite();
     for (; count > 0; --count)
         co_await removeUnlocked(index);
 }
 
 template <class T> Task<> AsyncCollection<T>::reset(std::vector<T> newItems)
 {
-    const auto hold = co_await internalLocker.lockWrite();
+    const auto lock = co_await internalLocker.lockWrite();
     co_await clearUnlocked();
     co_await addUnlocked(std::move(newItems));
 }
 
 template <class T> Task<> AsyncCollection<T>::move(int oldIndex, int newIndex)
 {
-    const auto hold = co_await internalLocker.lockWrite();
+    const auto lock = co_await internalLocker.lockWrite();
     _items.move(oldIndex, newIndex);
 }
 
 template <class T> Task<> AsyncCollection<T>::moveItem(T item, int newIndex)
 {
-    const auto hold = co_await internalLocker.lockWrite();
+    const auto lock = co_await internalLocker.lockWrite();
     _items.move(_items.indexOf(item), newIndex);
 }
 
 template <class T> Task<> AsyncCollection<T>::replace(int index, T newItem)
 {
-    const auto hold = co_await internalLocker.lockWrite();
+    const auto lock = co_await internalLocker.lockWrite();
     T oldItem = at(index);
     _items.replace(index, newItem);
     std::vector<Task<>> hooks;

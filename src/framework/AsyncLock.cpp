@@ -7,25 +7,25 @@ class AsyncSemaphore::Slots {
 public:
     explicit Slots(quint32 max) : _max(max), _free(max) { }
 
-    // Completes `turn` now, or when a slot is released. This is safe under the mutex, because completing a TaskSource
+    // Completes `waiter` now, or when a slot is released. This is safe under the mutex, because completing a TaskSource
     // only queues its waiter, and does not run it.
-    void queue(const TaskSource<>& turn)
+    void queue(const TaskSource<>& waiter)
     {
         const std::lock_guard guard(_mutex);
-        if (turn.task().isDone())
+        if (waiter.task().isDone())
             return;
         if (_free == 0)
-            _line.push_back(turn);
-        else if (turn.complete())
+            _waiters.push_back(waiter);
+        else if (waiter.complete())
             --_free;
     }
 
     void release()
     {
         const std::lock_guard guard(_mutex);
-        while (!_line.empty()) {
-            const auto next = std::move(_line.front());
-            _line.pop_front();
+        while (!_waiters.empty()) {
+            const auto next = std::move(_waiters.front());
+            _waiters.pop_front();
             if (next.complete())
                 return;
         }
@@ -35,14 +35,14 @@ public:
     quint32 referenceCount() const
     {
         const std::lock_guard guard(_mutex);
-        return _max - _free + static_cast<quint32>(_line.size());
+        return _max - _free + static_cast<quint32>(_waiters.size());
     }
 
 private:
     mutable std::mutex _mutex;
     const quint32 _max;
     quint32 _free;
-    std::deque<TaskSource<>> _line;
+    std::deque<TaskSource<>> _waiters;
 };
 
 AsyncSemaphore::AsyncSemaphore(quint32 max)
@@ -51,16 +51,16 @@ AsyncSemaphore::AsyncSemaphore(quint32 max)
     _slots = std::make_shared<Slots>(max);
 }
 
-Task<Hold> AsyncSemaphore::wait(std::stop_token token)
+Task<ScopedRelease> AsyncSemaphore::wait(std::stop_token token)
 {
     const auto slots = _slots;
-    const TaskSource<> turn;
+    const TaskSource<> waiter;
     {
-        const std::stop_callback onCancel(token, [&turn] { turn.cancel(); });
-        slots->queue(turn);
-        co_await turn.task();
+        const std::stop_callback onCancel(token, [&waiter] { waiter.cancel(); });
+        slots->queue(waiter);
+        co_await waiter.task();
     }
-    co_return Hold([slots] { slots->release(); });
+    co_return ScopedRelease([slots] { slots->release(); });
 }
 
 quint32 AsyncSemaphore::referenceCount() const

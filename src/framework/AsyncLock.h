@@ -1,6 +1,6 @@
 #pragma once
 
-#include <framework/Hold.h>
+#include <framework/ScopedRelease.h>
 #include <framework/Task.h>
 
 #include <map>
@@ -16,7 +16,7 @@ public:
     explicit AsyncSemaphore(quint32 max);
 
     // Throws CanceledError if the token is canceled during the wait. No slot is taken then.
-    Task<Hold> wait(std::stop_token token = {});
+    Task<ScopedRelease> wait(std::stop_token token = {});
 
     // Number of taken slots plus waiting calls. A canceled call counts until its turn would have come.
     quint32 referenceCount() const;
@@ -30,7 +30,7 @@ private:
 // forever.
 class AsyncLock {
 public:
-    Task<Hold> lock(std::stop_token token = {}) { return _semaphore.wait(std::move(token)); }
+    Task<ScopedRelease> lock(std::stop_token token = {}) { return _semaphore.wait(std::move(token)); }
 
     // Returns 0 if unlocked, 1 if locked, and one more for each waiting call.
     quint32 referenceCount() const { return _semaphore.referenceCount(); }
@@ -42,7 +42,7 @@ private:
 // One AsyncLock per key, such as a file, a page or a document. The locks are kept until this object is destroyed.
 template <class Key> class KeyedAsyncLock {
 public:
-    Task<Hold> lock(const Key& key, std::stop_token token = {})
+    Task<ScopedRelease> lock(const Key& key, std::stop_token token = {})
     {
         const std::lock_guard guard(_mutex);
         return _locks[key].lock(std::move(token));

@@ -2,22 +2,22 @@
 
 #include <deque>
 
-// Completes turns under the mutex. This is safe, because completing a TaskSource only queues its waiter, and does not
+// Completes waiters under the mutex. This is safe, because completing a TaskSource only queues its waiter, and does not
 // run it.
 class AsyncReadWriteLock::Queue {
 public:
-    void queueReader(const TaskSource<>& turn)
+    void queueReader(const TaskSource<>& waiter)
     {
         const std::lock_guard guard(_mutex);
-        _readers.push_back(turn);
+        _readers.push_back(waiter);
         if (!_isWriting && _writers.empty())
             admitReaders();
     }
 
-    void queueWriter(const TaskSource<>& turn)
+    void queueWriter(const TaskSource<>& waiter)
     {
         const std::lock_guard guard(_mutex);
-        _writers.push_back(turn);
+        _writers.push_back(waiter);
         if (!_isWriting && _reading == 0)
             admitWriter();
     }
@@ -60,20 +60,20 @@ private:
 
 AsyncReadWriteLock::AsyncReadWriteLock() : _queue(std::make_shared<Queue>()) { }
 
-Task<Hold> AsyncReadWriteLock::lockRead()
+Task<ScopedRelease> AsyncReadWriteLock::lockRead()
 {
     const auto queue = _queue;
-    const TaskSource<> turn;
-    queue->queueReader(turn);
-    co_await turn.task();
-    co_return Hold([queue] { queue->releaseReader(); });
+    const TaskSource<> waiter;
+    queue->queueReader(waiter);
+    co_await waiter.task();
+    co_return ScopedRelease([queue] { queue->releaseReader(); });
 }
 
-Task<Hold> AsyncReadWriteLock::lockWrite()
+Task<ScopedRelease> AsyncReadWriteLock::lockWrite()
 {
     const auto queue = _queue;
-    const TaskSource<> turn;
-    queue->queueWriter(turn);
-    co_await turn.task();
-    co_return Hold([queue] { queue->releaseWriter(); });
+    const TaskSource<> waiter;
+    queue->queueWriter(waiter);
+    co_await waiter.task();
+    co_return ScopedRelease([queue] { queue->releaseWriter(); });
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <framework/Hold.h>
+#include <framework/ScopedRelease.h>
 #include <framework/Task.h>
 
 // Read-write lock for coroutines: `auto hold = co_await lock.lockRead();`. Writers have priority: while one waits, new
@@ -9,8 +9,8 @@ class AsyncReadWriteLock {
 public:
     AsyncReadWriteLock();
 
-    Task<Hold> lockRead();
-    Task<Hold> lockWrite();
+    Task<ScopedRelease> lockRead();
+    Task<ScopedRelease> lockWrite();
 
 private:
     class Queue;

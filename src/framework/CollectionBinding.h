@@ -1,6 +1,6 @@
 #pragma once
 
-#include <framework/ObservableCollectionX.h>
+#include <framework/ObservableCollection.h>
 
 #include <optional>
 
@@ -10,7 +10,7 @@
 template <class TSource, class TTarget> class CollectionBinding {
 public:
     using Source = ReadOnlyObservableCollection<TSource>;
-    using Target = ObservableCollectionX<TTarget>;
+    using Target = ObservableCollection<TTarget>;
     using Converter = std::function<TTarget(const TSource&)>;
     using Condition = std::function<bool(const TSource&)>;
 

@@ -75,7 +75,7 @@ private:
 
     const Source& _source;
     AsyncCollection<TTarget>& _target;
-    ObservableCollectionX<TTarget> _converted;
+    ObservableCollection<TTarget> _converted;
     CollectionBinding<TSource, TTarget> _binding;
     Subscription _subscription;
 };

@@ -1,7 +1,7 @@
 #pragma once
 
-#include <framework/Hold.h>
-#include <framework/ObservableCollectionX.h>
+#include <framework/ObservableCollection.h>
+#include <framework/ScopedRelease.h>
 #include <framework/Task.h>
 
 // Shows a list of the model in a list that the user can edit. Edits are reported to the callbacks, which change the
@@ -10,7 +10,7 @@
 template <class TSource, class TTarget> class CollectionBindingTwoWayAsync {
 public:
     using Source = ReadOnlyObservableCollection<TSource>;
-    using Target = ObservableCollectionX<TTarget>;
+    using Target = ObservableCollection<TTarget>;
     using Converter = std::function<TTarget(const TSource&)>;
     using Callback = std::function<Task<>(int, TTarget)>;
 
@@ -51,9 +51,9 @@ private:
         // target already shows. The alignment afterwards is posted, because a list must not be changed while its
         // subscribers are being notified.
         ++_runningReports;
-        const Hold end([this, life = std::weak_ptr(_life)] {
-            postToUi([this, life] {
-                if (!life.expired() && --_runningReports == 0)
+        const ScopedRelease end([this, lifetime = std::weak_ptr(_lifetime)] {
+            postToUi([this, lifetime] {
+                if (!lifetime.expired() && --_runningReports == 0)
                     align();
             });
         });
@@ -91,7 +91,7 @@ private:
     std::vector<Row> _rows;
     int _runningReports = 0;
     bool _isAligning = false;
-    std::shared_ptr<bool> _life = std::make_shared<bool>();
+    std::shared_ptr<bool> _lifetime = std::make_shared<bool>();
     Subscription _sourceSubscription;
     Subscription _targetSubscription;
 };
@@ -99,7 +99,7 @@ private:
 template <class TSource, class TTarget> void CollectionBindingTwoWayAsync<TSource, TTarget>::align()
 {
     _isAligning = true;
-    const Hold end([this] { _isAligning = false; });
+    const ScopedRelease end([this] { _isAligning = false; });
     const std::vector<TSource> items = _source.items();
     const int count = static_cast<int>(items.size());
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <framework/Guard.h>
-#include <framework/MarkupValue.h>
+#include <framework/QmlValue.h>
 
 #include <functional>
 
@@ -113,9 +113,9 @@ protected:
 private:
     bool canExecuteVariant(const QVariant& parameter) const final
     {
-        return isEnabled() && canExecute(markup::fromVariant<TParam>(parameter));
+        return isEnabled() && canExecute(qml::fromVariant<TParam>(parameter));
     }
-    void executeVariant(const QVariant& parameter) final { execute(markup::fromVariant<TParam>(parameter)); }
+    void executeVariant(const QVariant& parameter) final { execute(qml::fromVariant<TParam>(parameter)); }
 };
 
 // `DelegateCommand<>` calls a function, `DelegateCommand<int>` a function with an int parameter. The command does not
@@ -166,9 +166,9 @@ private:
 // clang-format off
 #define COMMAND(name, ...) COMMAND_WITH(void, name, __VA_ARGS__)
 #define COMMAND_WITH(Parameter, name, ...)                                                                             \
-    Q_PROPERTY(ICommand* name READ name##InMarkup CONSTANT)                                                            \
+    Q_PROPERTY(ICommand* name READ name##InQml CONSTANT)                                                            \
 public:                                                                                                                \
     DelegateCommand<Parameter> name{__VA_ARGS__};                                                                      \
 private:                                                                                                               \
-    ICommand* name##InMarkup() { return &name; }
+    ICommand* name##InQml() { return &name; }
 // clang-format on

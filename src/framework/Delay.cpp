@@ -16,7 +16,7 @@ public:
         const std::lock_guard guard(_mutex);
         const auto added = _waits.emplace(due, wait);
         if (added == _waits.begin())
-            _isNewFirst.notify_one();
+            _firstChanged.notify_one();
     }
 
     void run()
@@ -24,9 +24,9 @@ public:
         std::unique_lock guard(_mutex);
         while (true) {
             if (_waits.empty())
-                _isNewFirst.wait(guard);
+                _firstChanged.wait(guard);
             else if (const auto due = _waits.begin()->first; due > Clock::now())
-                _isNewFirst.wait_until(guard, due);
+                _firstChanged.wait_until(guard, due);
             else
                 _waits.extract(_waits.begin()).mapped().complete();
         }
@@ -34,7 +34,7 @@ public:
 
 private:
     std::mutex _mutex;
-    std::condition_variable _isNewFirst;
+    std::condition_variable _firstChanged;
     std::multimap<Clock::time_point, TaskSource<>> _waits;
 };
 

@@ -33,13 +33,13 @@ protected:
 private:
     Task<> cascadeLocked(Task<> (IActivatable::*step)())
     {
-        const auto hold = co_await this->internalLocker.lockRead();
+        const auto lock = co_await this->internalLocker.lockRead();
         co_await cascade(this->items().items(), step);
     }
-    Task<> clearInto(std::shared_ptr<std::vector<Item>> former)
+    Task<> clearInto(std::shared_ptr<std::vector<Item>> removedItems)
     {
-        const auto hold = co_await this->internalLocker.lockWrite();
-        *former = this->items().items();
+        const auto lock = co_await this->internalLocker.lockWrite();
+        *removedItems = this->items().items();
         co_await this->clearUnlocked();
     }
 
@@ -51,18 +51,18 @@ class SingleSelectBase : public NotifyBase {
     Q_OBJECT
     QML_NAMED_ELEMENT(SingleSelect)
     QML_UNCREATABLE("Belongs to a view model.")
-    Q_PROPERTY(ObservableCollectionBase* items READ itemsForMarkup CONSTANT)
-    Q_PROPERTY(ObservableBase* selectedItem READ selectedItemForMarkup CONSTANT)
-    Q_PROPERTY(ObservableBase* selectedIndex READ selectedIndexForMarkup CONSTANT)
-    Q_PROPERTY(ICommand* commandSelectNext READ selectNextForMarkup CONSTANT)
-    Q_PROPERTY(ICommand* commandSelectPrevious READ selectPreviousForMarkup CONSTANT)
+    Q_PROPERTY(ObservableCollectionBase* items READ itemsForQml CONSTANT)
+    Q_PROPERTY(ObservableBase* selectedItem READ selectedItemForQml CONSTANT)
+    Q_PROPERTY(ObservableBase* selectedIndex READ selectedIndexForQml CONSTANT)
+    Q_PROPERTY(ICommand* commandSelectNext READ selectNextForQml CONSTANT)
+    Q_PROPERTY(ICommand* commandSelectPrevious READ selectPreviousForQml CONSTANT)
 
 protected:
-    virtual ObservableCollectionBase* itemsForMarkup() = 0;
-    virtual ObservableBase* selectedItemForMarkup() = 0;
-    virtual ObservableBase* selectedIndexForMarkup() = 0;
-    virtual ICommand* selectNextForMarkup() = 0;
-    virtual ICommand* selectPreviousForMarkup() = 0;
+    virtual ObservableCollectionBase* itemsForQml() = 0;
+    virtual ObservableBase* selectedItemForQml() = 0;
+    virtual ObservableBase* selectedIndexForQml() = 0;
+    virtual ICommand* selectNextForQml() = 0;
+    virtual ICommand* selectPreviousForQml() = 0;
 };
 
 // List of child view models with at most one selected item. Set either `selectedItem` or `selectedIndex`: the other
@@ -81,11 +81,11 @@ public:
     DelegateCommand<> commandSelectPrevious{[this] { trySelect(selectedIndex.value() - 1); }, false};
 
 private:
-    ObservableCollectionBase* itemsForMarkup() final { return &this->items(); }
-    ObservableBase* selectedItemForMarkup() final { return &selectedItem; }
-    ObservableBase* selectedIndexForMarkup() final { return &selectedIndex; }
-    ICommand* selectNextForMarkup() final { return &commandSelectNext; }
-    ICommand* selectPreviousForMarkup() final { return &commandSelectPrevious; }
+    ObservableCollectionBase* itemsForQml() final { return &this->items(); }
+    ObservableBase* selectedItemForQml() final { return &selectedItem; }
+    ObservableBase* selectedIndexForQml() final { return &selectedIndex; }
+    ICommand* selectNextForQml() final { return &commandSelectNext; }
+    ICommand* selectPreviousForQml() final { return &commandSelectPrevious; }
 
     void trySelect(int newIndex)
     {
@@ -108,7 +108,7 @@ public:
 
     explicit DependentCollectionMultiSelect(TSource* parent);
 
-    ObservableCollectionX<Item> selectedItems;
+    ObservableCollection<Item> selectedItems;
 
 private:
     void onItemsChanged(const CollectionChange<Item>& change);
@@ -119,10 +119,10 @@ private:
 
 template <class T> Task<> DependentCollection<T>::clearAndDisposeAll()
 {
-    const auto former = std::make_shared<std::vector<Item>>();
+    const auto removedItems = std::make_shared<std::vector<Item>>();
     const std::vector<std::function<Task<>()>> steps{
-        [this, former] { return clearInto(former); },
-        [former] { return cascade(*former, &IActivatable::disposeAsync); },
+        [this, removedItems] { return clearInto(removedItems); },
+        [removedItems] { return cascade(*removedItems, &IActivatable::disposeAsync); },
     };
     return allInOrder(steps);
 }

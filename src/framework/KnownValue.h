@@ -14,7 +14,7 @@ template <class T> bool isKnownValue(const T& value)
 }
 
 // Returns the name of the enumerator in the source code.
-template <class Enum> QString nameInCode(Enum value)
+template <class Enum> QString enumeratorName(Enum value)
 {
     return QString::fromLatin1(QMetaEnum::fromType<Enum>().valueToKey(static_cast<int>(value)));
 }

@@ -6,7 +6,7 @@
 // Reduces the fragmentation of the heap, so that more freed memory can be returned to the system: all threads share two
 // malloc arenas instead of having their own. Large blocks, such as decoded images, are mapped separately, and returned
 // immediately. Call it at the very start of the program.
-inline void shareHeaps()
+inline void limitMallocArenas()
 {
     ::mallopt(M_ARENA_MAX, 2);
     ::mallopt(M_MMAP_THRESHOLD, 4 << 20);
@@ -21,7 +21,7 @@ inline void returnFreeMemory()
 {
     // Serialized, because with a sanitizer that replaces malloc, the first call has to initialize the allocator of
     // glibc.
-    static std::mutex turn;
-    const std::lock_guard lock(turn);
+    static std::mutex mutex;
+    const std::lock_guard lock(mutex);
     ::malloc_trim(0);
 }

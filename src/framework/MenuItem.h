@@ -1,7 +1,7 @@
 #pragma once
 
 #include <framework/Commands.h>
-#include <framework/ObservableCollectionX.h>
+#include <framework/ObservableCollection.h>
 
 namespace MenuModes {
 Q_NAMESPACE

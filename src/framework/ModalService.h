@@ -39,7 +39,7 @@ public:
 
 class ModalService : public IModalService, public std::enable_shared_from_this<ModalService> {
 public:
-    Current& current() override { return _currentFace; }
+    Current& current() override { return _readOnlyCurrent; }
 
     Task<> enqueue(std::shared_ptr<IDialogOperation> operation) override;
     // Shows the dialog immediately, in front of the current one, which is shown again afterwards.
@@ -51,5 +51,5 @@ private:
 
     std::vector<std::shared_ptr<IDialogOperation>> _operations;
     Observable<IModalService, std::shared_ptr<IDialogOperation>> _current{this};
-    Current _currentFace{_current};
+    Current _readOnlyCurrent{_current};
 };

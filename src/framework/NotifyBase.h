@@ -37,7 +37,7 @@ class NotifyBase : public QObject, public std::enable_shared_from_this<NotifyBas
 
 public:
     // Who deletes the object: its shared pointers, or QML, which has created it.
-    enum class Owner { Cpp, Markup };
+    enum class Owner { Cpp, Qml };
 
     explicit NotifyBase(Owner owner = Owner::Cpp);
 

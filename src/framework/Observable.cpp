@@ -1,6 +1,6 @@
 #include <framework/Observable.h>
 
-void ObservableBase::writeFromMarkup(const QVariant& value) noexcept
+void ObservableBase::setFromQml(const QVariant& value) noexcept
 {
     runGuarded([&] { setVariant(value); });
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <framework/MarkupValue.h>
+#include <framework/QmlValue.h>
 
 // QML interface of a read-only observable value, with the property `value`.
 class ObservableReadOnlyBase : public NotifyBase {
@@ -20,13 +20,13 @@ class ObservableBase : public ObservableReadOnlyBase {
     Q_OBJECT
     QML_NAMED_ELEMENT(Observable)
     QML_UNCREATABLE("Belongs to the program's state.")
-    Q_PROPERTY(QVariant value READ toVariant WRITE writeFromMarkup NOTIFY valueChanged)
+    Q_PROPERTY(QVariant value READ toVariant WRITE setFromQml NOTIFY valueChanged)
 
 public:
     virtual void setVariant(const QVariant& value) = 0;
 
 private:
-    void writeFromMarkup(const QVariant& value) noexcept;
+    void setFromQml(const QVariant& value) noexcept;
 };
 
 // `Observable<int>` is a value whose changes can be observed. `Observable<Owner, int>` also passes its owner to the
@@ -60,8 +60,8 @@ public:
         return changed.subscribe(std::move(handler));
     }
 
-    QVariant toVariant() const override { return markup::toVariant(_value); }
-    void setVariant(const QVariant& value) override { set(markup::fromVariant<TValue>(value)); }
+    QVariant toVariant() const override { return qml::toVariant(_value); }
+    void setVariant(const QVariant& value) override { set(qml::fromVariant<TValue>(value)); }
 
     Event<const TValue&, const TValue&> changed;
 
@@ -127,7 +127,7 @@ public:
         return changed.subscribe(std::move(handler));
     }
 
-    QVariant toVariant() const override { return markup::toVariant(value()); }
+    QVariant toVariant() const override { return qml::toVariant(value()); }
 
     Event<TSender*, const TValue&, const TValue&> changed;
 
@@ -140,9 +140,9 @@ private:
 // `scale.value`.
 // clang-format off
 #define OBSERVABLE(Type, name, ...)                                                                                    \
-    Q_PROPERTY(ObservableBase* name READ name##InMarkup CONSTANT)                                                      \
+    Q_PROPERTY(ObservableBase* name READ name##InQml CONSTANT)                                                      \
 public:                                                                                                                \
     Observable<Type> name{__VA_ARGS__};                                                                                \
 private:                                                                                                               \
-    ObservableBase* name##InMarkup() { return &name; }
+    ObservableBase* name##InQml() { return &name; }
 // clang-format on

@@ -1,8 +1,8 @@
+#include <framework/CheckedWrites.h>
 #include <framework/Errors.h>
-#include <framework/Hold.h>
 #include <framework/ReplaceFile.h>
 #include <framework/SafeName.h>
-#include <framework/WholeWrites.h>
+#include <framework/ScopedRelease.h>
 
 #include <cerrno>
 #include <csignal>
@@ -31,10 +31,11 @@
 namespace {
 
 constexpr char createdAttribute[] = "user.quillmark.created";
-const auto copyPrefix = QStringLiteral(".quillmark-"); // Resolves symlinks, so that a save replaces the target and
-                                                       // keeps the link. “..” in a link refers to the real folder of
+const auto tempFilePrefix =
+    QStringLiteral(".quillmark-"); // Resolves symlinks, so that a save replaces the target and keeps the link. “..” in
+                                   // a link refers to the real folder of
 // the link, even if the path leads through a linked folder.
-QString followLinks(const QString& path)
+QString resolveSymlinks(const QString& path)
 {
     std::filesystem::path file(QFile::encodeName(path).toStdString());
     std::error_code failure;
@@ -62,7 +63,7 @@ std::optional<struct stat> statusOf(const QString& path)
 }
 
 // Network file systems cache attributes for about a second. AT_STATX_FORCE_SYNC bypasses the cache.
-std::optional<struct statx> newestStatusOf(const QString& path)
+std::optional<struct statx> uncachedStatusOf(const QString& path)
 {
     struct statx status = {};
     const auto name = QFile::encodeName(path);
@@ -85,30 +86,31 @@ std::optional<QByteArray> attribute(const QByteArray& path, const char* name)
 
 // Whether the file has further hard links. NTFS counts the 8.3 short name as a second hard link. The driver reports
 // `system.ntfs_dos_name` only for files without further links.
-bool hasOtherNames(const QString& path, const struct stat& status)
+bool hasHardLinks(const QString& path, const struct stat& status)
 {
     return status.st_nlink > 1 && !attribute(QFile::encodeName(path), "system.ntfs_dos_name");
 }
 
 // Copies the extended attributes, and adds the creation date. Attributes that the target's file system does not support
 // are lost, as with any copy.
-void carryAttributes(const QString& from, const QString& to)
+void copyExtendedAttributes(const QString& from, const QString& to)
 {
     const auto source = QFile::encodeName(from);
     const auto target = QFile::encodeName(to);
-    const auto carry = [&](const char* name, const QByteArray& value) {
+    const auto setAttribute = [&](const char* name, const QByteArray& value) {
         ::setxattr(target.constData(), name, value.constData(), static_cast<std::size_t>(value.size()), 0);
     };
 
-    ::removexattr(target.constData(), "system.posix_acl_access"); // the folder's, which the old file may not have
+    // Inherited from the folder's default ACL, which the old file may not have.
+    ::removexattr(target.constData(), "system.posix_acl_access");
     QByteArray names(qMax<ssize_t>(0, ::listxattr(source.constData(), nullptr, 0)), '\0');
     names.truncate(
         qMax<ssize_t>(0, ::listxattr(source.constData(), names.data(), static_cast<std::size_t>(names.size()))));
     for (const auto& name : names.split('\0'))
         if (const auto value = attribute(source, name.constData()); value && !name.isEmpty())
-            carry(name.constData(), *value);
+            setAttribute(name.constData(), *value);
     if (!attribute(source, createdAttribute))
-        carry(createdAttribute, creationDate(from).toString(Qt::ISODateWithMs).toLatin1());
+        setAttribute(createdAttribute, creationDate(from).toString(Qt::ISODateWithMs).toLatin1());
 }
 
 void syncFolder(const QString& path)
@@ -122,9 +124,9 @@ void syncFolder(const QString& path)
 
 // Temporary files that could not be completed, for example because a USB drive was unplugged. Their remains reappear
 // with the drive, and would take up the space that the next save needs. So the next save removes them first.
-class BrokenOff {
+class OrphanedTempFiles {
 public:
-    void note(const QFileInfo& file)
+    void add(const QFileInfo& file)
     {
         const std::lock_guard guard(_mutex);
         _names[file.path()] << file.fileName() + u'*';
@@ -145,18 +147,18 @@ private:
     QHash<QString, QStringList> _names; // file name patterns by folder
 };
 
-BrokenOff brokenOff;
+OrphanedTempFiles orphanedTempFiles;
 
 // Writes a complete, synced file with a unique name, and returns its path. If the file system supports it, the file has
 // no name while it is being written, so that a killed process rarely leaves a temporary file.
 QString writeNewFile(const QString& folder, bool isPrivate, const std::function<void(QIODevice&)>& write)
 {
     const auto name = QStringLiteral("%1%2-%3").arg(
-        copyPrefix, QString::number(::getpid()), QUuid::createUuid().toString(QUuid::WithoutBraces));
+        tempFilePrefix, QString::number(::getpid()), QUuid::createUuid().toString(QUuid::WithoutBraces));
     const auto path = QDir(folder).filePath(name);
-    brokenOff.removeFrom(folder);
-    auto noteFailure = qScopeGuard([&] { brokenOff.note(QFileInfo(path)); });
-    WholeWrites<QSaveFile> file(path);
+    orphanedTempFiles.removeFrom(folder);
+    auto onFailure = qScopeGuard([&] { orphanedTempFiles.add(QFileInfo(path)); });
+    CheckedWrites<QSaveFile> file(path);
     const auto check = [&](bool isDone) {
         if (!isDone)
             throw StorageError(QStringLiteral("Cannot write to “%1”: %2").arg(folder, file.errorString()));
@@ -169,12 +171,12 @@ QString writeNewFile(const QString& folder, bool isPrivate, const std::function<
     check(file.flush());
     syncFile(file);
     check(file.commit());
-    noteFailure.dismiss();
+    onFailure.dismiss();
     return path;
 }
 
 // Returns the first unused path that consists of `start` and `end`, with a number between them if necessary.
-QString freePath(const QString& start, const QString& end)
+QString unusedPath(const QString& start, const QString& end)
 {
     QString path = start + end;
     for (int number = 2; QFile::exists(path); ++number)
@@ -183,10 +185,10 @@ QString freePath(const QString& start, const QString& end)
 }
 
 // Overwrites the target in place. If that fails midway, keeps the complete file, because it is the only intact copy.
-void writeOver(const QString& target, const QString& complete)
+void overwriteInPlace(const QString& target, const QString& newFile)
 {
-    QFile from(complete);
-    WholeWrites<QFile> to(target);
+    QFile from(newFile);
+    CheckedWrites<QFile> to(target);
     if (!from.open(QIODevice::ReadOnly) || !to.open(QIODevice::ReadWrite | QIODevice::ExistingOnly))
         throw AccessDeniedError(QStringLiteral("Cannot write “%1”: %2").arg(target, to.errorString()));
 
@@ -200,9 +202,9 @@ void writeOver(const QString& target, const QString& complete)
     const auto check = [&](bool isDone) {
         if (isDone)
             return;
-        const auto kept = freePath(QFileInfo(complete).dir().filePath(QStringLiteral("Saved")),
+        const auto kept = unusedPath(QFileInfo(newFile).dir().filePath(QStringLiteral("Saved")),
             u' ' + safeFileName(QFileInfo(target).fileName()));
-        ::rename(QFile::encodeName(complete).constData(), QFile::encodeName(kept).constData());
+        ::rename(QFile::encodeName(newFile).constData(), QFile::encodeName(kept).constData());
         throw StorageError(
             QStringLiteral("Cannot write “%1”: %2. Its new content is in “%3”.").arg(target, to.errorString(), kept));
     };
@@ -231,41 +233,41 @@ bool canAddFilesTo(const QString& folder)
 // GVFS implements rename() over an existing file as delete and rename. If another client has the file open, the rename
 // fails after the delete, and both versions are lost. So the old file is moved aside first, and restored if the rename
 // fails. `checkVersion` throws if another user has saved the file since the last check.
-void replaceOnShare(
-    const QString& target, const QByteArray& complete, const std::function<void(const QString&)>& checkVersion)
+void replaceOnGvfs(
+    const QString& target, const QByteArray& newFile, const std::function<void(const QString&)>& checkVersion)
 {
     const QFileInfo file(target);
     // The time makes the name unique. If another client still has an earlier backup open, the name of that backup is
     // not available, although the file is no longer visible.
     const auto time = QDateTime::currentDateTime().toString(QStringLiteral("yyyy-MM-dd HH.mm.ss.zzz"));
-    const auto former = file.dir().filePath(QStringLiteral(".Old %1 %2").arg(time, safeFileName(file.fileName())));
-    const auto place = QFile::encodeName(target);
-    const auto aside = QFile::encodeName(former);
-    if (::rename(place.constData(), aside.constData()) != 0)
+    const auto backup = file.dir().filePath(QStringLiteral(".Old %1 %2").arg(time, safeFileName(file.fileName())));
+    const auto targetName = QFile::encodeName(target);
+    const auto backupName = QFile::encodeName(backup);
+    if (::rename(targetName.constData(), backupName.constData()) != 0)
         throwStorageError(target, errno);
     try {
-        checkVersion(former);
-        if (::rename(complete.constData(), place.constData()) != 0)
+        checkVersion(backup);
+        if (::rename(newFile.constData(), targetName.constData()) != 0)
             throwStorageError(target, errno);
     } catch (const StorageError& error) {
-        if (::rename(aside.constData(), place.constData()) != 0)
+        if (::rename(backupName.constData(), targetName.constData()) != 0)
             throw StorageError(QStringLiteral("Cannot write “%1”: %2. Its old content is in “%3”.")
-                    .arg(target, error.message(), former));
+                    .arg(target, error.message(), backup));
         throw;
     }
-    ::unlink(aside.constData());
+    ::unlink(backupName.constData());
 }
 
 // Whether the file has to be uploaded with `gio copy`. On WebDAV mounts, GVFS leaks a connection for each rename, and
 // stops responding after 32 of them, until the user logs in again. The upload replaces the old file in one step.
-bool isSentByDesktop(const QString& path)
+bool needsGioUpload(const QString& path)
 {
     const auto shares = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + QStringLiteral("/gvfs/");
     return path.startsWith(shares + QStringLiteral("dav"))
         && !QStandardPaths::findExecutable(QStringLiteral("gio")).isEmpty();
 }
 
-void sendByDesktop(const QString& complete, const QString& target)
+void uploadWithGio(const QString& newFile, const QString& target)
 {
     const auto check = [&](bool isDone, const QString& reason) {
         if (!isDone)
@@ -273,28 +275,29 @@ void sendByDesktop(const QString& complete, const QString& target)
     };
     QProcess gio;
     gio.setStandardInputFile(QProcess::nullDevice()); // so that gio does not wait for an answer to a prompt
-    gio.start(QStringLiteral("gio"), {QStringLiteral("copy"), complete, target});
+    gio.start(QStringLiteral("gio"), {QStringLiteral("copy"), newFile, target});
     check(gio.waitForFinished(-1) && gio.exitStatus() == QProcess::NormalExit, gio.errorString());
-    const auto answer = QString::fromUtf8(gio.readAllStandardError());
-    check(gio.exitCode() == 0, answer.section(QStringLiteral(": "), 2).trimmed()); // without “gio: ” and the address
+    const auto errorOutput = QString::fromUtf8(gio.readAllStandardError());
+    check(
+        gio.exitCode() == 0, errorOutput.section(QStringLiteral(": "), 2).trimmed()); // without “gio: ” and the address
 
-    const auto sent = newestStatusOf(target);
-    check(sent && qint64(sent->stx_size) == QFileInfo(complete).size(),
+    const auto uploaded = uncachedStatusOf(target);
+    check(uploaded && qint64(uploaded->stx_size) == QFileInfo(newFile).size(),
         QStringLiteral("The server did not store the whole file."));
 }
 
 // Whether the folder is on a FUSE mount in a hidden folder of the home folder, where encryption programs provide the
 // decrypted files. Reads the mount table, because the mount itself may not respond. The table contains canonical paths,
 // so the path of the home folder is resolved, too.
-bool isOnHiddenDisk(const QString& folder)
+bool isOnHiddenMount(const QString& folder)
 {
     const auto home = QDir::home().canonicalPath();
     const auto path = QString(folder + u'/').replace(QDir::homePath(), home);
-    const std::unique_ptr<FILE, int (*)(FILE*)> disks(::setmntent("/proc/self/mounts", "r"), ::endmntent);
-    while (const auto* const disk = disks ? ::getmntent(disks.get()) : nullptr) {
-        const auto place = QFile::decodeName(disk->mnt_dir) + u'/';
-        const bool isMadeByProgram = qstrncmp(disk->mnt_type, "fuse", 4) == 0;
-        if (isMadeByProgram && place.startsWith(home + QStringLiteral("/.")) && path.startsWith(place))
+    const std::unique_ptr<FILE, int (*)(FILE*)> mounts(::setmntent("/proc/self/mounts", "r"), ::endmntent);
+    while (const auto* const mount = mounts ? ::getmntent(mounts.get()) : nullptr) {
+        const auto mountPoint = QFile::decodeName(mount->mnt_dir) + u'/';
+        const bool isFuse = qstrncmp(mount->mnt_type, "fuse", 4) == 0;
+        if (isFuse && mountPoint.startsWith(home + QStringLiteral("/.")) && path.startsWith(mountPoint))
             return true;
     }
     return false;
@@ -302,40 +305,40 @@ bool isOnHiddenDisk(const QString& folder)
 
 // Serializes the version check and the rename between computers that save the same file, with a lock file next to it. A
 // stale lock is removed after ten to fifteen seconds in which neither file has changed.
-Hold waitForTurn(const QString& target)
+ScopedRelease lockForSaving(const QString& target)
 {
     const QFileInfo file(target);
     const auto hash = QCryptographicHash::hash(file.fileName().toUtf8(), QCryptographicHash::Md5);
-    const auto path = file.dir().filePath(copyPrefix + QStringLiteral("turn-") + QString::fromLatin1(hash.toHex()));
+    const auto path = file.dir().filePath(tempFilePrefix + QStringLiteral("turn-") + QString::fromLatin1(hash.toHex()));
     const auto name = QFile::encodeName(path);
     const auto dateOf = [](const QString& changing) -> qint64 {
-        const auto status = newestStatusOf(changing);
+        const auto status = uncachedStatusOf(changing);
         return status ? status->stx_mtime.tv_sec * 1'000'000'000 + status->stx_mtime.tv_nsec : 0;
     };
-    const int patience = 10'000 + QRandomGenerator::global()->bounded(5'000);
+    const int staleLockTimeout = 10'000 + QRandomGenerator::global()->bounded(5'000);
     std::pair<qint64, qint64> lastDates;
     QElapsedTimer sinceChange;
     while (true) {
-        const int made = ::open(name.constData(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
-        if (made >= 0) {
-            ::close(made);
-            return Hold([name] { ::unlink(name.constData()); });
+        const int descriptor = ::open(name.constData(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
+        if (descriptor >= 0) {
+            ::close(descriptor);
+            return ScopedRelease([name] { ::unlink(name.constData()); });
         }
-        const bool isTaken = errno == EEXIST; // some network mounts report another error
+        const bool isLocked = errno == EEXIST; // some network mounts report another error
         const std::pair dates{dateOf(target), dateOf(path)};
-        if (!isTaken && dates.second == 0) // the lock file cannot be created here
+        if (!isLocked && dates.second == 0) // the lock file cannot be created here
             return {};
         if (dates != std::exchange(lastDates, dates))
             sinceChange.start();
-        else if (sinceChange.hasExpired(patience) && ::unlink(name.constData()) != 0 && errno != ENOENT)
+        else if (sinceChange.hasExpired(staleLockTimeout) && ::unlink(name.constData()) != 0 && errno != ENOENT)
             return {};
         QThread::msleep(100);
     }
 }
 
-// Where no file can be made beside it, nobody can wait for a turn, and what two people write into it at once becomes a
-// mixture. By now the other one has begun, too.
-bool isMixed(const QString& target, const QString& complete)
+// Whether somebody else has written to the file at the same time. In a folder that takes no new files, there is no lock
+// file, and simultaneous writes mix both versions. Waits a second, because the other program may have started later.
+bool isInterleaved(const QString& target, const QString& newFile)
 {
     const auto hashOf = [](const QString& path) {
         QFile file(path);
@@ -343,14 +346,14 @@ bool isMixed(const QString& target, const QString& complete)
         return file.open(QIODevice::ReadOnly) && hash.addData(&file) ? hash.result() : QByteArray();
     };
     QThread::msleep(1000);
-    return hashOf(target) != hashOf(complete);
+    return hashOf(target) != hashOf(newFile);
 }
 
-// If `isLong`, writing takes so long that other users may save meanwhile, so the version is checked.
-void replace(
-    const QString& path, const std::function<void(QIODevice&)>& write, bool isLong, const QDateTime& known = {})
+// If `checksVersion`, writing takes so long that other users may save meanwhile, so the version is checked.
+void replace(const QString& path, const std::function<void(QIODevice&)>& write, bool checksVersion,
+    const QDateTime& expectedDate = {})
 {
-    const auto target = followLinks(path);
+    const auto target = resolveSymlinks(path);
     const auto folder = QFileInfo(target).absolutePath();
     auto old = statusOf(target);
     if (old && !S_ISREG(old->st_mode))
@@ -359,60 +362,61 @@ void replace(
     // this function would create a new file instead.
     if (!old && target.contains(QChar::ReplacementCharacter) && statusOf(path))
         throwStorageError(target, EILSEQ);
-    if (known.isValid() && !old)
+    if (expectedDate.isValid() && !old)
         throwStorageError(target, ENOENT);
-    if (known.isValid())
-        old->st_mtim.tv_sec = known.toSecsSinceEpoch(); // so that `checkVersion` also detects changes before this call
+    if (expectedDate.isValid())
+        old->st_mtim.tv_sec =
+            expectedDate.toSecsSinceEpoch(); // so that `checkVersion` also detects changes before this call
     if (isReadOnlyFile(target))
         throw AccessDeniedError(QStringLiteral("“%1” is read-only.").arg(QFileInfo(path).fileName()));
 
-    const bool isSent = isSentByDesktop(target);
-    const bool isBeside = !isSent && canAddFilesTo(folder);
-    if (!isBeside && !isSent && !old)
+    const bool usesGio = needsGioUpload(target);
+    const bool isInTargetFolder = !usesGio && canAddFilesTo(folder);
+    if (!isInTargetFolder && !usesGio && !old)
         throwStorageError(folder, errno);
 
-    const auto complete = writeNewFile(isBeside ? folder : QDir::tempPath(), isSent || old, write);
-    const auto name = QFile::encodeName(complete);
-    const auto removeCopy = qScopeGuard([&] { ::unlink(name.constData()); });
+    const auto newFile = writeNewFile(isInTargetFolder ? folder : QDir::tempPath(), usesGio || old, write);
+    const auto name = QFile::encodeName(newFile);
+    const auto removeTempFile = qScopeGuard([&] { ::unlink(name.constData()); });
     // Other users and cloud clients may change the file at any time.
     const auto refuseIf = [&](bool isChanged) {
         if (isChanged)
             throw StorageError(QStringLiteral("“%1” was changed by another application at the same moment.").arg(path));
     };
     const auto checkVersion = [&](const QString& file) {
-        const auto present = newestStatusOf(file);
-        refuseIf(isLong && old && present && !isSameVersion(*old, *present));
+        const auto present = uncachedStatusOf(file);
+        refuseIf(checksVersion && old && present && !isSameVersion(*old, *present));
     };
-    if (isSent) {
+    if (usesGio) {
         checkVersion(target);
-        return sendByDesktop(complete, target);
+        return uploadWithGio(newFile, target);
     }
-    bool isOwned = true;
-    bool isOver = false;
+    bool hasSameOwner = true;
+    bool overwrites = false;
     if (old) {
         // On USB drives that are mounted for all users, all files have the same owner, and only root may call chown().
         // EPERM is accepted there if the owner is already correct.
-        const auto made = statusOf(complete);
-        isOwned = ::chown(name.constData(), old->st_uid, old->st_gid) == 0
-            || (errno == EPERM && made && made->st_uid == old->st_uid && made->st_gid == old->st_gid);
-        isOver = !isBeside || hasOtherNames(target, *old) || (!isOwned && canWriteInto(target));
-        if (!isOver) {
-            carryAttributes(target, complete);
+        const auto newStatus = statusOf(newFile);
+        hasSameOwner = ::chown(name.constData(), old->st_uid, old->st_gid) == 0
+            || (errno == EPERM && newStatus && newStatus->st_uid == old->st_uid && newStatus->st_gid == old->st_gid);
+        overwrites = !isInTargetFolder || hasHardLinks(target, *old) || (!hasSameOwner && canWriteInto(target));
+        if (!overwrites) {
+            copyExtendedAttributes(target, newFile);
             ::chmod(name.constData(), old->st_mode & 07777);
         }
     }
     // Locked as late as possible, because the calls above are slow on network mounts.
-    auto turn = isLong && isBeside && old && old->st_size > 0 ? waitForTurn(target) : Hold();
+    auto lock = checksVersion && isInTargetFolder && old && old->st_size > 0 ? lockForSaving(target) : ScopedRelease();
     checkVersion(target);
-    if (isOver) {
-        writeOver(target, complete);
-        return refuseIf(isLong && !isBeside && isMixed(target, complete));
+    if (overwrites) {
+        overwriteInPlace(target, newFile);
+        return refuseIf(checksVersion && !isInTargetFolder && isInterleaved(target, newFile));
     }
-    if (!isOwned)
-        return replaceOnShare(target, name, checkVersion);
+    if (!hasSameOwner)
+        return replaceOnGvfs(target, name, checkVersion);
     if (::rename(name.constData(), QFile::encodeName(target).constData()) != 0)
         throwStorageError(path, errno);
-    turn.release();
+    lock.release();
     syncFolder(folder);
 }
 
@@ -443,18 +447,18 @@ void throwStorageError(const QString& path, int errorNumber)
     }
 }
 
-bool isWrittenOver(const QString& path)
+bool mayOverwriteInPlace(const QString& path)
 {
-    const auto target = followLinks(path);
+    const auto target = resolveSymlinks(path);
     const auto old = statusOf(target);
     return old
-        && (hasOtherNames(target, *old) || old->st_uid != ::geteuid() || old->st_gid != ::getegid()
-            || isSentByDesktop(target) || !canAddFilesTo(QFileInfo(target).absolutePath()));
+        && (hasHardLinks(target, *old) || old->st_uid != ::geteuid() || old->st_gid != ::getegid()
+            || needsGioUpload(target) || !canAddFilesTo(QFileInfo(target).absolutePath()));
 }
 
-void replaceFile(const QString& path, const std::function<void(QIODevice&)>& write, const QDateTime& known)
+void replaceFile(const QString& path, const std::function<void(QIODevice&)>& write, const QDateTime& expectedDate)
 {
-    replace(path, write, true, known);
+    replace(path, write, true, expectedDate);
 }
 
 void replaceFile(const QString& path, const QByteArray& content)
@@ -463,11 +467,11 @@ void replaceFile(const QString& path, const QByteArray& content)
     replace(path, write, false);
 }
 
-void removeLeftCopies(const QString& path)
+void removeStaleTempFiles(const QString& path)
 {
-    const QDir folder(QFileInfo(followLinks(path)).absolutePath());
+    const QDir folder(QFileInfo(resolveSymlinks(path)).absolutePath());
     const auto longAgo = QDateTime::currentDateTime().addSecs(-3600);
-    for (const auto& copy : folder.entryInfoList({copyPrefix + u'*'}, QDir::Files | QDir::Hidden)) {
+    for (const auto& copy : folder.entryInfoList({tempFilePrefix + u'*'}, QDir::Files | QDir::Hidden)) {
         const int process = copy.fileName().section(u'-', 1, 1).toInt();
         if (process > 0 && ::kill(process, 0) != 0 && errno == ESRCH && copy.lastModified() < longAgo)
             ::unlink(QFile::encodeName(copy.filePath()).constData());
@@ -487,9 +491,9 @@ std::optional<QByteArray> readFile(const QString& path)
     return content;
 }
 
-void moveMalformedAside(const QString& path)
+void renameMalformedFile(const QString& path)
 {
-    const auto target = freePath(path, malformedSuffix);
+    const auto target = unusedPath(path, malformedSuffix);
     if (::rename(QFile::encodeName(path).constData(), QFile::encodeName(target).constData()) != 0)
         throwStorageError(path, errno);
 }
@@ -522,12 +526,12 @@ bool isReadOnlyFile(const QString& path)
         || ::faccessat(AT_FDCWD, name.constData(), W_OK, AT_EACCESS) != 0;
 }
 
-bool isPassing(const QString& folder)
+bool isTemporaryLocation(const QString& folder)
 {
-    const QStringList places{QDir::tempPath() + u'/', QDir::homePath() + QStringLiteral("/."),
+    const QStringList locations{QDir::tempPath() + u'/', QDir::homePath() + QStringLiteral("/."),
         qEnvironmentVariable("XDG_RUNTIME_DIR", QStringLiteral("/run/user")) + QStringLiteral("/doc/")};
-    const auto isAbove = [path = folder + u'/'](const QString& place) { return path.startsWith(place); };
-    return std::ranges::any_of(places, isAbove) && !isOnHiddenDisk(folder);
+    const auto isParent = [path = folder + u'/'](const QString& location) { return path.startsWith(location); };
+    return std::ranges::any_of(locations, isParent) && !isOnHiddenMount(folder);
 }
 
 QDateTime creationDate(const QString& path)

@@ -15,24 +15,24 @@
 // has further hard links. If that fails midway, the new content is kept as “Saved …”, and the error names its path. On
 // GVFS WebDAV mounts, GVFS uploads the new file, and the server keeps the old one until the upload is complete.
 //
-// Throws if the file is read-only, or if another program has changed it during this call or since the date `known`. So
-// if several users save a file at once, the first one succeeds. Blocks until the content is on the disk, so do not call
-// it on the UI thread.
-void replaceFile(const QString& path, const std::function<void(QIODevice&)>& write, const QDateTime& known = {});
+// Throws if the file is read-only, or if another program has changed it during this call or since the date
+// `expectedDate`. So if several users save a file at once, the first one succeeds. Blocks until the content is on the
+// disk, so do not call it on the UI thread.
+void replaceFile(const QString& path, const std::function<void(QIODevice&)>& write, const QDateTime& expectedDate = {});
 // For small files of the program itself. Does not check for changes by others: the last writer wins.
 void replaceFile(const QString& path, const QByteArray& content);
 // Whether `replaceFile` may write into the existing file instead of replacing it with a new one.
-bool isWrittenOver(const QString& path);
+bool mayOverwriteInPlace(const QString& path);
 // Removes temporary files that `replaceFile` has left next to this file because its process was killed. Keeps files
 // that are less than an hour old.
-void removeLeftCopies(const QString& path);
+void removeStaleTempFiles(const QString& path);
 
 // Returns the content, or no value if the file does not exist. Throws if it exists but cannot be read, because a caller
 // that takes it for missing would overwrite it.
 std::optional<QByteArray> readFile(const QString& path);
 // Renames a malformed file by appending this suffix, so that a new file can be written without losing the old one.
 constexpr QLatin1String malformedSuffix(".malformed");
-void moveMalformedAside(const QString& path);
+void renameMalformedFile(const QString& path);
 
 // Waits until the content of an open file is on the disk.
 void syncFile(const QFileDevice& file);
@@ -44,7 +44,7 @@ bool canWriteInto(const QString& path);
 
 // Whether the folder is a temporary place where other programs store files to open, such as mail attachments. Such
 // files are deleted when that program or the session ends.
-bool isPassing(const QString& folder);
+bool isTemporaryLocation(const QString& folder);
 
 // Returns when the file was first created. `replaceFile` preserves this date.
 QDateTime creationDate(const QString& path);

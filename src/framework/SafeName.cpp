@@ -17,7 +17,7 @@ QString shortened(const QString& name)
 
 } // namespace
 
-QString withoutPdf(const QString& name)
+QString withoutPdfExtension(const QString& name)
 {
     const QString extension = QStringLiteral(".pdf");
     return name.endsWith(extension, Qt::CaseInsensitive) ? name.chopped(extension.size()) : name;

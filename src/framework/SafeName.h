@@ -6,4 +6,5 @@
 // not hidden, and is short enough to add an extension or a number. Returns `fallback` if nothing is left.
 QString safeFileName(const QString& text, const QString& fallback = QStringLiteral("Document"));
 
-QString withoutPdf(const QString& name); // removes only the extension “.pdf”, and keeps other dots as in “Plan 1.2”
+QString withoutPdfExtension(
+    const QString& name); // removes only the extension “.pdf”, and keeps other dots as in “Plan 1.2”

@@ -38,7 +38,7 @@ public:
         const std::lock_guard guard(_mutex);
         if (isDone())
             return false;
-        _waiters.push_back({coroutine, currentSide()});
+        _waiters.push_back({coroutine, currentThreadKind()});
         return true;
     }
 
@@ -68,10 +68,10 @@ public:
             waiters.swap(_waiters);
         }
         for (const auto& waiter : waiters) {
-            if (next && !*next && waiter.side == currentSide())
+            if (next && !*next && waiter.threadKind == currentThreadKind())
                 *next = waiter.coroutine;
             else
-                resumeOn(waiter.side, waiter.coroutine);
+                resumeOn(waiter.threadKind, waiter.coroutine);
         }
         return true;
     }
@@ -79,7 +79,7 @@ public:
 private:
     struct Waiter {
         std::coroutine_handle<> coroutine;
-        Side side;
+        ThreadKind threadKind;
     };
 
     std::mutex _mutex;

@@ -52,12 +52,12 @@ constexpr Ligature ligatures[] = {
     {0xFB06, u"st"},
 };
 
-bool isWrittenWithoutBlanks(QChar letter)
+bool isWrittenWithoutSpaces(QChar character)
 {
-    const auto isIn = [letter](char16_t first, char16_t last) { return letter >= first && letter <= last; };
+    const auto isIn = [character](char16_t first, char16_t last) { return character >= first && character <= last; };
     constexpr std::array scripts = {QChar::Script_Han, QChar::Script_Hiragana, QChar::Script_Katakana,
         QChar::Script_Thai, QChar::Script_Lao, QChar::Script_Khmer, QChar::Script_Myanmar};
-    return std::ranges::count(scripts, letter.script()) > 0 || isIn(0x3000, 0x303F) || isIn(0x30FB, 0x30FC)
+    return std::ranges::count(scripts, character.script()) > 0 || isIn(0x3000, 0x303F) || isIn(0x30FB, 0x30FC)
         || isIn(0xFF00, 0xFF60); // CJK punctuation and full-width characters
 }
 
@@ -102,10 +102,10 @@ QString expandLigature(QChar character)
     return found == std::end(ligatures) ? QString(character) : QString::fromUtf16(found->letters);
 }
 
-LineBreak breakBehind(QStringView line)
+LineBreak lineBreakAfter(QStringView line)
 {
-    if (line.isEmpty() || isWrittenWithoutBlanks(line.back()))
-        return LineBreak::WithoutBlank;
+    if (line.isEmpty() || isWrittenWithoutSpaces(line.back()))
+        return LineBreak::WithoutSpace;
     const QChar last = line.back();
     const QChar before = line.size() > 1 ? line[line.size() - 2] : u' ';
     constexpr QStringView hyphens = u"-\u2010";
@@ -113,11 +113,11 @@ LineBreak breakBehind(QStringView line)
     if (last == QChar::SoftHyphen || (hyphens.contains(last) && before.isLetter()))
         return LineBreak::WithinWord;
     if (dashes.contains(last) && !before.isSpace()) // a dash that is not a hyphen, such as between numbers
-        return LineBreak::WithoutBlank;
+        return LineBreak::WithoutSpace;
     return LineBreak::BetweenWords;
 }
 
-QString editableLines(QString text)
+QString normalizedForTextField(QString text)
 {
     text.replace(QStringLiteral("\r\n"), QStringLiteral("\n"));
     for (const QChar lineEnd : {QChar(u'\r'), QChar(QChar::LineSeparator), QChar(QChar::ParagraphSeparator)})
@@ -125,13 +125,13 @@ QString editableLines(QString text)
     return text.replace(QChar::Nbsp, u' ');
 }
 
-QString folderApart(const QString& path, const QStringList& namesakes)
+QString distinguishingFolder(const QString& path, const QStringList& pathsWithSameName)
 {
     int first = -2;
     const auto isShared = [&](const QString& other) {
         return other != path && other.section(u'/', first) == path.section(u'/', first);
     };
-    while (std::ranges::any_of(namesakes, isShared))
+    while (std::ranges::any_of(pathsWithSameName, isShared))
         --first;
     // Up to the folder of the file, because the first folder that differs may contain several files of this name.
     return path.section(u'/', first, -2);

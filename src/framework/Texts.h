@@ -16,15 +16,15 @@ QString expandLigature(QChar character);
 
 // Kind of line break after a line, which decides how its text is joined with the next line. Chinese, Japanese and Thai
 // are written without spaces between words.
-enum class LineBreak { BetweenWords, WithinWord, WithoutBlank };
-LineBreak breakBehind(QStringView line);
+enum class LineBreak { BetweenWords, WithinWord, WithoutSpace };
+LineBreak lineBreakAfter(QStringView line);
 
 // Normalizes line breaks and spaces like a multi-line text field, so that text can be compared with an unedited field.
-QString editableLines(QString text);
+QString normalizedForTextField(QString text);
 
 // Returns the part of the folder path that distinguishes a file from others of the same name: "Anna/Sheet 3" if there
 // is also "Bert/Sheet 3". Without such files, returns only the name of the folder.
-QString folderApart(const QString& path, const QStringList& namesakes);
+QString distinguishingFolder(const QString& path, const QStringList& pathsWithSameName);
 
 // Returns the text for a count of none, one or many. The count replaces %1.
 QString createCountLabel(

@@ -34,16 +34,16 @@ class SignalStack {
 public:
     SignalStack()
     {
-        const stack_t own{.ss_sp = _room, .ss_flags = 0, .ss_size = sizeof _room};
-        ::sigaltstack(&own, &_before);
+        const stack_t stack{.ss_sp = _memory, .ss_flags = 0, .ss_size = sizeof _memory};
+        ::sigaltstack(&stack, &_previousStack);
     }
-    ~SignalStack() { ::sigaltstack(&_before, nullptr); }
+    ~SignalStack() { ::sigaltstack(&_previousStack, nullptr); }
     SignalStack(const SignalStack&) = delete;
     SignalStack& operator=(const SignalStack&) = delete;
 
 private:
-    char _room[64 << 10];
-    stack_t _before{};
+    char _memory[64 << 10];
+    stack_t _previousStack{};
 };
 
 // Thread pool for all kinds of work. Has one thread per core, and more while work is queued because threads are
@@ -54,13 +54,13 @@ public:
     {
         const std::lock_guard guard(_mutex);
         if (_isClosed) {
-            _tooLate.push_back(std::move(work));
+            _rejected.push_back(std::move(work));
             return;
         }
         _queue.push_back(std::move(work));
-        if (_queue.size() <= _idle)
+        if (_queue.size() <= _idleCount)
             _hasWork.notify_one();
-        else if (_workers < _cores)
+        else if (_workerCount < _coreCount)
             startWorker();
         else if (!_isWatched)
             _isWatched = start(&Pool::watch);
@@ -71,24 +71,24 @@ public:
     void close()
     {
         std::unique_lock guard(_mutex);
-        _isQuiet.wait(guard, [this] { return isQuiet(); });
+        _becameIdle.wait(guard, [this] { return isIdle(); });
         _isClosed = true;
-        std::thread ending = std::move(_ending);
+        std::thread lastEnded = std::move(_lastEnded);
         guard.unlock();
-        if (ending.joinable())
-            ending.join();
+        if (lastEnded.joinable())
+            lastEnded.join();
     }
 
     bool isBusy()
     {
         const std::lock_guard guard(_mutex);
-        return !isQuiet();
+        return !isIdle();
     }
 
 private:
-    bool isQuiet() const { return _queue.empty() && _idle == _workers; }
+    bool isIdle() const { return _queue.empty() && _idleCount == _workerCount; }
 
-    void startWorker() { _workers += start(&Pool::work); }
+    void startWorker() { _workerCount += start(&Pool::work); }
 
     // Returns false if the system cannot create another thread. The existing threads do the work then.
     bool start(void (Pool::*loop)())
@@ -98,7 +98,7 @@ private:
             _handles.emplace(thread.get_id(), std::move(thread));
             return true;
         } catch (const std::system_error&) {
-            if (_workers == 0)
+            if (_workerCount == 0)
                 throw;
             return false;
         }
@@ -110,7 +110,8 @@ private:
     {
         if (_isClosed)
             _hasWork.wait(guard, [] { return false; });
-        std::thread before = std::exchange(_ending, std::move(_handles.extract(std::this_thread::get_id()).mapped()));
+        std::thread before =
+            std::exchange(_lastEnded, std::move(_handles.extract(std::this_thread::get_id()).mapped()));
         guard.unlock();
         if (before.joinable())
             before.join();
@@ -121,18 +122,18 @@ private:
         const SignalStack signalStack;
         std::unique_lock guard(_mutex);
         _threads.insert(gettid());
-        while (_surplus == 0 && waitForWork(guard)) {
+        while (_surplusCount == 0 && waitForWork(guard)) {
             auto work = std::move(_queue.front());
             _queue.pop_front();
             guard.unlock();
             runGuarded(std::move(work));
             guard.lock();
         }
-        _surplus -= std::min(_surplus, 1u);
+        _surplusCount -= std::min(_surplusCount, 1u);
         _threads.erase(gettid());
-        --_workers;
-        if (isQuiet())
-            _isQuiet.notify_all();
+        --_workerCount;
+        if (isIdle())
+            _becameIdle.notify_all();
         end(guard);
     }
 
@@ -141,11 +142,11 @@ private:
     {
         if (!_queue.empty())
             return true;
-        ++_idle;
-        if (isQuiet())
-            _isQuiet.notify_all();
+        ++_idleCount;
+        if (isIdle())
+            _becameIdle.notify_all();
         const bool hasWork = _hasWork.wait_for(guard, 10s, [this] { return !_queue.empty(); });
-        --_idle;
+        --_idleCount;
         return hasWork;
     }
 
@@ -161,30 +162,30 @@ private:
             std::this_thread::sleep_for(10ms);
             const auto running = static_cast<unsigned>(std::ranges::count_if(threads, isRunnable));
             guard.lock();
-            _surplus = running > _cores ? running - _cores : 0;
-            if (!threads.empty() && _queue.size() > _idle && running < _cores && _workers < maxWorkers)
+            _surplusCount = running > _coreCount ? running - _coreCount : 0;
+            if (!threads.empty() && _queue.size() > _idleCount && running < _coreCount && _workerCount < maxWorkers)
                 startWorker();
         } while (!_queue.empty());
-        _surplus = 0;
+        _surplusCount = 0;
         _isWatched = false;
         end(guard);
     }
 
     static constexpr unsigned maxWorkers = 200;
-    const unsigned _cores = std::max(2u, std::thread::hardware_concurrency());
+    const unsigned _coreCount = std::max(2u, std::thread::hardware_concurrency());
 
     std::mutex _mutex;
     std::condition_variable _hasWork;
-    std::condition_variable _isQuiet;
+    std::condition_variable _becameIdle;
     std::deque<std::function<void()>> _queue;
     // Never called, but kept, because other objects may point to data that these functions own.
-    std::vector<std::function<void()>> _tooLate;
+    std::vector<std::function<void()>> _rejected;
     std::set<pid_t> _threads;
     std::map<std::thread::id, std::thread> _handles;
-    std::thread _ending; // thread that ended last, and that joins the one before it
-    unsigned _workers = 0;
-    unsigned _idle = 0;
-    unsigned _surplus = 0;
+    std::thread _lastEnded; // thread that ended last, and that joins the one before it
+    unsigned _workerCount = 0;
+    unsigned _idleCount = 0;
+    unsigned _surplusCount = 0;
     bool _isWatched = false;
     bool _isClosed = false;
 };
@@ -216,7 +217,7 @@ void closePool()
     pool().close();
 }
 
-void resumeOn(Side side, std::coroutine_handle<> coroutine)
+void resumeOn(ThreadKind threadKind, std::coroutine_handle<> coroutine)
 {
-    side == Side::Ui ? postToUi(coroutine) : runOnPool(coroutine);
+    threadKind == ThreadKind::Ui ? postToUi(coroutine) : runOnPool(coroutine);
 }

@@ -17,20 +17,20 @@ bool isPoolBusy();
 // Waits until the pool has finished all work. Work that is added later, for example after a delay, never runs.
 void closePool();
 
-enum class Side { Ui, Pool };
-inline Side currentSide()
+enum class ThreadKind { Ui, Pool };
+inline ThreadKind currentThreadKind()
 {
-    return isOnUiThread() ? Side::Ui : Side::Pool;
+    return isOnUiThread() ? ThreadKind::Ui : ThreadKind::Pool;
 }
 
 // Queues the coroutine on the UI thread or on the pool. Does not run it directly.
-void resumeOn(Side side, std::coroutine_handle<> coroutine);
+void resumeOn(ThreadKind threadKind, std::coroutine_handle<> coroutine);
 
 // Continues the coroutine on the pool: `co_await toPool();`.
 inline auto toPool()
 {
     struct Awaiter : std::suspend_always {
-        void await_suspend(std::coroutine_handle<> coroutine) const { resumeOn(Side::Pool, coroutine); }
+        void await_suspend(std::coroutine_handle<> coroutine) const { resumeOn(ThreadKind::Pool, coroutine); }
     };
     return Awaiter{};
 }
@@ -40,7 +40,7 @@ inline auto toUi()
 {
     struct Awaiter : std::suspend_always {
         bool await_ready() const { return isOnUiThread(); }
-        void await_suspend(std::coroutine_handle<> coroutine) const { resumeOn(Side::Ui, coroutine); }
+        void await_suspend(std::coroutine_handle<> coroutine) const { resumeOn(ThreadKind::Ui, coroutine); }
     };
     return Awaiter{};
 }

@@ -32,7 +32,7 @@ private:
     };
 
     struct AfterPost : std::suspend_always {
-        void await_suspend(std::coroutine_handle<> coroutine) const { resumeOn(Side::Ui, coroutine); }
+        void await_suspend(std::coroutine_handle<> coroutine) const { resumeOn(ThreadKind::Ui, coroutine); }
     };
 
     template <class F, class R = std::invoke_result_t<F&>>

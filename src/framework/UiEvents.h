@@ -8,13 +8,13 @@
 template <class... A>
 Subscription subscribeOnUi(const Event<A...>& event, std::type_identity_t<std::function<void(A...)>> handler)
 {
-    const auto live = std::make_shared<const std::function<void(A...)>>(std::move(handler));
-    auto source = event.subscribe([heard = std::weak_ptr(live)](A... arguments) {
-        postToUi([heard, ... copies = std::decay_t<A>(arguments)] {
-            if (const auto handler = heard.lock())
+    const auto sharedHandler = std::make_shared<const std::function<void(A...)>>(std::move(handler));
+    auto source = event.subscribe([weakHandler = std::weak_ptr(sharedHandler)](A... arguments) {
+        postToUi([weakHandler, ... copies = std::decay_t<A>(arguments)] {
+            if (const auto handler = weakHandler.lock())
                 (*handler)(copies...);
         });
     });
-    const auto held = std::make_shared<Subscription>(std::move(source));
-    return Subscription([live, held] { held->reset(); });
+    const auto sharedSource = std::make_shared<Subscription>(std::move(source));
+    return Subscription([sharedHandler, sharedSource] { sharedSource->reset(); });
 }

@@ -6,7 +6,7 @@
 Task<> ViewModelBase::activate()
 {
     const auto self = sharedFrom(this);
-    const auto hold = co_await _activationLock.lock();
+    const auto lock = co_await _activationLock.lock();
     Guard::isValid(
         !_isDisposed, QStringLiteral("Cannot activate a disposed view model - id:%1.").arg(QString::number(id())));
     if (_isActive)
@@ -21,7 +21,7 @@ Task<> ViewModelBase::activate()
 Task<> ViewModelBase::deactivate()
 {
     const auto self = sharedFrom(this);
-    const auto hold = co_await _activationLock.lock();
+    const auto lock = co_await _activationLock.lock();
     if (_isDisposed || !_isActive)
         co_return;
     co_await cascade(_dependents, &IActivatable::deactivate);
@@ -32,7 +32,7 @@ Task<> ViewModelBase::deactivate()
 Task<> ViewModelBase::disposeAsync()
 {
     const auto self = sharedFrom(this);
-    const auto hold = co_await _activationLock.lock();
+    const auto lock = co_await _activationLock.lock();
     if (_isDisposed)
         co_return;
     _isDisposed = true;

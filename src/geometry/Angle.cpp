@@ -22,10 +22,10 @@ Angle Angle::fromCorner(const Point2D& center, const Point2D& point1, const Poin
 
 Angle Angle::fromShortest(Angle angle1, Angle angle2)
 {
-    const double turn = angle1.actual().radians - angle2.actual().radians;
-    if (turn < -std::numbers::pi)
-        return turn + tao;
-    return turn > std::numbers::pi ? turn - tao : turn;
+    const double difference = angle1.actual().radians - angle2.actual().radians;
+    if (difference < -std::numbers::pi)
+        return difference + tao;
+    return difference > std::numbers::pi ? difference - tao : difference;
 }
 
 Angle Angle::actual() const

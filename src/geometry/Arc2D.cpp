@@ -71,7 +71,7 @@ std::vector<Curve2D> Arc2D::toCurves() const
     const int count = static_cast<int>(std::ceil(std::abs(_sweepAngle.radians) / (std::numbers::pi / 2) - 1e-9));
     const Angle step = _sweepAngle / std::max(count, 1);
     // Distance of the control points from the ends, to approximate a circle.
-    const double reach = 4.0 / 3 * std::tan(step.radians / 4);
+    const double handleLength = 4.0 / 3 * std::tan(step.radians / 4);
 
     std::vector<Curve2D> curves;
     for (int i = 0; i < count; ++i) {
@@ -80,8 +80,8 @@ std::vector<Curve2D> Arc2D::toCurves() const
         const auto onPage = [&](const Point2D& point) {
             return _ellipse.center + (point * _ellipse.radius).rotate(_rotation);
         };
-        curves.push_back({i == 0 ? _startPoint : curves.back().end, onPage(from + from.normal2() * reach),
-            onPage(to - to.normal2() * reach), i + 1 == count ? _endPoint : onPage(to)});
+        curves.push_back({i == 0 ? _startPoint : curves.back().end, onPage(from + from.normal2() * handleLength),
+            onPage(to - to.normal2() * handleLength), i + 1 == count ? _endPoint : onPage(to)});
     }
     return curves;
 }

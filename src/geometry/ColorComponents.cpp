@@ -111,14 +111,14 @@ QString ColorComponents::toString() const
     return QStringLiteral("ColorComponents (%1, %2)").arg(value).arg(hexArgb());
 }
 
-QVariant markup::Traits<ColorComponents>::write(ColorComponents color)
+QVariant qml::Traits<ColorComponents>::write(ColorComponents color)
 {
     QVariant value(QString(u'#' + color.hexArgb()));
     value.convert(QMetaType(QMetaType::QColor));
     return value;
 }
 
-ColorComponents markup::Traits<ColorComponents>::read(QVariant value)
+ColorComponents qml::Traits<ColorComponents>::read(QVariant value)
 {
     if (!value.isValid() || value.isNull())
         return {};
@@ -128,7 +128,7 @@ ColorComponents markup::Traits<ColorComponents>::read(QVariant value)
     return ColorComponents::fromHex(value.toString());
 }
 
-void ColorComponents::refuseNegative()
+void ColorComponents::throwNegative()
 {
     throw ArgumentOutOfRangeError(
         QStringLiteral("number"), QStringLiteral("Unable to cast a negative Int64 value to ColorComponents."));

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <framework/MarkupValue.h>
+#include <framework/QmlValue.h>
 #include <geometry/ClampedNumbers.h>
 
 #include <QJsonValue>
@@ -15,7 +15,7 @@ struct ColorComponents {
     {
         if constexpr (std::signed_integral<T>)
             if (number < 0)
-                refuseNegative();
+                throwNegative();
     }
     constexpr ColorComponents(quint8 red, quint8 green, quint8 blue, quint8 alpha = 255)
         : value(quint32(alpha) << 24 | quint32(red) << 16 | quint32(green) << 8 | blue)
@@ -58,11 +58,11 @@ struct ColorComponents {
     QString toString() const;
 
 private:
-    [[noreturn]] static void refuseNegative();
+    [[noreturn]] static void throwNegative();
 };
 
 // QML receives it as a `color`.
-template <> struct markup::Traits<ColorComponents> {
+template <> struct qml::Traits<ColorComponents> {
     static QVariant write(ColorComponents color);
     static ColorComponents read(QVariant value);
 };

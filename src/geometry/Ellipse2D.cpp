@@ -6,13 +6,13 @@ namespace {
 
 // Half the width and height of a rotated ellipse's bounding box, and the distances of the ellipse's extrema from the
 // center lines of the box.
-struct TurnedEllipse {
+struct RotatedEllipse {
     double halfWidth;
     double halfHeight;
     double offsetX;
     double offsetY;
 
-    TurnedEllipse(const Dimensions& radius, Angle rotation)
+    RotatedEllipse(const Dimensions& radius, Angle rotation)
     {
         const Point2D x = rotation.unitPoint() * radius.width();
         const Point2D y = rotation.unitPoint().normal2() * radius.height();
@@ -67,14 +67,14 @@ Ellipse2D Ellipse2D::transform(const Matrix2D& matrix) const
 
 Rectangle2D Ellipse2D::computeRotatedBounds(Angle rotation) const
 {
-    const TurnedEllipse turned(radius, rotation);
-    return Rectangle2D::fromEllipse(center, turned.halfWidth, turned.halfHeight);
+    const RotatedEllipse rotated(radius, rotation);
+    return Rectangle2D::fromEllipse(center, rotated.halfWidth, rotated.halfHeight);
 }
 
 std::array<Point2D, 4> Ellipse2D::findExtrema(Angle rotation) const
 {
-    const TurnedEllipse turned(radius, rotation);
-    const Point2D right(turned.halfWidth, turned.offsetY);
-    const Point2D top(turned.offsetX, turned.halfHeight);
+    const RotatedEllipse rotated(radius, rotation);
+    const Point2D right(rotated.halfWidth, rotated.offsetY);
+    const Point2D top(rotated.offsetX, rotated.halfHeight);
     return {center + right, center - right, center + top, center - top};
 }

@@ -11,17 +11,17 @@ constexpr double maxBumpCount = 10'000;
 // A polygon along the ellipse in the box, with a corner for each bump at equal distances.
 Polygon2D alongEllipse(const Rectangle2D& box, double step)
 {
-    constexpr int placeCount = 1000;
+    constexpr int sampleCount = 1000;
     const Ellipse2D ellipse(box.center(), box.width() / 2, box.height() / 2);
     // Starts where the curvature is low. At a sharp end, `createBumps` could not tell which side of the bumps is
     // inside.
     const double start = ellipse.radius.isWide() ? 90 : 0;
-    const auto pointAt = [&](double place) {
-        return ellipse.interpolate(Angle::fromDegrees(start + 360 * place / placeCount));
+    const auto pointAt = [&](double sample) {
+        return ellipse.interpolate(Angle::fromDegrees(start + 360 * sample / sampleCount));
     };
     std::vector<double> lengths{0}; // length of the ellipse up to each point
-    for (int place = 1; place <= placeCount; ++place)
-        lengths.push_back(lengths.back() + pointAt(place - 1).distanceTo(pointAt(place)));
+    for (int sample = 1; sample <= sampleCount; ++sample)
+        lengths.push_back(lengths.back() + pointAt(sample - 1).distanceTo(pointAt(sample)));
 
     std::vector<Point2D> corners;
     const double count = std::clamp(std::round(lengths.back() / step), 4.0, maxBumpCount);
@@ -48,14 +48,14 @@ FluffyCloud FluffyCloud::createFromBounds(
     FluffyCloud cloud;
     cloud.strokeThickness = strokeThickness;
     cloud.fitInto(bounds, radius, isRound);
-    const double room = std::max(bounds.shortestSide() - strokeThickness, 0.0);
-    const auto smallerRadius = static_cast<float>(room / 4);
+    const double innerSide = std::max(bounds.shortestSide() - strokeThickness, 0.0);
+    const auto smallerRadius = static_cast<float>(innerSide / 4);
     // If adjacent bumps cover the one at a corner, the outline is smaller than the box.
     const auto isShort = [&] {
         const Rectangle2D drawn = cloud.createOutline().computeBounds(strokeThickness);
         return bounds.width() - drawn.width() > radius / 2 || bounds.height() - drawn.height() > radius / 2;
     };
-    if (smallerRadius < radius && (room < 2 * radius || cloud.createBumps().size() < 4 || isShort()))
+    if (smallerRadius < radius && (innerSide < 2 * radius || cloud.createBumps().size() < 4 || isShort()))
         cloud.fitInto(bounds, smallerRadius, isRound);
     return cloud;
 }

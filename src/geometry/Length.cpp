@@ -6,13 +6,13 @@
 
 namespace {
 
-struct UnitFacts {
+struct UnitInfo {
     double meters;
     QStringView abbreviation;
 };
 
 // In the order of LengthUnit.
-constexpr std::array<UnitFacts, 13> units = {{
+constexpr std::array<UnitInfo, 13> units = {{
     {1, u"m"},
     {1000.0, u"Km"},
     {0.1, u"dm"},
@@ -28,7 +28,7 @@ constexpr std::array<UnitFacts, 13> units = {{
     {0.0003527777777778, u"pt"},
 }};
 
-const UnitFacts& factsOf(LengthUnit unit)
+const UnitInfo& infoOf(LengthUnit unit)
 {
     const auto index = static_cast<size_t>(unit);
     if (index >= units.size())
@@ -41,10 +41,10 @@ const UnitFacts& factsOf(LengthUnit unit)
 
 double Length::metersPer(LengthUnit unit)
 {
-    return factsOf(unit).meters;
+    return infoOf(unit).meters;
 }
 
 QString toAbbreviation(LengthUnit unit)
 {
-    return factsOf(unit).abbreviation.toString();
+    return infoOf(unit).abbreviation.toString();
 }

@@ -162,8 +162,8 @@ Text2D LineArrow::createLabel() const
     label.fill = labelColor;
     label.fontFamily = labelFontFamily;
 
-    const Point2D onTurnedPage = line.asVector().transform(Matrix2D::createRotation(targetRotation));
-    const Line2D readingLine = onTurnedPage.x < 0 ? line.reverse() : line;
+    const Point2D displayedVector = line.asVector().transform(Matrix2D::createRotation(targetRotation));
+    const Line2D readingLine = displayedVector.x < 0 ? line.reverse() : line;
 
     // Positions the label above a horizontal line, and rotates it with the line.
     const Rectangle2D box = label.computeBounds();

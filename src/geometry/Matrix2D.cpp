@@ -15,11 +15,11 @@ template <class TFunction> Matrix2D combine(const Matrix2D& a, const Matrix2D& b
 // Cosine and sine. Angles within 0.001° of a multiple of 90° are treated as that multiple.
 Point2D snappedUnitPoint(Angle angle)
 {
-    constexpr double reach = 1.74532942764927e-05;
+    constexpr double tolerance = 1.74532942764927e-05;
     const Point2D unit = angle.unitPoint();
-    if (std::abs(unit.y) < reach)
+    if (std::abs(unit.y) < tolerance)
         return {std::copysign(1, unit.x), 0};
-    return std::abs(unit.x) < reach ? Point2D(0, std::copysign(1, unit.y)) : unit;
+    return std::abs(unit.x) < tolerance ? Point2D(0, std::copysign(1, unit.y)) : unit;
 }
 
 } // namespace

@@ -19,10 +19,10 @@ std::vector<bool> PathReduction::douglasPeucker(
 
     std::vector<bool> isKept(lastIndex - startIndex + 1, true);
     // Uses its own stack, because recursion could overflow the thread's stack for a long stroke.
-    std::vector<std::pair<std::size_t, std::size_t>> stretches{{startIndex, lastIndex}};
-    while (!stretches.empty()) {
-        const auto [start, last] = stretches.back();
-        stretches.pop_back();
+    std::vector<std::pair<std::size_t, std::size_t>> ranges{{startIndex, lastIndex}};
+    while (!ranges.empty()) {
+        const auto [start, last] = ranges.back();
+        ranges.pop_back();
 
         float farthest = 0;
         std::size_t middle = start;
@@ -34,8 +34,8 @@ std::vector<bool> PathReduction::douglasPeucker(
             }
         }
         if (farthest > epsilon) {
-            stretches.emplace_back(start, middle);
-            stretches.emplace_back(middle, last);
+            ranges.emplace_back(start, middle);
+            ranges.emplace_back(middle, last);
             continue;
         }
         for (std::size_t i = start + 1; i < last; ++i)

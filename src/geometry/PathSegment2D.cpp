@@ -29,13 +29,13 @@ ArcSegment2D transformed(const ArcSegment2D& arc, const Matrix2D& matrix)
     const Point2D x = halfAxis(arc.angle.unitPoint() * arc.radiusX);
     const Point2D y = halfAxis(arc.angle.unitPoint().normal2() * arc.radiusY);
 
-    // A skew makes the half axes oblique. `further` is the parametric angle between them and the axes of the new
+    // A skew makes the half axes oblique. `axisAngle` is the parametric angle between them and the axes of the new
     // ellipse.
     const double difference = x.lengthSquared() - y.lengthSquared();
     const double product = 2 * x.dot(y);
-    const double further = std::atan2(difference < 0 ? -product : product, std::abs(difference)) / 2;
-    const Point2D newX = x * std::cos(further) + y * std::sin(further);
-    const Point2D newY = y * std::cos(further) - x * std::sin(further);
+    const double axisAngle = std::atan2(difference < 0 ? -product : product, std::abs(difference)) / 2;
+    const Point2D newX = x * std::cos(axisAngle) + y * std::sin(axisAngle);
+    const Point2D newY = y * std::cos(axisAngle) - x * std::sin(axisAngle);
 
     const bool isMirrored = matrix.determinant() < 0;
     const bool isClockwise = (arc.direction == RotationDirection::Clockwise) != isMirrored;

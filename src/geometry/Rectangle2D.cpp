@@ -68,11 +68,11 @@ Rectangle2D Rectangle2D::fromUnion(std::span<const Rectangle2D> rectangles)
 
 Point2D Rectangle2D::getPoint(RelativePoint location) const
 {
-    const std::array places = {topLeft(), topCenter(), topRight(), centerLeft(), center(), centerRight(), bottomLeft(),
+    const std::array points = {topLeft(), topCenter(), topRight(), centerLeft(), center(), centerRight(), bottomLeft(),
         bottomCenter(), bottomRight()}; // in the order of RelativePoint
     const int index = static_cast<int>(location);
     Guard::isBetween(index, 0, 8, "location");
-    return places[index];
+    return points[index];
 }
 
 Point2D Rectangle2D::getScreenPoint(RelativePoint location) const
@@ -85,8 +85,8 @@ Point2D Rectangle2D::getScreenPoint(RelativePoint location) const
 
 Point2D Rectangle2D::getCorner(Corner corner) const
 {
-    const Point2D share = toPoint(corner);
-    return {share.x == 0 ? _minX : _maxX, share.y == 0 ? _minY : _maxY};
+    const Point2D fraction = toPoint(corner);
+    return {fraction.x == 0 ? _minX : _maxX, fraction.y == 0 ? _minY : _maxY};
 }
 
 std::array<Point2D, 4> Rectangle2D::enumeratePoints(RotationDirection direction) const

@@ -21,10 +21,10 @@ void setFillColor(rudu::Annot& annotation, ColorComponents color)
 // Maps the appearance space of a record, which contains its points, to the page.
 Matrix2D placementOf(const IPdfAnnotation& record)
 {
-    const auto drawing = record.appearance();
-    if (!drawing || drawing->bounds().isEmpty())
+    const auto appearance = record.appearance();
+    if (!appearance || appearance->bounds().isEmpty())
         return {};
-    return drawing->matrix() * drawing->bounds().computeTransformation(record.bounds(), drawing->matrix());
+    return appearance->matrix() * appearance->bounds().computeTransformation(record.bounds(), appearance->matrix());
 }
 
 void writeAnnotation(rudu::Annot& annotation, const IPdfAnnotation& record)
@@ -81,7 +81,7 @@ void writeInk(rudu::Annot& annotation, const IPdfPath& record)
     writeShape(annotation, record);
 }
 
-void writeTextMark(rudu::Annot& annotation, const IPdfTextReview& record)
+void writeTextMarkup(rudu::Annot& annotation, const IPdfTextReview& record)
 {
     std::vector<TextQuad2D> quads;
     std::ranges::transform(record.regions(), std::back_inserter(quads), toFileOrder);
@@ -91,9 +91,9 @@ void writeTextMark(rudu::Annot& annotation, const IPdfTextReview& record)
     setFillColor(annotation, record.color());
 }
 
-void writeLineMark(rudu::Annot& annotation, const IPdfTextLineMark& record)
+void writeTextLineMarkup(rudu::Annot& annotation, const IPdfTextLineMark& record)
 {
-    writeTextMark(annotation, record);
+    writeTextMarkup(annotation, record);
     annotation.setBorderWidth(record.strokeThickness());
 }
 
@@ -103,7 +103,7 @@ void writeFreeText(rudu::Annot& annotation, const IPdfFreeText& record)
     setTextStyle(annotation, record.style());
 }
 
-PageRotation turnOfPage(const IPdfAnnotation& record)
+PageRotation pageRotationOf(const IPdfAnnotation& record)
 {
     const auto page = record.page();
     return page ? page->rotation() : PageRotation::None;
@@ -112,7 +112,7 @@ PageRotation turnOfPage(const IPdfAnnotation& record)
 void writeNote(rudu::Annot& annotation, const IPdfNote& record)
 {
     writeMarkup(annotation, record);
-    annotation.setShownBounds(record.bounds(), turnOfPage(record));
+    annotation.setDisplayedBounds(record.bounds(), pageRotationOf(record));
 }
 
 // Sets entries that are never updated, because annotations by other software may have different ones.
@@ -121,17 +121,17 @@ void prepareFreeText(rudu::Annot& annotation, const IPdfFreeText& record)
     annotation.setSubject(QStringLiteral("Text Box"));
     annotation.setBorderWidth(0);
     annotation.setColor(std::nullopt); // would be the background of the box
-    annotation.obj().put("Rotate", int(record.style().turn)); // of the page on which the text is upright
+    annotation.obj().put("Rotate", int(record.style().pageRotation)); // of the page on which the text is upright
 }
 
 // Whether the record is a copy of a shape by other software. It keeps the original appearance, and is also treated as
 // created by other software.
-bool copiesForeignShape(const IPdfAnnotation& record)
+bool isCopyOfExternalShape(const IPdfAnnotation& record)
 {
-    const auto drawing = std::dynamic_pointer_cast<const DataAppearance>(record.appearance());
-    const auto source = drawing ? drawing->wholeSource() : nullptr;
+    const auto appearance = std::dynamic_pointer_cast<const DataAppearance>(record.appearance());
+    const auto source = appearance ? appearance->duplicatedAppearance() : nullptr;
     const auto original = source ? std::dynamic_pointer_cast<PdfRuduShapeBase>(source->annotation()) : nullptr;
-    return original && !original->isOurs();
+    return original && !original->isCreatedByQuillmark();
 }
 
 template <class T, void (*write)(rudu::Annot&, const T&)>
@@ -149,10 +149,10 @@ constexpr Kind kinds[] = {
     {PdfAnnotationType::Rectangle, writeAs<IPdfShape, writeShape>},
     {PdfAnnotationType::Ellipse, writeAs<IPdfShape, writeShape>},
     {PdfAnnotationType::Line, writeAs<IPdfLine, writeLine>},
-    {PdfAnnotationType::TextHighlight, writeAs<IPdfTextReview, writeTextMark>},
-    {PdfAnnotationType::TextUnderline, writeAs<IPdfTextLineMark, writeLineMark>},
-    {PdfAnnotationType::TextStrikeout, writeAs<IPdfTextLineMark, writeLineMark>},
-    {PdfAnnotationType::TextSquiggly, writeAs<IPdfTextLineMark, writeLineMark>},
+    {PdfAnnotationType::TextHighlight, writeAs<IPdfTextReview, writeTextMarkup>},
+    {PdfAnnotationType::TextUnderline, writeAs<IPdfTextLineMark, writeTextLineMarkup>},
+    {PdfAnnotationType::TextStrikeout, writeAs<IPdfTextLineMark, writeTextLineMarkup>},
+    {PdfAnnotationType::TextSquiggly, writeAs<IPdfTextLineMark, writeTextLineMarkup>},
     {PdfAnnotationType::Polygon, writeAs<IPdfPolygon, writePolygon>},
     {PdfAnnotationType::Path, writeAs<IPdfPath, writeInk>},
     {PdfAnnotationType::FreeText, writeAs<IPdfFreeText, writeFreeText>},
@@ -174,7 +174,7 @@ rudu::Annot RuduExtensions::createAnnotation(rudu::PDFDoc& document, const IPdfA
     const Kind& kind = kindOf(record);
     const rudu::AnnotType type = PdfRuduAnnotationBase::ruduTypeOf(record);
     rudu::Annot annotation = document.createAnnot(type, record.bounds());
-    if (type == rudu::AnnotType::Stamp || !copiesForeignShape(record))
+    if (type == rudu::AnnotType::Stamp || !isCopyOfExternalShape(record))
         annotation.obj().put("Rotation", 0); // marks it as created by this program
     kind.write(annotation, record);
     annotation.refreshNoteAppearance();
@@ -217,13 +217,13 @@ void RuduExtensions::setStrokeColor(rudu::Annot annotation, ColorComponents colo
 
 void RuduExtensions::setTextStyle(rudu::Annot annotation, const TextStyle& style)
 {
-    const auto present = annotation.obj().find("DA") ? annotation.defaultAppearance() : std::nullopt;
-    rudu::DefaultAppearance look;
-    look.fill = look.stroke = toRudu(style.foreground);
-    if (present && present->stroke != present->fill)
-        look.stroke = present->stroke; // border color of a text box by other software
-    look.fontSize = style.fontSize;
-    annotation.setDefaultAppearance(look);
+    const auto current = annotation.obj().find("DA") ? annotation.defaultAppearance() : std::nullopt;
+    rudu::DefaultAppearance defaultAppearance;
+    defaultAppearance.fill = defaultAppearance.stroke = toRudu(style.foreground);
+    if (current && current->stroke != current->fill)
+        defaultAppearance.stroke = current->stroke; // border color of a text box by other software
+    defaultAppearance.fontSize = style.fontSize;
+    annotation.setDefaultAppearance(defaultAppearance);
     annotation.obj().erase("DS"); // style sheet of other software, which would override this style
     annotation.setOpacity(style.foreground.opacity());
 }

@@ -3,7 +3,7 @@
 #include <document/IPdfAnnotation.h>
 #include <engine/PDFDoc.h>
 
-// Functions that write annotations to a PDF file. The caller must hold an EngineHold.
+// Functions that write annotations to a PDF file. The caller must hold an EngineLock.
 namespace RuduExtensions {
 
 // Creates an annotation with the type and the values of the record. It is not on a page yet, and only notes have an

@@ -69,10 +69,11 @@ rudu::Element elementFrom(const rudu::ElementBuilder& builder, const IPdfImage& 
 
 // Copies the appearance stream that the record duplicates, because a stream by other software may contain more than
 // paths and images. Returns null if there is none.
-rudu::Obj copyOfSource(rudu::PDFDoc& document, const IPdfAppearance& record)
+rudu::Obj copyDuplicatedAppearance(rudu::PDFDoc& document, const IPdfAppearance& record)
 {
     const auto* const data = dynamic_cast<const DataAppearance*>(&record);
-    const auto source = data ? std::dynamic_pointer_cast<const PdfRuduAppearance>(data->wholeSource()) : nullptr;
+    const auto source =
+        data ? std::dynamic_pointer_cast<const PdfRuduAppearance>(data->duplicatedAppearance()) : nullptr;
     if (!source)
         return {};
     rudu::Obj copy = document.copyObject(source->ruduObject());
@@ -87,7 +88,7 @@ rudu::Obj RuduExtensions::createAppearance(rudu::PDFDoc& document, const std::sh
 {
     if (!record)
         return {};
-    if (rudu::Obj copy = copyOfSource(document, *record))
+    if (rudu::Obj copy = copyDuplicatedAppearance(document, *record))
         return copy;
     const rudu::ElementBuilder builder(document);
     rudu::ElementWriter writer(document);
@@ -123,7 +124,8 @@ Path2D RuduExtensions::asPath(const rudu::Element& element)
     return path;
 }
 
-rudu::Obj RuduExtensions::repaint(const rudu::Obj& drawing, ColorComponents before, ColorComponents now, bool keepsFill)
+rudu::Obj RuduExtensions::repaint(
+    const rudu::Obj& appearance, ColorComponents before, ColorComponents now, bool keepsFill)
 {
     if (before.alpha() != now.alpha()) // a stream can set the opacity in many ways
         return {};
@@ -131,7 +133,7 @@ rudu::Obj RuduExtensions::repaint(const rudu::Obj& drawing, ColorComponents befo
         QStringLiteral(R"(\((?:\\.|[^()\\]|(?R))*+\)|(?<!\S)((?:[\d.]+\s+)+)(RG|rg|SCN?|scn?|[GgKk])\b)"));
     const rudu::Color color = toRudu(now);
     const auto paint = QStringLiteral("%1 %2 %3 ").arg(color.red).arg(color.green).arg(color.blue);
-    const QString content = QString::fromLatin1(drawing.streamData());
+    const QString content = QString::fromLatin1(appearance.streamData());
     QString repainted;
     qsizetype end = 0;
     for (auto matches = textOrPaint.globalMatch(content); matches.hasNext();) {
@@ -154,7 +156,7 @@ rudu::Obj RuduExtensions::repaint(const rudu::Obj& drawing, ColorComponents befo
     }
     if (end == 0)
         return {};
-    rudu::Obj copy = drawing.document()->copyObject(drawing);
+    rudu::Obj copy = appearance.document()->copyObject(appearance);
     copy.setStreamData((repainted + content.mid(end)).toLatin1());
     return copy;
 }

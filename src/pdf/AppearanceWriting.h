@@ -5,7 +5,7 @@
 #include <engine/ElementWriter.h>
 
 // Functions that convert vector elements to the content of a PDF file, and back. Unless stated otherwise, the caller
-// must hold an EngineHold.
+// must hold an EngineLock.
 namespace RuduExtensions {
 
 // Creates a form XObject with the content of the record. Returns null if there is no record. The content may be copied
@@ -19,6 +19,6 @@ Path2D asPath(const rudu::Element& element);
 
 // Returns a copy of an appearance stream in which the color `before` is replaced, or null if this is not possible or
 // the color does not occur. `keepsFill` excludes filled areas.
-rudu::Obj repaint(const rudu::Obj& drawing, ColorComponents before, ColorComponents now, bool keepsFill);
+rudu::Obj repaint(const rudu::Obj& appearance, ColorComponents before, ColorComponents now, bool keepsFill);
 
 } // namespace RuduExtensions

@@ -28,23 +28,23 @@ NumberFormatType formatOf(const rudu::Obj& name)
 
 std::shared_ptr<const IPdfNumberFormat> readFormat(const rudu::Obj& dictionary)
 {
-    constexpr double finest = 1e9; // more decimals than a number has
+    constexpr double maxPrecision = 1e9; // more decimals than a number has
     const auto format = std::make_shared<DataNumberFormat>();
     format->setMultiplier(dictionary.find("C").asNumber().value_or(1));
     format->setUnits(dictionary.find("U").asText().value_or(QStringLiteral("mm")));
     format->setPrefix(dictionary.find("PS").asText().value_or(QString()));
     format->setSuffix(dictionary.find("SS").asText().value_or(QString()));
     format->setIsPrefix(dictionary.find("O").asName() == "P");
-    format->setPrecision(static_cast<int>(std::clamp(dictionary.find("D").asNumber().value_or(16), 1.0, finest)));
+    format->setPrecision(static_cast<int>(std::clamp(dictionary.find("D").asNumber().value_or(16), 1.0, maxPrecision)));
     format->setFormat(formatOf(dictionary.find("F")));
     return format;
 }
 
 NumberFormats readFormats(const rudu::Obj& array)
 {
-    constexpr int mostUnits = 16; // limits the work for malformed files
+    constexpr int maxUnits = 16; // limits the work for malformed files
     NumberFormats formats;
-    for (int i = 0, count = std::min(array.size(), mostUnits); i < count; ++i)
+    for (int i = 0, count = std::min(array.size(), maxUnits); i < count; ++i)
         formats.push_back(readFormat(array.at(i)));
     return formats;
 }

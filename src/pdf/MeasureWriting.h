@@ -5,7 +5,7 @@
 #include <engine/Obj.h>
 
 // Functions that read and write scales, number formats and viewports as PDF dictionaries. The caller must hold an
-// EngineHold.
+// EngineLock.
 namespace RuduExtensions {
 
 // Returns null if there is no such dictionary. The result is a copy, so it can be read without the lock.

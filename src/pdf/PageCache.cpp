@@ -9,15 +9,16 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr int longDocument = 200; // number of pages that are read in about a millisecond
-constexpr int firstPages = 10; // read immediately in a long document
+constexpr int longDocumentPageCount = 200; // number of pages that are read in about a millisecond
+constexpr int initialPageCount = 10; // read immediately in a long document
 
 } // namespace
 
 PageCache::PageCache(std::weak_ptr<PdfRuduDocument> document, const rudu::PDFDoc& engine)
     : _document(std::move(document))
 {
-    setPages(createPages(engine, engine.pageCount() > longDocument ? firstPages : longDocument));
+    setPages(
+        createPages(engine, engine.pageCount() > longDocumentPageCount ? initialPageCount : longDocumentPageCount));
 }
 
 PageCache::Pages PageCache::createPages(const rudu::PDFDoc& engine, int readCount) const
@@ -45,7 +46,7 @@ PageCache::~PageCache()
 
 void PageCache::readAhead(const std::shared_ptr<PageCache>& cache)
 {
-    if (cache->pages()->size() <= longDocument)
+    if (cache->pages()->size() <= longDocumentPageCount)
         return;
     runOnPool([weakCache = std::weak_ptr(cache)] {
         std::this_thread::sleep_for(100ms); // so that the first page is drawn first
@@ -53,19 +54,19 @@ void PageCache::readAhead(const std::shared_ptr<PageCache>& cache)
         const auto document = cache ? cache->_document.lock() : nullptr;
         if (!document)
             return;
-        const auto seen = cache->pages();
-        for (std::size_t i = firstPages; i < seen->size(); ++i) {
+        const auto snapshot = cache->pages();
+        for (std::size_t i = initialPageCount; i < snapshot->size(); ++i) {
             if (document->isDisposed())
                 return;
-            if (i % longDocument == 0)
+            if (i % longDocumentPageCount == 0)
                 std::this_thread::sleep_for(1ms); // lets other threads lock the engine
-            (*seen)[i]->read();
+            (*snapshot)[i]->read();
         }
-        document->announce([&](const rudu::PDFDoc& engine, DocumentChanges& changes) {
+        document->reportChanges([&](const rudu::PDFDoc& engine, DocumentChanges& changes) {
             const Pages pages = cache->readPages(engine);
-            if (pages.size() != seen->size())
+            if (pages.size() != snapshot->size())
                 changes.documentLayout();
-            for (const PagePtr& page : pages | std::views::drop(firstPages))
+            for (const PagePtr& page : pages | std::views::drop(initialPageCount))
                 if (!page->isSimilar(*pages.front())) {
                     changes.layout(page);
                     changes.documentLayout();

@@ -3,7 +3,7 @@
 #include <pdf/PdfRuduPage.h>
 
 // The page objects of a document, in the order of its pages. Reading the list never blocks. Functions that change it
-// require an EngineHold, and replace it as a whole.
+// require an EngineLock, and replace it as a whole.
 class PageCache {
 public:
     using PagePtr = std::shared_ptr<PdfRuduPage>;

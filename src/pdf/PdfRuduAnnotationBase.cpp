@@ -75,7 +75,7 @@ constexpr Wrapper<rudu::FieldType> fieldKinds[] = {
 
 // Whether this is an image that this program has added. It is a stamp with the entries of a rectangle, because other
 // software would regenerate the appearance of a rectangle without the image.
-bool isPictureOfOurs(const rudu::Annot& annotation)
+bool isImageByQuillmark(const rudu::Annot& annotation)
 {
     return annotation.type() == rudu::AnnotType::Stamp && annotation.obj().find("Rotation")
         && annotation.obj().find("FillOpacity");
@@ -92,22 +92,22 @@ PdfRuduAnnotationBase::Ptr PdfRuduAnnotationBase::createFrom(
             ? found->create(annotation, found->type, page, index)
             : make<PdfRuduUnsupportedAnnotation>(annotation, PdfAnnotationType::Unknown, page, index);
     };
-    const rudu::ReadingLimit limit(*annotation.obj().document(), mostNumbers);
-    const rudu::AnnotType kind = isPictureOfOurs(annotation) ? rudu::AnnotType::Square : annotation.type();
+    const rudu::ReadingLimit limit(*annotation.obj().document(), maxValuesPerPage);
+    const rudu::AnnotType kind = isImageByQuillmark(annotation) ? rudu::AnnotType::Square : annotation.type();
     const Ptr wrapper = kind == rudu::AnnotType::Widget ? createAs(fieldKinds, annotation.field().type())
                                                         : createAs(annotationKinds, kind);
     wrapper->refreshAnnotationWrapper();
     if (!limit.isReached())
         return wrapper;
-    const Ptr untouchable = make<PdfRuduUnsupportedAnnotation>(annotation, PdfAnnotationType::Unknown, page, index);
-    untouchable->refreshAnnotationWrapper();
-    return untouchable;
+    const Ptr unsupported = make<PdfRuduUnsupportedAnnotation>(annotation, PdfAnnotationType::Unknown, page, index);
+    unsupported->refreshAnnotationWrapper();
+    return unsupported;
 }
 
 rudu::AnnotType PdfRuduAnnotationBase::ruduTypeOf(const IPdfAnnotation& record)
 {
-    const auto drawing = record.appearance();
-    if (record.type() == PdfAnnotationType::Rectangle && drawing && drawing->imageCount() > 0)
+    const auto recordAppearance = record.appearance();
+    if (record.type() == PdfAnnotationType::Rectangle && recordAppearance && recordAppearance->imageCount() > 0)
         return rudu::AnnotType::Stamp;
     const auto* const found = std::ranges::find(annotationKinds, record.type(), &Wrapper<rudu::AnnotType>::type);
     if (found == std::end(annotationKinds))
@@ -135,11 +135,11 @@ void PdfRuduAnnotationBase::readInto(AnnotationValues& values) const
     values.isHidden = _ruduAnnotation.isHidden();
     values.number = ruduObject().number();
     if (ruduObject().find("RT").asName() != "Group") // part of a group, not a reply
-        values.answeredNumber = ruduObject().find("IRT").number();
+        values.repliedToNumber = ruduObject().find("IRT").number();
     values.popupNumber = ruduObject().find("Popup").number();
     values.parentNumber = ruduObject().find("Parent").number();
-    if (const rudu::Obj drawing = _ruduAnnotation.appearance())
-        values.appearance = std::make_shared<PdfRuduAppearance>(drawing, weak_from_this(), values.bounds);
+    if (const rudu::Obj appearanceStream = _ruduAnnotation.appearance())
+        values.appearance = std::make_shared<PdfRuduAppearance>(appearanceStream, weak_from_this(), values.bounds);
 }
 
 std::shared_ptr<IPdfAppearance> PdfRuduAnnotationBase::appearance() const
@@ -147,27 +147,27 @@ std::shared_ptr<IPdfAppearance> PdfRuduAnnotationBase::appearance() const
     return _values.get()->appearance;
 }
 
-bool PdfRuduAnnotationBase::isAnswerTo(const IPdfAnnotation& annotation) const
+bool PdfRuduAnnotationBase::isReplyTo(const IPdfAnnotation& annotation) const
 {
     const auto* const other = dynamic_cast<const PdfRuduAnnotationBase*>(&annotation);
-    const int answered = _values.get()->answeredNumber;
+    const int answered = _values.get()->repliedToNumber;
     return other && answered != 0 && answered == other->_values.get()->number;
 }
 
-std::vector<PdfRuduAnnotationBase::Ptr> PdfRuduAnnotationBase::withCompanions(
+std::vector<PdfRuduAnnotationBase::Ptr> PdfRuduAnnotationBase::withPopupsAndReplies(
     const Ptr& annotation, const std::vector<Ptr>& all)
 {
     // By the number of the annotation to which they belong. Comparing all pairs would be too slow for a page with
     // thousands of replies.
-    std::multimap<int, Ptr> companions;
-    std::unordered_map<int, Ptr> windows;
+    std::multimap<int, Ptr> dependents;
+    std::unordered_map<int, Ptr> popups;
     for (const Ptr& other : all) {
         const auto values = other->_values.get();
-        for (const int owner : {values->parentNumber, values->answeredNumber})
+        for (const int owner : {values->parentNumber, values->repliedToNumber})
             if (owner != 0)
-                companions.emplace(owner, other);
+                dependents.emplace(owner, other);
         if (!other->isValid() && values->number != 0)
-            windows.emplace(values->number, other);
+            popups.emplace(values->number, other);
     }
     std::vector<Ptr> found{annotation};
     std::unordered_set<Ptr> known{annotation};
@@ -177,19 +177,19 @@ std::vector<PdfRuduAnnotationBase::Ptr> PdfRuduAnnotationBase::withCompanions(
     };
     for (std::size_t i = 0; i < found.size(); ++i) {
         const auto values = found[i]->_values.get();
-        const auto [first, last] = companions.equal_range(values->number);
+        const auto [first, last] = dependents.equal_range(values->number);
         std::for_each(first, last, [&](const auto& entry) { add(entry.second); });
-        companions.erase(first, last); // no need to visit them again for another object with this number
-        if (const auto window = windows.find(values->popupNumber); window != windows.end())
-            add(window->second);
+        dependents.erase(first, last); // no need to visit them again for another object with this number
+        if (const auto popup = popups.find(values->popupNumber); popup != popups.end())
+            add(popup->second);
     }
     return found;
 }
 
 Angle PdfRuduAnnotationBase::rotation() const
 {
-    const auto drawing = appearance();
-    return drawing ? drawing->matrix().rotation() : Angle();
+    const auto currentAppearance = appearance();
+    return currentAppearance ? currentAppearance->matrix().rotation() : Angle();
 }
 
 bool PdfRuduAnnotationBase::hitTest(const Point2D& pagePoint) const
@@ -224,7 +224,7 @@ void PdfRuduAnnotationBase::updateContents(const QString& contents)
     refreshAnnotationWrapper();
 }
 
-void PdfRuduAnnotationBase::noteChange()
+void PdfRuduAnnotationBase::updateModificationDate()
 {
     rudu::Annot(_ruduAnnotation).setModificationDate(QDateTime::currentDateTimeUtc());
 }

@@ -23,7 +23,7 @@ struct AnnotationValues {
     bool isHidden = false;
     // Object numbers in the file; 0 if there is none.
     int number = 0;
-    int answeredNumber = 0; // annotation to which this one replies
+    int repliedToNumber = 0; // annotation to which this one replies
     int popupNumber = 0; // popup of this annotation
     int parentNumber = 0; // annotation to which this popup belongs
 };
@@ -43,7 +43,7 @@ public:
     // Creates an object of the matching class, and reads its values. An annotation with too many values is displayed,
     // but cannot be edited.
     static Ptr createFrom(const rudu::Annot& annotation, const std::shared_ptr<PdfRuduPage>& page, int index);
-    static constexpr qint64 mostNumbers = 10'000'000; // per page; limits the work for malformed files
+    static constexpr qint64 maxValuesPerPage = 10'000'000; // per page; limits the work for malformed files
     // Returns the type that an annotation has in the file if it is created from this record.
     static rudu::AnnotType ruduTypeOf(const IPdfAnnotation& record);
 
@@ -57,10 +57,10 @@ public:
     std::shared_ptr<IPdfAppearance> appearance() const final;
     Angle rotation() const override;
     bool isHidden() const final { return _values.get()->isHidden; }
-    bool isAnswerTo(const IPdfAnnotation& annotation) const final;
+    bool isReplyTo(const IPdfAnnotation& annotation) const final;
     // Returns the annotation with its popups and all direct and indirect replies. An annotation only refers to one
     // popup, but some programs leave several.
-    static std::vector<Ptr> withCompanions(const Ptr& annotation, const std::vector<Ptr>& all);
+    static std::vector<Ptr> withPopupsAndReplies(const Ptr& annotation, const std::vector<Ptr>& all);
     bool hitTest(const Point2D& pagePoint) const override;
     bool hitTest(const Line2D& pageLine) const override;
     bool hitTest(const Rectangle2D& pageRegion) const override;
@@ -71,18 +71,18 @@ public:
 
     // An annotation is removed from its page together with its popups and replies. These are kept here, so that they
     // can be restored with it.
-    void setDetachedCompanions(std::vector<Ptr> companions) { _detachedCompanions = std::move(companions); }
-    const std::vector<Ptr>& detachedCompanions() const { return _detachedCompanions; }
+    void setDetachedPopupsAndReplies(std::vector<Ptr> dependents) { _detachedPopupsAndReplies = std::move(dependents); }
+    const std::vector<Ptr>& detachedPopupsAndReplies() const { return _detachedPopupsAndReplies; }
     // For popups and replies that were moved to other pages with their annotation: their indexes on the previous pages,
     // the latest one last. Undo restores them.
-    std::vector<int> formerPlaces;
+    std::vector<int> previousIndexes;
 
-    // The following functions require an EngineHold.
+    // The following functions require an EngineLock.
     void refreshAnnotationWrapper(); // reads the values again after the file object was changed
     void updateBounds(const Rectangle2D& bounds) override;
     void updateContents(const QString& contents);
     // Sets the modification date, by which lists are sorted. `dateModified` returns it after the next refresh.
-    void noteChange();
+    void updateModificationDate();
     // Does nothing by default, because links, form fields and text markup cannot be moved.
     void transform(const Matrix2D&) override { }
     void update(const std::shared_ptr<DataPageElementBase>& record) override;
@@ -102,6 +102,6 @@ protected:
 private:
     const rudu::Annot _ruduAnnotation;
     const PdfAnnotationType _type;
-    std::vector<Ptr> _detachedCompanions;
+    std::vector<Ptr> _detachedPopupsAndReplies;
     Published<const AnnotationValues> _values;
 };

@@ -8,7 +8,7 @@
 
 namespace {
 
-[[noreturn]] void refuseElements()
+[[noreturn]] void throwElementsUnsupported()
 {
     throw InvalidOperationError(QStringLiteral("The drawing of an annotation in a file is read through its document."));
 }
@@ -46,17 +46,17 @@ std::shared_ptr<IPdfAnnotation> PdfRuduAppearance::annotation() const
 
 std::vector<Path2D> PdfRuduAppearance::paths() const
 {
-    refuseElements();
+    throwElementsUnsupported();
 }
 
 std::vector<std::shared_ptr<const IPdfImage>> PdfRuduAppearance::images() const
 {
-    refuseElements();
+    throwElementsUnsupported();
 }
 
 std::vector<Text2D> PdfRuduAppearance::text() const
 {
-    refuseElements();
+    throwElementsUnsupported();
 }
 
 std::vector<Path2D> PdfRuduAppearance::readPaths() const

@@ -5,7 +5,7 @@
 
 class PdfRuduAnnotationBase;
 
-// The appearance stream of an annotation in a file. The constructor reads its values, and requires an EngineHold. When
+// The appearance stream of an annotation in a file. The constructor reads its values, and requires an EngineLock. When
 // an appearance changes, a new object is created.
 class PdfRuduAppearance : public PdfRuduObjectBase, public virtual IPdfAppearance {
 public:
@@ -31,7 +31,7 @@ public:
     std::vector<Text2D> text() const final;
     std::optional<Matrix2D> computeAppearanceSpaceToAnnotSpaceTransform() const final { return _matrix; }
 
-    // These require an EngineHold.
+    // These require an EngineLock.
     std::vector<Path2D> readPaths() const;
     std::vector<std::shared_ptr<const IPdfImage>> readImages() const;
 

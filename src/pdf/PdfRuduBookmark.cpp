@@ -42,7 +42,7 @@ PdfRuduBookmark::Values PdfRuduBookmark::read(
     values->setTargetPage(page);
     values->setFitMode(fitModeOf(destination.fit()));
     if (isAny(values->fitMode(), {PageFitMode::Zoom, PageFitMode::FitWidth}))
-        values->setOffset(RuduExtensions::cornerOf(destination, *page));
+        values->setOffset(RuduExtensions::topLeftOf(destination, *page));
     if (values->fitMode() == PageFitMode::Zoom)
         values->setScale(std::max(0.0, destination.obj().at(4).asNumber().value_or(0)));
     return values;

@@ -13,7 +13,7 @@ class PdfRuduBookmark : public PdfRuduObjectBase, public virtual IPdfBookmark {
 public:
     using Values = std::shared_ptr<const DataBookmark>;
 
-    // Reads the values from the file, which requires an EngineHold. Returns null for an entry that has neither a target
+    // Reads the values from the file, which requires an EngineLock. Returns null for an entry that has neither a target
     // page nor children.
     static Values read(const rudu::Bookmark& bookmark, int index, std::shared_ptr<IPdfBookmark> parent,
         const PdfRuduDocument& document);
@@ -33,7 +33,7 @@ public:
 
     rudu::Bookmark ruduBookmark() const { return rudu::Bookmark(ruduObject()); }
     void setValues(Values values) { _values.set(std::move(values)); }
-    void update(const DataBookmark& data); // title and target page; requires an EngineHold
+    void update(const DataBookmark& data); // title and target page; requires an EngineLock
     void setIndex(int index);
 
 private:

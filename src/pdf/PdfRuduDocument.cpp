@@ -57,14 +57,14 @@ std::optional<QDateTime> readDate(const rudu::Obj& info, const char* key)
 }
 
 // Whether the document is the same as its file, so that a copy of the file is sufficient.
-bool isAsOpened(const rudu::PDFDoc& document)
+bool isUnchanged(const rudu::PDFDoc& document)
 {
-    return document.revision() == 0 && !document.hasGrown();
+    return document.revision() == 0 && !document.hasAppendedChanges();
 }
 
-rudu::Unused unusedIn(bool reduceFileSize)
+rudu::Compaction compactionFor(bool reduceFileSize)
 {
-    return reduceFileSize ? rudu::Unused::Remove : rudu::Unused::Keep;
+    return reduceFileSize ? rudu::Compaction::On : rudu::Compaction::Off;
 }
 
 } // namespace
@@ -88,30 +88,33 @@ PdfRuduDocument::PdfRuduDocument(
 PdfRuduDocument::~PdfRuduDocument() = default;
 
 Task<PdfRuduDocument::Ptr> PdfRuduDocument::open(
-    std::shared_ptr<IFile> file, bool autoFix, std::shared_ptr<IPrintManager> printManager, bool isForeign)
+    std::shared_ptr<IFile> file, bool autoFix, std::shared_ptr<IPrintManager> printManager, bool isUntrusted)
 {
     co_await toPool();
     (void)co_await file->openRead(); // waits for the lock of the file, and throws if it is unreadable
     auto engine = openEngine(file->path());
-    if (isForeign)
-        engine->disbelieveGrowth();
+    if (isUntrusted)
+        engine->ignoreRecordedOriginal();
     // Rewriting the file would make opening it faster, but would invalidate signatures.
-    const bool isSlow = !engine->isLocked() && engine->hasLongHistory() && !engine->endsSignature(rudu::Unused::Remove);
-    const bool isFalseCopy = isForeign && engine->hasGrown(); // would be taken for a working copy at the next start
-    const bool isRepairDue = autoFix && (engine->wasRepaired() || isSlow || isFalseCopy) && !file->isReadOnly();
+    const bool isSlow =
+        !engine->isLocked() && engine->hasManyUpdates() && !engine->invalidatesSignature(rudu::Compaction::On);
+    const bool claimsToBeWorkingCopy =
+        isUntrusted && engine->hasAppendedChanges(); // would be taken for a working copy at the next start
+    const bool isRepairDue =
+        autoFix && (engine->wasRepaired() || isSlow || claimsToBeWorkingCopy) && !file->isReadOnly();
     if (!engine->isLocked())
         requirePages(*engine);
-    bool hasLosses = false;
+    bool hasLostContent = false;
     if (isRepairDue && !engine->isLocked() && repair(*engine, file->path())) {
-        hasLosses = engine->hasLostPages() || engine->endsSignature();
+        hasLostContent = engine->hasLostPages() || engine->invalidatesSignature();
         engine = rudu::PDFDoc::open(file->path());
         if (engine->wasRepaired())
             Logger::write(SeverityLevel::Warning,
                 QStringLiteral("PDFRudu has modified the file after removing unused elements."));
     }
     const Ptr document = create(std::move(engine), std::move(printManager), std::move(file));
-    if (hasLosses)
-        document->_hasLosses = true;
+    if (hasLostContent)
+        document->_hasLostContent = true;
     document->_isRepairDue = isRepairDue && document->isPasswordProtected();
     co_return document;
 }
@@ -134,9 +137,9 @@ std::shared_ptr<rudu::PDFDoc> PdfRuduDocument::ruduDocument() const
     return engine;
 }
 
-EngineHold PdfRuduDocument::holdEngine() const
+EngineLock PdfRuduDocument::lockEngine() const
 {
-    EngineHold engine(ruduDocument());
+    EngineLock engine(ruduDocument());
     Guard::isNotDisposed(isDisposed(), "PdfRuduDocument");
     return engine;
 }
@@ -156,27 +159,27 @@ void PdfRuduDocument::edit(const EditWork& work, std::source_location caller)
 {
     prepareEdit(caller);
     const EditWork prepared = [&](rudu::PDFDoc& engine, DocumentChanges& changes) {
-        followRepair(engine, changes);
+        updateAfterRepair(engine, changes);
         work(engine, changes);
     };
-    announce(prepared, caller);
+    reportChanges(prepared, caller);
 }
 
-void PdfRuduDocument::followRepair(const rudu::PDFDoc& engine, DocumentChanges& changes)
+void PdfRuduDocument::updateAfterRepair(const rudu::PDFDoc& engine, DocumentChanges& changes)
 {
-    if (_isRepairKnown || !engine.wasRepaired())
+    if (_isRepairHandled || !engine.wasRepaired())
         return;
-    _isRepairKnown = true;
-    _hasLosses = engine.hasLostPages();
+    _isRepairHandled = true;
+    _hasLostContent = engine.hasLostPages();
     for (const auto& page : livePages())
-        page->followRepair(changes);
+        page->updateAfterRepair(changes);
 }
 
-void PdfRuduDocument::announce(const EditWork& work, std::source_location caller)
+void PdfRuduDocument::reportChanges(const EditWork& work, std::source_location caller)
 {
     DocumentChanges changes;
     try {
-        const EngineHold engine = holdEngine();
+        const EngineLock engine = lockEngine();
         work(*engine, changes);
     } catch (...) {
         RuduExtensions::log(std::current_exception(), caller);
@@ -188,10 +191,10 @@ void PdfRuduDocument::announce(const EditWork& work, std::source_location caller
 
 void PdfRuduDocument::openPages()
 {
-    const EngineHold engine = holdEngine();
+    const EngineLock engine = lockEngine();
     _pages.set(std::make_shared<PageCache>(weak_from_this(), *engine)); // may detect damage
-    _hasLosses = engine->hasLostPages();
-    _isRepairKnown = engine->wasRepaired();
+    _hasLostContent = engine->hasLostPages();
+    _isRepairHandled = engine->wasRepaired();
 }
 
 std::vector<std::shared_ptr<PdfRuduPage>> PdfRuduDocument::livePages() const
@@ -226,9 +229,9 @@ std::shared_ptr<PdfRuduPage> PdfRuduDocument::findPage(int pageNumber) const
 
 std::shared_ptr<PdfRuduPage> PdfRuduDocument::livePage(const std::shared_ptr<IPdfPage>& page) const
 {
-    const auto own = std::dynamic_pointer_cast<PdfRuduPage>(page);
-    if (own && findPage(int(own->pageNumber())) == own)
-        return own;
+    const auto ruduPage = std::dynamic_pointer_cast<PdfRuduPage>(page);
+    if (ruduPage && findPage(int(ruduPage->pageNumber())) == ruduPage)
+        return ruduPage;
     throw ArgumentError(QStringLiteral("The page is not one of this document."), QStringLiteral("page"));
 }
 
@@ -280,7 +283,7 @@ void PdfRuduDocument::initialize()
         Logger::write(std::make_exception_ptr(error), false);
         throw error;
     }
-    const EngineHold engine = holdEngine();
+    const EngineLock engine = lockEngine();
     if (!_isInitialized)
         readContent(*engine);
     _isInitialized = true;
@@ -299,7 +302,7 @@ void PdfRuduDocument::readContent(const rudu::PDFDoc& engine)
 bool PdfRuduDocument::setPassword(const QString& password)
 {
     {
-        const EngineHold engine = holdEngine();
+        const EngineLock engine = lockEngine();
         if (password.isNull() || !readOrNothing([&] { return engine->unlock(password); }))
             return false;
         if (_pages.get())
@@ -310,7 +313,7 @@ bool PdfRuduDocument::setPassword(const QString& password)
             readContent(*engine);
     }
     if (const auto engine = ruduDocument(); _isRepairDue && repair(*engine, _file.get()->path()))
-        _hasLosses = _hasLosses || engine->endsSignature();
+        _hasLostContent = _hasLostContent || engine->invalidatesSignature();
     return true;
 }
 
@@ -357,20 +360,20 @@ Task<QByteArray> PdfRuduDocument::renderThumbnail(
 Task<> PdfRuduDocument::save(std::stop_token token, bool reduceFileSize)
 {
     const auto self = shared_from_this();
-    const auto hold = co_await _saveLock.lock(std::move(token));
+    const auto lock = co_await _saveLock.lock(std::move(token));
     co_await toPool();
     const auto engine = ruduDocument();
     if (!reduceFileSize && !engine->isModified())
         co_return;
     const auto file = _file.get();
     Guard::isValid(file != nullptr, QStringLiteral("The document has no file yet: save it under a name."));
-    engine->saveAs(file->path(), unusedIn(reduceFileSize));
+    engine->saveAs(file->path(), compactionFor(reduceFileSize));
 }
 
 Task<bool> PdfRuduDocument::saveChanges()
 {
     const auto self = shared_from_this();
-    const auto hold = co_await _saveLock.lock();
+    const auto lock = co_await _saveLock.lock();
     co_await toPool();
     const auto engine = ruduDocument();
     const auto file = _file.get();
@@ -381,19 +384,19 @@ Task<bool> PdfRuduDocument::saveChanges()
 bool PdfRuduDocument::losesContent(bool reduceFileSize) const
 {
     const auto engine = ruduDocument();
-    return (reduceFileSize || !isAsOpened(*engine)) && engine->losesContent(unusedIn(reduceFileSize));
+    return (reduceFileSize || !isUnchanged(*engine)) && engine->losesContent(compactionFor(reduceFileSize));
 }
 
-bool PdfRuduDocument::endsSignature(bool reduceFileSize) const
+bool PdfRuduDocument::invalidatesSignature(bool reduceFileSize) const
 {
     const auto engine = ruduDocument();
-    return (reduceFileSize || !isAsOpened(*engine)) && engine->endsSignature(unusedIn(reduceFileSize));
+    return (reduceFileSize || !isUnchanged(*engine)) && engine->invalidatesSignature(compactionFor(reduceFileSize));
 }
 
-bool PdfRuduDocument::leavesRemains() const
+bool PdfRuduDocument::keepsRemovedContent() const
 {
     const auto engine = ruduDocument();
-    return !isAsOpened(*engine) && engine->leavesRemains();
+    return !isUnchanged(*engine) && engine->keepsRemovedContent();
 }
 
 Task<> PdfRuduDocument::writeTo(QIODevice& copy, bool reduceFileSize)
@@ -401,28 +404,28 @@ Task<> PdfRuduDocument::writeTo(QIODevice& copy, bool reduceFileSize)
     const auto self = shared_from_this();
     co_await toPool();
     const auto engine = ruduDocument();
-    if (const auto file = _file.get(); file && !reduceFileSize && isAsOpened(*engine)) {
-        const auto hold = co_await _saveLock.lock(); // prevents concurrent changes of the file
+    if (const auto file = _file.get(); file && !reduceFileSize && isUnchanged(*engine)) {
+        const auto lock = co_await _saveLock.lock(); // prevents concurrent changes of the file
         co_return co_await file->copyTo(copy);
     }
-    engine->write(copy, unusedIn(reduceFileSize));
+    engine->write(copy, compactionFor(reduceFileSize));
 }
 
 Task<> PdfRuduDocument::saveAs(std::shared_ptr<IFile> target)
 {
     Guard::isNotNull(target, "target");
     const auto self = shared_from_this();
-    const auto hold = co_await _saveLock.lock();
+    const auto lock = co_await _saveLock.lock();
     co_await toPool();
     ruduDocument()->saveAs(target->path());
     _file.set(std::move(target));
 }
 
-void PdfRuduDocument::followFile(std::shared_ptr<IFile> moved)
+void PdfRuduDocument::setFileLocation(std::shared_ptr<IFile> moved)
 {
     Guard::isNotNull(moved, "moved");
     if (const auto engine = _engine.get())
-        engine->followFile(moved->path()); // used to open the file again if its disk was disconnected
+        engine->setWorkingCopyPath(moved->path()); // used to open the file again if its disk was disconnected
     _file.set(std::move(moved));
 }
 
@@ -430,7 +433,7 @@ Task<> PdfRuduDocument::copyTo(std::shared_ptr<IFile> target)
 {
     Guard::isNotNull(target, "target");
     const auto self = shared_from_this();
-    const auto hold = co_await _saveLock.lock();
+    const auto lock = co_await _saveLock.lock();
     co_await toPool();
     Guard::isNotDisposed(isDisposed(), "PdfRuduDocument");
     const auto file = _file.get();

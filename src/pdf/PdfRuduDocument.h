@@ -5,7 +5,7 @@
 #include <framework/AsyncLock.h>
 #include <geometry/PaperSize.h>
 #include <map>
-#include <pdf/EngineHold.h>
+#include <pdf/EngineLock.h>
 #include <pdf/Published.h>
 #include <source_location>
 
@@ -18,7 +18,7 @@ class PdfRuduPage;
 // An open PDF document. Its functions are spread over several source files, such as PdfRuduDocumentPages.cpp.
 //
 // Frequently used data, such as the pages and the title, is published, so that reading it never blocks. Everything else
-// locks the engine for a short time: use `holdEngine` for reading, and `edit` for changes.
+// locks the engine for a short time: use `lockEngine` for reading, and `edit` for changes.
 class PdfRuduDocument : public IPdfDocument, public std::enable_shared_from_this<PdfRuduDocument> {
 public:
     using Ptr = std::shared_ptr<PdfRuduDocument>;
@@ -27,24 +27,24 @@ public:
         std::shared_ptr<IFile> file = nullptr);
     // `autoFix` repairs a damaged file on disk, if it is writable. A password-protected file is repaired after it was
     // unlocked.
-    static Task<Ptr> open(
-        std::shared_ptr<IFile> file, bool autoFix, std::shared_ptr<IPrintManager> printManager, bool isForeign = false);
+    static Task<Ptr> open(std::shared_ptr<IFile> file, bool autoFix, std::shared_ptr<IPrintManager> printManager,
+        bool isUntrusted = false);
     ~PdfRuduDocument() override;
 
     // New documents without a file: PdfRuduDocumentCreation.cpp.
     static Ptr createNew(const QString& producer, const QString& author, const QString& title, quint32 pageCount,
         const PaperSize& size, ColorComponents background, const std::vector<IVectorElement2D>& pattern);
-    // Shows the image on each page, rotated by `turn`. Its size is derived from the resolution in the image file.
-    static Ptr createFromImage(const QByteArray& image, Angle turn, const QString& producer, const QString& author,
+    // Shows the image on each page, rotated by `rotation`. Its size is derived from the resolution in the image file.
+    static Ptr createFromImage(const QByteArray& image, Angle rotation, const QString& producer, const QString& author,
         const QString& title, quint32 pageCount);
     static Task<Ptr> buildDocument(QString producer, QString author, QString title, BuildDocumentsData buildData,
         std::stop_token token, std::function<void(double)> percentComplete);
 
     // For other classes in src/pdf.
 
-    // Both throw if the document is disposed. `holdEngine` also throws if this happens while it waits for the lock.
+    // Both throw if the document is disposed. `lockEngine` also throws if this happens while it waits for the lock.
     std::shared_ptr<rudu::PDFDoc> ruduDocument() const;
-    EngineHold holdEngine() const;
+    EngineLock lockEngine() const;
 
     // All edits go through this function. It locks the engine and calls `work`, which adds its changes to `changes`.
     // The events for these are raised after unlocking, even if `work` throws. There is no rollback, so `work` must
@@ -52,7 +52,7 @@ public:
     using EditWork = std::function<void(rudu::PDFDoc& engine, DocumentChanges& changes)>;
     void edit(const EditWork& work, std::source_location caller = std::source_location::current());
     // The same for work that does not change the document, but reports changes that were detected while reading it.
-    void announce(const EditWork& work, std::source_location caller = std::source_location::current());
+    void reportChanges(const EditWork& work, std::source_location caller = std::source_location::current());
 
     // Returns the page as an object of this class. Throws if it is not part of this document, or was deleted.
     std::shared_ptr<PdfRuduPage> livePage(const std::shared_ptr<IPdfPage>& page) const;
@@ -67,7 +67,7 @@ public:
     QString title() const override;
     std::optional<QDateTime> dateCreated() const override;
     std::optional<QDateTime> dateModified() const override;
-    bool hasLosses() const override { return _hasLosses; }
+    bool hasLostContent() const override { return _hasLostContent; }
     bool isInitialized() const override;
     bool isDisposed() const override;
     void initialize() override;
@@ -81,10 +81,10 @@ public:
     Task<bool> saveChanges() override;
     Task<> writeTo(QIODevice& copy, bool reduceFileSize) override;
     bool losesContent(bool reduceFileSize) const override;
-    bool endsSignature(bool reduceFileSize) const override;
-    bool leavesRemains() const override;
+    bool invalidatesSignature(bool reduceFileSize) const override;
+    bool keepsRemovedContent() const override;
     Task<> saveAs(std::shared_ptr<IFile> target) override;
-    void followFile(std::shared_ptr<IFile> moved) override;
+    void setFileLocation(std::shared_ptr<IFile> moved) override;
     Task<> copyTo(std::shared_ptr<IFile> target) override;
 
     // Pages: PdfRuduDocumentPages.cpp.
@@ -155,9 +155,9 @@ private:
 
     void readContent(const rudu::PDFDoc& engine);
     // Reads the whole document before its first change. Pages can be drawn meanwhile, unless a caller holds an
-    // EngineHold.
+    // EngineLock.
     void prepareEdit(std::source_location caller = std::source_location::current());
-    void followRepair(const rudu::PDFDoc& engine, DocumentChanges& changes);
+    void updateAfterRepair(const rudu::PDFDoc& engine, DocumentChanges& changes);
     void openPages();
     static bool repair(rudu::PDFDoc& engine, const QString& path);
     std::shared_ptr<PageCache> pageCache() const; // throws if the document still needs its password
@@ -177,8 +177,8 @@ private:
     const std::shared_ptr<IPrintManager> _printManager;
     const bool _isPasswordProtected;
     bool _isRepairDue = false; // the file has to be repaired after it was unlocked
-    bool _isRepairKnown = false; // whether the annotations were read after the repair; guarded by the engine's lock
-    std::atomic<bool> _hasLosses = false;
+    bool _isRepairHandled = false; // whether the annotations were read after the repair; guarded by the engine's lock
+    std::atomic<bool> _hasLostContent = false;
     Published<rudu::PDFDoc> _engine; // null once the document is disposed
     Published<PageCache> _pages; // null until the document is unlocked, and once it is disposed
     std::map<int, std::weak_ptr<PdfRuduBookmark>> _bookmarks; // by object number; guarded by the engine's lock

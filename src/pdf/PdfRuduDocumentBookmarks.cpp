@@ -33,14 +33,15 @@ rudu::Bookmark removedEntry(const rudu::PDFDoc& engine, const std::shared_ptr<IP
 }
 
 // Returns the position of a new bookmark among all entries in the file, some of which are not displayed.
-int placeOf(const rudu::PDFDoc& engine, const std::shared_ptr<IPdfBookmark>& record, const rudu::Bookmark& parent)
+int outlineIndexOf(
+    const rudu::PDFDoc& engine, const std::shared_ptr<IPdfBookmark>& record, const rudu::Bookmark& parent)
 {
     const auto data = std::dynamic_pointer_cast<DataBookmark>(record);
     if (!data || !data->previous())
         return record->index();
-    const std::vector<rudu::Bookmark> row = engine.bookmarks(parent);
-    const auto previous = std::ranges::find(row, liveBookmark(engine, data->previous()).ruduBookmark());
-    return previous == row.end() ? -1 : int(previous - row.begin()) + 1;
+    const std::vector<rudu::Bookmark> siblings = engine.bookmarks(parent);
+    const auto previous = std::ranges::find(siblings, liveBookmark(engine, data->previous()).ruduBookmark());
+    return previous == siblings.end() ? -1 : int(previous - siblings.begin()) + 1;
 }
 
 rudu::Destination destinationOf(const IPdfBookmark& record, const rudu::Page& page)
@@ -57,7 +58,7 @@ std::shared_ptr<IPdfBookmark> PdfRuduDocument::add(const std::shared_ptr<IPdfBoo
     edit([&](rudu::PDFDoc& engine, DocumentChanges& changes) {
         const rudu::Page page = livePage(record->targetPage())->ruduPage();
         const rudu::Bookmark parent = entryOf(engine, record->parent());
-        const int index = placeOf(engine, record, parent);
+        const int index = outlineIndexOf(engine, record, parent);
         rudu::Bookmark bookmark = removedEntry(engine, record);
         if (bookmark.isValid())
             engine.attachBookmark(bookmark, parent, index);
@@ -89,10 +90,10 @@ void PdfRuduDocument::remove(const std::shared_ptr<IPdfBookmark>& bookmark)
 {
     edit([&](rudu::PDFDoc& engine, DocumentChanges& changes) {
         PdfRuduBookmark& live = liveBookmark(engine, bookmark);
-        const std::vector<rudu::Bookmark> row = engine.bookmarks(entryOf(engine, bookmark->parent()));
-        const auto place = std::ranges::find(row, live.ruduBookmark());
-        if (place != row.end())
-            live.setIndex(int(place - row.begin())); // current index, at which undo restores it
+        const std::vector<rudu::Bookmark> siblings = engine.bookmarks(entryOf(engine, bookmark->parent()));
+        const auto found = std::ranges::find(siblings, live.ruduBookmark());
+        if (found != siblings.end())
+            live.setIndex(int(found - siblings.begin())); // current index, at which undo restores it
         live.ruduBookmark().remove();
         changes.bookmark(bookmarkRemoved, bookmark);
     });
@@ -100,12 +101,12 @@ void PdfRuduDocument::remove(const std::shared_ptr<IPdfBookmark>& bookmark)
 
 std::vector<std::shared_ptr<IPdfBookmark>> PdfRuduDocument::searchBookmarks(const std::shared_ptr<IPdfBookmark>& parent)
 {
-    const EngineHold engine = holdEngine();
-    const std::vector<rudu::Bookmark> row = engine->bookmarks(entryOf(*engine, parent));
+    const EngineLock engine = lockEngine();
+    const std::vector<rudu::Bookmark> siblings = engine->bookmarks(entryOf(*engine, parent));
     std::vector<std::shared_ptr<IPdfBookmark>> bookmarks;
-    for (std::size_t i = 0; i < row.size(); ++i) {
+    for (std::size_t i = 0; i < siblings.size(); ++i) {
         try {
-            if (auto bookmark = bookmarkOf(row[i], int(i), parent))
+            if (auto bookmark = bookmarkOf(siblings[i], int(i), parent))
                 bookmarks.push_back(std::move(bookmark));
         } catch (...) {
             RuduExtensions::log(std::current_exception());

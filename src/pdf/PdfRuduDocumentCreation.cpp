@@ -59,7 +59,7 @@ void cleanUp(BuildSource& source)
         QString::fromUtf8(text).arg(source.document->title()).arg(source.numbers.size()));
     if (source.isClean)
         throw;
-    source.engine = rudu::PDFDoc::open(source.engine->saveToBuffer(rudu::Unused::Remove));
+    source.engine = rudu::PDFDoc::open(source.engine->saveToBuffer(rudu::Compaction::On));
     source.isClean = true;
 }
 
@@ -114,15 +114,15 @@ PdfRuduDocument::Ptr PdfRuduDocument::createNew(const QString& producer, const Q
     return create(engine);
 }
 
-PdfRuduDocument::Ptr PdfRuduDocument::createFromImage(const QByteArray& image, Angle turn, const QString& producer,
+PdfRuduDocument::Ptr PdfRuduDocument::createFromImage(const QByteArray& image, Angle rotation, const QString& producer,
     const QString& author, const QString& title, quint32 pageCount)
 {
     Guard::isPositive(pageCount, "pageCount");
     const auto engine = createRuduDocument(producer, author, title);
-    for (rudu::Element& sheet : rudu::ElementBuilder(*engine).createSheets(image)) {
-        const Matrix2D lying = sheet.state.transform * Matrix2D::createRotation(turn);
-        const Rectangle2D box = Rectangle2D(0, 0, 1, 1).transform(lying).bounds();
-        sheet.state.transform = lying * Matrix2D::createTranslation({-box.minX(), -box.minY()});
+    for (rudu::Element& sheet : rudu::ElementBuilder(*engine).createImagePages(image)) {
+        const Matrix2D rotatedTransform = sheet.state.transform * Matrix2D::createRotation(rotation);
+        const Rectangle2D box = Rectangle2D(0, 0, 1, 1).transform(rotatedTransform).bounds();
+        sheet.state.transform = rotatedTransform * Matrix2D::createTranslation({-box.minX(), -box.minY()});
         for (quint32 i = 0; i < pageCount; ++i) {
             const rudu::Page page = engine->createPage({0, 0, box.width(), box.height()});
             rudu::ElementWriter writer(*engine);
@@ -145,7 +145,7 @@ Task<PdfRuduDocument::Ptr> PdfRuduDocument::buildDocument(QString producer, QStr
     const quint32 total = buildData.pageCount();
     quint32 merged = 0;
     double lastReported = -1;
-    const auto tell = [&] {
+    const auto onPageCopied = [&] {
         throwIfCancellationRequested(token);
         const double progress = 100.0 * ++merged / total;
         if (progress <= lastReported + 1)
@@ -158,7 +158,7 @@ Task<PdfRuduDocument::Ptr> PdfRuduDocument::buildDocument(QString producer, QStr
         throwIfCancellationRequested(token);
         const auto engine = createRuduDocument(producer, author, title);
         merged = 0;
-        if (!copyPages(engine, buildData, sources, tell))
+        if (!copyPages(engine, buildData, sources, onPageCopied))
             continue;
         report(100);
         co_return create(engine);

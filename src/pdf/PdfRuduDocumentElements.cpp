@@ -94,62 +94,63 @@ void detach(const ElementPtr& element)
 }
 
 // Popups and replies are added and removed together with their annotation, so their area has to be redrawn, too.
-void addCompanions(const ElementPtr& element, ElementChangeArgs& args)
+void addDependentRegions(const ElementPtr& element, ElementChangeArgs& args)
 {
     if (const auto annotation = asAnnotation(element))
-        for (const auto& companion : annotation->detachedCompanions())
-            if (!companion->isHidden())
-                args.addRegion(companion->bounds());
+        for (const auto& dependent : annotation->detachedPopupsAndReplies())
+            if (!dependent->isHidden())
+                args.addRegion(dependent->bounds());
 }
 
 // For the popups and replies of an annotation that moves to another page. They are added at the end of that page,
-// because their previous index would change the order of other annotations. When the move is undone (`isBack`), they
+// because their previous index would change the order of other annotations. When the move is undone (`isUndo`), they
 // return to their previous index.
-void placeCompanions(const ElementPtr& element, bool isBack)
+void setDependentIndexes(const ElementPtr& element, bool isUndo)
 {
     const auto annotation = asAnnotation(element);
     if (!annotation)
         return;
-    for (const auto& companion : annotation->detachedCompanions()) {
-        std::vector<int>& places = companion->formerPlaces;
-        if (!isBack)
-            places.push_back(companion->index());
-        companion->setIndex(isBack && !places.empty() ? places.back() : -1);
-        if (isBack && !places.empty())
-            places.pop_back();
+    for (const auto& dependent : annotation->detachedPopupsAndReplies()) {
+        std::vector<int>& indexes = dependent->previousIndexes;
+        if (!isUndo)
+            indexes.push_back(dependent->index());
+        dependent->setIndex(isUndo && !indexes.empty() ? indexes.back() : -1);
+        if (isUndo && !indexes.empty())
+            indexes.pop_back();
     }
 }
 
 // Returns the appearance of the record as an object of this document, or null if it is empty.
-rudu::Obj importDrawing(rudu::PDFDoc& engine, const std::shared_ptr<IPdfElement>& record)
+rudu::Obj importAppearance(rudu::PDFDoc& engine, const std::shared_ptr<IPdfElement>& record)
 {
     const auto annotation = std::dynamic_pointer_cast<IPdfAnnotation>(record);
-    const auto drawing = annotation ? annotation->appearance() : nullptr;
-    const auto own = std::dynamic_pointer_cast<const DataAppearance>(drawing);
-    return own && own->isEmpty() ? rudu::Obj() : RuduExtensions::createAppearance(engine, drawing);
+    const auto appearance = annotation ? annotation->appearance() : nullptr;
+    const auto own = std::dynamic_pointer_cast<const DataAppearance>(appearance);
+    return own && own->isEmpty() ? rudu::Obj() : RuduExtensions::createAppearance(engine, appearance);
 }
 
-// The scale that somebody has chosen there, if any.
+// The calibrated scale at this position, if any.
 std::shared_ptr<const IPdfMeasure> chosenScale(PdfRuduPage& page, const Rectangle2D& place)
 {
-    const auto regions = page.viewports();
-    const auto scale = DataViewport::findScale({regions.begin(), regions.end()}, place);
-    const bool isChosen = scale && !DataMeasure::isForeign(*scale, true) && !DataMeasure::isForeign(*scale, false);
+    const auto viewports = page.viewports();
+    const auto scale = DataViewport::findScale({viewports.begin(), viewports.end()}, place);
+    const bool isChosen = scale && !DataMeasure::isDefaultInOtherUnits(*scale, true)
+        && !DataMeasure::isDefaultInOtherUnits(*scale, false);
     return isChosen ? scale : nullptr;
 }
 
-// What comes from another page is measured by the scale of its new place.
-void adoptScale(const std::shared_ptr<IPdfElement>& element, PdfRuduPage& page)
+// Measurements from another page get the scale at their new position.
+void applyScaleOfPage(const std::shared_ptr<IPdfElement>& element, PdfRuduPage& page)
 {
     const auto shape = std::dynamic_pointer_cast<PdfRuduShapeBase>(element);
     if (!shape || !shape->measure())
         return;
-    if (const auto scale = chosenScale(page, shape->measuredPlace()))
+    if (const auto scale = chosenScale(page, shape->measuredArea()))
         shape->modifyMeasurement(*scale);
 }
 
-// So is what comes to another part of its page, as far as most of it lies there. Answers the scale that it had, if it
-// has got another one.
+// Updates a measurement whose larger part was moved to another region of its page. Returns its previous scale if that
+// has changed.
 std::shared_ptr<const IPdfMeasure> transformMeasured(PdfRuduShapeBase& shape, const Matrix2D& matrix)
 {
     const auto scaleAround = [&] {
@@ -166,27 +167,27 @@ std::shared_ptr<const IPdfMeasure> transformMeasured(PdfRuduShapeBase& shape, co
     return measure;
 }
 
-std::shared_ptr<IPdfElement> createOn(
-    const PagePtr& page, const std::shared_ptr<IPdfElement>& record, const rudu::Obj& drawing, DocumentChanges& changes)
+std::shared_ptr<IPdfElement> createOn(const PagePtr& page, const std::shared_ptr<IPdfElement>& record,
+    const rudu::Obj& appearance, DocumentChanges& changes)
 {
     if (const auto annotation = std::dynamic_pointer_cast<IPdfAnnotation>(record)) {
-        const auto created = page->createAnnotation(annotation, drawing);
+        const auto created = page->createAnnotation(annotation, appearance);
         const auto copy = std::dynamic_pointer_cast<DataAnnotationBase>(record);
         if (const auto source = copy ? copy->associatedAnnotation() : nullptr; source && source->page() != page)
-            adoptScale(created, *page);
+            applyScaleOfPage(created, *page);
         return created;
     }
     return page->createViewport(std::dynamic_pointer_cast<IPdfViewport>(record), changes);
 }
 
 // Sorts by index. Keeps the order of elements with the same index, or without one.
-template <class T> std::vector<T> inOrder(const std::vector<T>& elements)
+template <class T> std::vector<T> sortedByIndex(const std::vector<T>& elements)
 {
-    std::multimap<int, T> places;
+    std::multimap<int, T> byIndex;
     for (const T& element : elements)
-        places.emplace(element->index(), element);
+        byIndex.emplace(element->index(), element);
     std::vector<T> ordered;
-    for (const auto& [index, element] : places)
+    for (const auto& [index, element] : byIndex)
         ordered.push_back(element);
     return ordered;
 }
@@ -203,18 +204,18 @@ template <class F> void changeElement(const ElementPtr& element, DocumentChanges
 // The same for points that were dragged. Does not report the element, because the caller updates it while dragging.
 template <class F> void reshape(PdfRuduShapeBase& shape, DocumentChanges& changes, F change)
 {
-    shape.noteChange();
+    shape.updateModificationDate();
     ElementChangeArgs& args = changes.annotations(shape.ruduPage(), PageElementAction::Update);
     args.addRegion(shape.bounds());
     change();
     args.addRegion(shape.bounds());
 }
 
-std::shared_ptr<const PdfRuduAppearance> asDrawing(const std::shared_ptr<const IPdfAppearance>& appearance)
+std::shared_ptr<const PdfRuduAppearance> asRuduAppearance(const std::shared_ptr<const IPdfAppearance>& appearance)
 {
-    auto drawing = std::dynamic_pointer_cast<const PdfRuduAppearance>(appearance);
-    Guard::isTrue(drawing != nullptr, QStringLiteral("The appearance is not one of a document."), "appearance");
-    return drawing;
+    auto ruduAppearance = std::dynamic_pointer_cast<const PdfRuduAppearance>(appearance);
+    Guard::isTrue(ruduAppearance != nullptr, QStringLiteral("The appearance is not one of a document."), "appearance");
+    return ruduAppearance;
 }
 
 } // namespace
@@ -223,13 +224,13 @@ PdfRuduDocument::Elements PdfRuduDocument::addElements(const Elements& records)
 {
     for (const auto& record : records)
         requireAddable(*this, record);
-    Elements elements = inOrder(records);
+    Elements elements = sortedByIndex(records);
     prepareEdit();
     // An appearance may be copied from another document. This locks both documents, so neither may be locked yet.
-    std::vector<rudu::Obj> drawings;
+    std::vector<rudu::Obj> appearances;
     for (const auto& element : elements)
-        drawings.push_back(
-            element->objectState() == PdfObjectState::New ? importDrawing(*ruduDocument(), element) : rudu::Obj());
+        appearances.push_back(
+            element->objectState() == PdfObjectState::New ? importAppearance(*ruduDocument(), element) : rudu::Obj());
     edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
         for (std::size_t i = 0; i < elements.size(); ++i) {
             auto& element = elements[i];
@@ -238,9 +239,9 @@ PdfRuduDocument::Elements PdfRuduDocument::addElements(const Elements& records)
             const PagePtr page = livePage(element->page());
             const auto args = changes.elements(element->objectType(), page, PageElementAction::Add);
             if (element->objectState() == PdfObjectState::New)
-                element = createOn(page, element, drawings[i], changes);
+                element = createOn(page, element, appearances[i], changes);
             else {
-                addCompanions(std::dynamic_pointer_cast<PdfRuduElementBase>(element), *args);
+                addDependentRegions(std::dynamic_pointer_cast<PdfRuduElementBase>(element), *args);
                 attach(page, element, changes);
             }
             args->addElement(element);
@@ -270,7 +271,7 @@ void PdfRuduDocument::attachElements(const Elements& elements)
 void PdfRuduDocument::detachElements(const Elements& elements)
 {
     edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
-        auto live = inOrder(liveElements(*this, elements));
+        auto live = sortedByIndex(liveElements(*this, elements));
         // Starts with the last element, so that each keeps its original index, and can be restored there.
         std::ranges::reverse(live);
         for (const ElementPtr& element : live) {
@@ -280,7 +281,7 @@ void PdfRuduDocument::detachElements(const Elements& elements)
             detach(element);
             const auto args = changes.elements(element->objectType(), page, PageElementAction::Remove);
             args->addElement(element);
-            addCompanions(element, *args);
+            addDependentRegions(element, *args);
         }
         changes.document();
     });
@@ -296,7 +297,7 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
             bool isCut;
         };
         std::vector<Move> moves;
-        std::vector<ElementPtr> leaving;
+        std::vector<ElementPtr> movedElements;
         for (const ElementMoveRequest& item : items)
             if (item.targetPage >= 1 && item.targetPage <= pageCount()) {
                 const auto annotation = asAnnotation(item.element);
@@ -304,7 +305,7 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
                 const ElementPtr element = isCut ? annotation : liveElement(*this, item.element);
                 moves.push_back({element, &item, livePage(element->page()), isCut});
                 if (!isCut)
-                    leaving.push_back(element);
+                    movedElements.push_back(element);
             }
         // This precedes the move, so that the shape gets its original appearance back, or a label that is upright on
         // this page.
@@ -316,15 +317,15 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
                 changes.annotations(source, PageElementAction::Remove).addRegion(shape->bounds());
             shape->modifyMeasurement(*item->measure);
         }
-        leaving = inOrder(leaving);
-        std::ranges::reverse(leaving); // keeps the original indexes, as in `detachElements`
-        for (const ElementPtr& element : leaving)
+        movedElements = sortedByIndex(movedElements);
+        std::ranges::reverse(movedElements); // keeps the original indexes, as in `detachElements`
+        for (const ElementPtr& element : movedElements)
             if (element->objectState() != PdfObjectState::Detached)
                 detach(element);
         for (const auto& [element, item, source, isCut] : moves) {
             const PagePtr target = livePage(item->targetPage);
             if (isCut) {
-                placeCompanions(element, item->targetIndex >= 0);
+                setDependentIndexes(element, item->targetIndex >= 0);
                 element->setIndex(item->targetIndex);
                 target->adopt(asAnnotation(element));
                 continue;
@@ -333,23 +334,23 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
                 detach(element);
             const auto args = changes.elements(element->objectType(), source, PageElementAction::Remove);
             args->addElement(element);
-            addCompanions(element, *args);
-            addCompanions(element, *changes.elements(element->objectType(), target, PageElementAction::Add));
+            addDependentRegions(element, *args);
+            addDependentRegions(element, *changes.elements(element->objectType(), target, PageElementAction::Add));
             if (source != target)
-                placeCompanions(element, item->targetIndex >= 0);
+                setDependentIndexes(element, item->targetIndex >= 0);
             element->setIndex(item->targetIndex);
             attach(target, element, changes);
         }
-        // When one of them cannot be drawn, all are on a page.
+        // If one of them cannot be drawn, all of them are still on a page.
         for (const auto& [element, item, source, isCut] : moves) {
             const PagePtr target = element->ruduPage();
-            const Matrix2D turn = turnBetween(*source, *target);
+            const Matrix2D rotation = rotationBetween(*source, *target);
             const Point2D center = element->bounds().center();
             const bool isNote = std::dynamic_pointer_cast<IPdfNote>(element) != nullptr; // always displayed upright
-            element->transform((isNote ? Matrix2D::createTranslation(center.transform(turn) - center) : turn)
+            element->transform((isNote ? Matrix2D::createTranslation(center.transform(rotation) - center) : rotation)
                 * Matrix2D::createTranslation(item->offset));
             if (source != target && !item->measure)
-                adoptScale(element, *target);
+                applyScaleOfPage(element, *target);
             if (!isCut)
                 changes.elements(element->objectType(), target, PageElementAction::Add)->addElement(element);
         }
@@ -368,13 +369,14 @@ PdfRuduDocument::Measures PdfRuduDocument::transformElements(
         for (std::size_t i = 0; i < live.size(); ++i)
             changeElement(live[i], changes, [&] {
                 if (const auto annotation = asAnnotation(live[i]))
-                    annotation->noteChange();
+                    annotation->updateModificationDate();
                 const auto shape = std::dynamic_pointer_cast<PdfRuduShapeBase>(live[i]);
                 if (shape && shape->measure() && former.empty()) {
                     replaced[i] = transformMeasured(*shape, matrix);
                     return;
                 }
-                if (shape && !former.empty() && former[i]) // first: so it finds the drawing that it came with
+                // Before attaching it, so that its original appearance is found.
+                if (shape && !former.empty() && former[i])
                     shape->modifyMeasurement(*former[i]);
                 live[i]->transform(matrix);
             });
@@ -418,7 +420,7 @@ std::vector<std::shared_ptr<const IAnnotEditArgs>> PdfRuduDocument::editAnnots(
             inverse.push_back(previous);
             if (!previous->hasChanges())
                 continue;
-            annotation->noteChange();
+            annotation->updateModificationDate();
             annotation->refreshAnnotationWrapper();
             ElementChangeArgs& change = changes.annotations(annotation->ruduPage(), PageElementAction::Update);
             change.addRegion(bounds);
@@ -458,13 +460,13 @@ void PdfRuduDocument::remove(const std::shared_ptr<IPdfAnnotation>& annotation)
 
 std::vector<Path2D> PdfRuduDocument::getPaths(const std::shared_ptr<const IPdfAppearance>& appearance)
 {
-    const EngineHold engine = holdEngine();
-    return asDrawing(appearance)->readPaths();
+    const EngineLock engine = lockEngine();
+    return asRuduAppearance(appearance)->readPaths();
 }
 
 std::vector<std::shared_ptr<const IPdfImage>> PdfRuduDocument::getImages(
     const std::shared_ptr<const IPdfAppearance>& appearance)
 {
-    const EngineHold engine = holdEngine();
-    return asDrawing(appearance)->readImages();
+    const EngineLock engine = lockEngine();
+    return asRuduAppearance(appearance)->readImages();
 }

@@ -12,10 +12,10 @@ namespace {
 
 // Refreshes and reports all widgets that a change affects. A field can have several widgets, and radio buttons deselect
 // each other.
-void announce(const PdfRuduDocument& document, const rudu::Field& field, DocumentChanges& changes)
+void reportWidgets(const PdfRuduDocument& document, const rudu::Field& field, DocumentChanges& changes)
 {
     std::map<int, std::unordered_set<int>> widgets; // object numbers by page number
-    for (const auto& [shown, page] : field.everywhere())
+    for (const auto& [shown, page] : field.affectedWidgets())
         widgets[page.number()].insert(shown.widget().obj().number());
     widgets.erase(0);
     for (const auto& [pageNumber, numbers] : widgets) {
@@ -42,10 +42,10 @@ void updateField(PdfRuduDocument& document, const IPdfWidget& widget, void (rudu
         try {
             field.refreshAppearance();
         } catch (...) {
-            announce(document, field, changes); // the value was changed in spite of the failure
+            reportWidgets(document, field, changes); // the value was changed in spite of the failure
             throw;
         }
-        announce(document, field, changes);
+        reportWidgets(document, field, changes);
     });
 }
 

@@ -66,8 +66,8 @@ std::shared_ptr<IPdfMarkup> mostRecent(
 QString newestNote(const std::vector<Candidate>& candidates)
 {
     for (const Candidate& candidate : candidates)
-        if (const QString words = candidate.annotation.contents().trimmed(); !words.isEmpty())
-            return words;
+        if (const QString text = candidate.annotation.contents().trimmed(); !text.isEmpty())
+            return text;
     return {};
 }
 
@@ -100,7 +100,7 @@ MarkupHistoryData PdfRuduDocument::getMarkupHistory(const MarkupHistoryFilters& 
     for (quint32 pageNumber = 1;; ++pageNumber) {
         if (token.stop_requested())
             throw CanceledError();
-        const EngineHold engine = holdEngine(); // only for one page, so that drawing is not blocked
+        const EngineLock engine = lockEngine(); // only for one page, so that drawing is not blocked
         if (pageNumber > pageCount())
             return history;
         if (filter.acceptsPage(pageNumber))

@@ -36,9 +36,9 @@ quint32 checkReorder(const PagesReorderArgs& args, std::size_t pageCount)
 void PdfRuduDocument::changePages(DocumentChanges& changes, const std::function<void(PageCache::Pages&)>& work)
 {
     const auto cache = pageCache();
-    PageCache::Pages pages = cache->readPages(*holdEngine());
+    PageCache::Pages pages = cache->readPages(*lockEngine());
     // Also applies the changes that were made before a failure.
-    const auto follow = qScopeGuard([&] {
+    const auto applyChanges = qScopeGuard([&] {
         if (pages == *cache->pages())
             return;
         cache->setPages(std::move(pages));
@@ -68,9 +68,9 @@ std::vector<std::shared_ptr<IPdfPage>> PdfRuduDocument::deletePages(const PagesD
         changePages(changes, [&](PageCache::Pages& pages) {
             checkNumbers(numbers, pages.size(), "pageNumbers");
             Guard::isTrue(numbers.size() < pages.size(), QStringLiteral("A document keeps at least one page."));
-            const std::set<int> places(numbers.begin(), numbers.end());
-            engine.removeBookmarksOf(places);
-            engine.removePartsOf(places);
+            const std::set<int> engineNumbers(numbers.begin(), numbers.end());
+            engine.removeBookmarksOf(engineNumbers);
+            engine.removeResourcesOnlyUsedBy(engineNumbers);
             for (const quint32 number : numbers | std::views::reverse) {
                 engine.removePage(int(number));
                 const auto page = extract(pages, int(number - 1));
@@ -88,13 +88,14 @@ void PdfRuduDocument::attachPages(quint32 startPage, const std::vector<std::shar
         checkNumbers(std::array{startPage}, pageCount() + 1, "startPage");
         PageCache::Pages detached;
         for (const auto& page : pages) {
-            const auto own = std::dynamic_pointer_cast<PdfRuduPage>(page);
-            Guard::isTrue(own && own->ruduDocument().get() == this && !std::ranges::count(livePages(), own),
+            const auto ruduPage = std::dynamic_pointer_cast<PdfRuduPage>(page);
+            Guard::isTrue(
+                ruduPage && ruduPage->ruduDocument().get() == this && !std::ranges::count(livePages(), ruduPage),
                 QStringLiteral("Only pages that were deleted from this document can come back."), "pages");
-            detached.push_back(own);
+            detached.push_back(ruduPage);
         }
         for (const auto& page : detached)
-            page->comeBack();
+            page->restore();
         insertPages(engine, startPage, detached, changes);
     });
 }
@@ -172,10 +173,10 @@ void PdfRuduDocument::insertPages(
 {
     changePages(changes, [&](PageCache::Pages& pages) {
         checkNumbers(std::array{number}, pages.size() + 1, "startPage"); // the page count in the file may be wrong
-        auto place = pages.begin() + std::ptrdiff_t(number - 1);
+        auto position = pages.begin() + std::ptrdiff_t(number - 1);
         for (const auto& page : newPages) {
-            engine.insertPage(int(place - pages.begin()) + 1, page->ruduPage());
-            place = pages.insert(place, page) + 1;
+            engine.insertPage(int(position - pages.begin()) + 1, page->ruduPage());
+            position = pages.insert(position, page) + 1;
         }
         for (const auto& page : pages | std::views::drop(number - 1))
             changes.layout(page);

@@ -21,7 +21,7 @@ QByteArray drawPrintedPage(const rudu::Page& page, const PrintPageRequest& reque
     const Matrix2D upright = page.defaultMatrix(true);
     const Rectangle2D shown = box.transform(upright).bounds();
     rudu::PDFRasterizer rasterizer;
-    rasterizer.setForPaper(true);
+    rasterizer.setForPrinting(true);
     rasterizer.setDrawAnnotations(request.includeAnnotations);
     rasterizer.setDrawFields(true); // form fields are printed even without annotations
     const QRect& part = request.part;
@@ -40,7 +40,7 @@ QByteArray drawPrintedPage(const rudu::Page& page, const PrintPageRequest& reque
 Task<> PdfRuduDocument::print(std::function<void()> printCompletedCallback, QString nameWithoutTitle)
 {
     // Calls the callback when the job is completed or, after a failure, when the last reference to it is released.
-    const auto completion = std::make_shared<Hold>(std::move(printCompletedCallback));
+    const auto completion = std::make_shared<ScopedRelease>(std::move(printCompletedCallback));
     const auto self = shared_from_this();
     Guard::isValid(_printManager != nullptr, QStringLiteral("This document cannot be printed."));
     const auto pages = livePages();

@@ -20,7 +20,7 @@ rudu::FDFDoc readXfdf(const QByteArray& content)
 }
 
 // Generates missing appearances, because XFDF files by other software may not contain any.
-void drawWhatIsNew(PdfRuduPage& page, const std::vector<rudu::Annot>& added)
+void generateMissingAppearances(PdfRuduPage& page, const std::vector<rudu::Annot>& added)
 {
     std::unordered_set<int> undrawn;
     for (const rudu::Annot& annot : added)
@@ -38,7 +38,7 @@ void drawWhatIsNew(PdfRuduPage& page, const std::vector<rudu::Annot>& added)
 
 QString PdfRuduDocument::exportXfdf(const QString& documentName)
 {
-    const EngineHold engine = holdEngine();
+    const EngineLock engine = lockEngine();
     rudu::FDFDoc annotations = rudu::FDFDoc::extract(*engine);
     annotations.setPdfFileName(documentName);
     return QString::fromUtf8(annotations.toXfdf());
@@ -47,10 +47,10 @@ QString PdfRuduDocument::exportXfdf(const QString& documentName)
 int PdfRuduDocument::importXfdf(const QByteArray& content)
 {
     const rudu::FDFDoc annotations = readXfdf(content);
-    int leftOut = 0;
+    int skippedCount = 0;
     edit([&](rudu::PDFDoc& engine, DocumentChanges& changes) {
         changes.documentLayout();
-        leftOut = annotations.countAfter(engine.pageCount());
+        skippedCount = annotations.countAfter(engine.pageCount());
         const auto added = annotations.mergeInto(engine);
         for (const auto& [pageNumber, annots] : added)
             for (rudu::Annot annot : annots)
@@ -60,10 +60,10 @@ int PdfRuduDocument::importXfdf(const QByteArray& content)
             const bool hadAnnotations = page->hasAnnotations();
             page->reloadAnnotations();
             if (const auto found = added.find(int(page->pageNumber())); found != added.end())
-                drawWhatIsNew(*page, found->second);
+                generateMissingAppearances(*page, found->second);
             if (hadAnnotations || page->hasAnnotations())
                 changes.annotations(page, PageElementAction::Update);
         }
     });
-    return leftOut;
+    return skippedCount;
 }

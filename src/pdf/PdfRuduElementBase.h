@@ -5,7 +5,7 @@
 
 class DataPageElementBase;
 
-// An element on a page. The functions that change it require an EngineHold.
+// An element on a page. The functions that change it require an EngineLock.
 class PdfRuduElementBase : public PdfRuduObjectBase, public virtual IPdfElement {
 public:
     PdfRuduElementBase(rudu::Obj object, std::shared_ptr<PdfRuduPage> page, int index)

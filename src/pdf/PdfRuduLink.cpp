@@ -27,7 +27,7 @@ std::shared_ptr<AnnotationValues> PdfRuduLink::readValues() const
     if (const auto page = document ? document->findPage(destination.page().number()) : nullptr) {
         values->targetPage = page;
         if (isAny(destination.fit(), {XYZ, FitH, FitBH}))
-            values->targetPoint = RuduExtensions::cornerOf(destination, *page);
+            values->targetPoint = RuduExtensions::topLeftOf(destination, *page);
     }
     return values;
 }

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr double smallestMove = 0.01; // in points; smaller differences may be rounding errors in the file
+constexpr double coordinateTolerance = 0.01; // in points; smaller differences may be rounding errors in the file
 
 std::vector<Point2D> pointsOnPage(const Path2D& path, const Matrix2D& placement)
 {
@@ -23,9 +23,9 @@ std::vector<Point2D> pointsOnPage(const Path2D& path, const Matrix2D& placement)
     return points;
 }
 
-bool isSamePlace(const Point2D& a, const Point2D& b)
+bool isSamePoint(const Point2D& a, const Point2D& b)
 {
-    return a.equalTo(b, smallestMove);
+    return a.equalTo(b, coordinateTolerance);
 }
 
 // Whether there is no visible difference between two appearances.
@@ -35,25 +35,27 @@ bool looksLike(const DataAppearance::Ptr& a, const DataAppearance::Ptr& b)
         return a == b;
     const auto isSamePath = [&](const Path2D& p, const Path2D& q) {
         return p.stroke == q.stroke && p.fill == q.fill && std::abs(p.strokeThickness - q.strokeThickness) < 0.0005
-            && std::ranges::equal(pointsOnPage(p, a->matrix()), pointsOnPage(q, b->matrix()), isSamePlace);
+            && std::ranges::equal(pointsOnPage(p, a->matrix()), pointsOnPage(q, b->matrix()), isSamePoint);
     };
     const auto isSameText = [&](const Text2D& p, const Text2D& q) {
-        return p.text() == q.text() && p.fill == q.fill && std::abs(p.fontSize - q.fontSize) < smallestMove
-            && isSamePlace(
+        return p.text() == q.text() && p.fill == q.fill && std::abs(p.fontSize - q.fontSize) < coordinateTolerance
+            && isSamePoint(
                 Point2D().transform(p.transform * a->matrix()), Point2D().transform(q.transform * b->matrix()));
     };
-    const auto corners = [](const DataAppearance& drawing) {
-        return drawing.bounds().transform(drawing.matrix()).points(); // compared, because text may not fill its box
+    const auto corners = [](const DataAppearance& appearance) {
+        return appearance.bounds()
+            .transform(appearance.matrix())
+            .points(); // compared, because text may not fill its box
     };
-    return std::ranges::equal(corners(*a), corners(*b), isSamePlace)
+    return std::ranges::equal(corners(*a), corners(*b), isSamePoint)
         && std::ranges::equal(a->paths(), b->paths(), isSamePath)
         && std::ranges::equal(a->text(), b->text(), isSameText);
 }
 
 // Returns the label of a measured shape, which is also written to its contents.
-QString labelOf(const DataAppearance::Ptr& drawing)
+QString labelOf(const DataAppearance::Ptr& appearance)
 {
-    const auto texts = drawing ? drawing->text() : std::vector<Text2D>();
+    const auto texts = appearance ? appearance->text() : std::vector<Text2D>();
     return texts.size() == 1 ? texts.front().text() : QString();
 }
 
@@ -64,21 +66,21 @@ bool isLabel(const QString& contents, const QString& label)
     static const QRegularExpression size(
         QStringLiteral("^(\\d[\\d.,\u2019\u00A0\u202F]*?)(?:[.,](\\d*))?\\s*([^\\d.,\\s]\\D*)$"));
     static const QRegularExpression separator(QStringLiteral("\\D"));
-    const auto said = size.match(contents.trimmed());
-    const auto measured = size.match(label);
+    const auto contentsMatch = size.match(contents.trimmed());
+    const auto labelMatch = size.match(label);
     const auto numberIn = [](const auto& match) {
         return (match.captured(1).remove(separator) + '.' + match.captured(2)).toDouble();
     };
     // In "1,250m", the comma may separate decimals or thousands. In this case, only the digits are compared.
-    const bool isUnclear = std::abs(said.capturedLength(2) - measured.capturedLength(2)) == 3;
+    const bool isUnclear = std::abs(contentsMatch.capturedLength(2) - labelMatch.capturedLength(2)) == 3;
     const auto digitsIn = [](const auto& match) {
         return QString(match.captured(1) + match.captured(2)).remove(separator);
     };
-    const double rounding = std::pow(10, -std::min(said.capturedLength(2), measured.capturedLength(2))) / 2;
+    const double rounding = std::pow(10, -std::min(contentsMatch.capturedLength(2), labelMatch.capturedLength(2))) / 2;
     return contents == label
-        || (said.hasMatch() && said.captured(3) == measured.captured(3)
-            && ((isUnclear && digitsIn(said) == digitsIn(measured))
-                || std::abs(numberIn(said) - numberIn(measured)) <= rounding));
+        || (contentsMatch.hasMatch() && contentsMatch.captured(3) == labelMatch.captured(3)
+            && ((isUnclear && digitsIn(contentsMatch) == digitsIn(labelMatch))
+                || std::abs(numberIn(contentsMatch) - numberIn(labelMatch)) <= rounding));
 }
 
 // Whether the matrix only rotates and moves.
@@ -94,9 +96,9 @@ std::vector<double> dashesOf(const rudu::Annot& annotation)
 {
     if (const std::vector<double> dashes = annotation.borderDashes(); !dashes.empty())
         return dashes;
-    const rudu::ElementReader drawing(annotation.appearance());
-    const auto border = std::ranges::find_if(drawing.elements(), &rudu::Element::isStroked);
-    return border != drawing.elements().end() ? border->state.dashes : std::vector<double>();
+    const rudu::ElementReader reader(annotation.appearance());
+    const auto border = std::ranges::find_if(reader.elements(), &rudu::Element::isStroked);
+    return border != reader.elements().end() ? border->state.dashes : std::vector<double>();
 }
 
 void drawDashed(rudu::Obj form, const std::vector<double>& dashes)
@@ -112,13 +114,13 @@ void drawDashed(rudu::Obj form, const std::vector<double>& dashes)
 // let the text show through.
 BlendMode2D blendModeOf(const rudu::Annot& annotation)
 {
-    const rudu::ElementReader drawing(annotation.appearance());
-    return drawing.elements().empty() ? BlendMode2D::Normal : drawing.elements().front().state.blendMode;
+    const rudu::ElementReader reader(annotation.appearance());
+    return reader.elements().empty() ? BlendMode2D::Normal : reader.elements().front().state.blendMode;
 }
 
-Rectangle2D boundsOnPage(const IPdfAppearance& drawing, const Matrix2D& placement)
+Rectangle2D boundsOnPage(const IPdfAppearance& appearance, const Matrix2D& placement)
 {
-    return drawing.bounds().transform(placement).bounds();
+    return appearance.bounds().transform(placement).bounds();
 }
 
 } // namespace
@@ -135,16 +137,16 @@ Matrix2D PdfRuduMarkupBase::placementIn(const AnnotationValues& values)
     return values.appearance ? values.appearance->matrix() : Matrix2D();
 }
 
-std::pair<Angle, Polygon2D> PdfRuduMarkupBase::turnedBox(const Matrix2D& transformation) const
+std::pair<Angle, Polygon2D> PdfRuduMarkupBase::rotatedBox(const Matrix2D& transformation) const
 {
-    const auto drawing = appearance();
-    const bool hasBox = drawing && drawing->bounds().hasDimensions();
-    const Polygon2D quad =
-        hasBox ? drawing->bounds().transform(drawing->matrix() * transformation) : bounds().transform(transformation);
+    const auto currentAppearance = appearance();
+    const bool hasBox = currentAppearance && currentAppearance->bounds().hasDimensions();
+    const Polygon2D quad = hasBox ? currentAppearance->bounds().transform(currentAppearance->matrix() * transformation)
+                                  : bounds().transform(transformation);
     return {Angle::fromLine(quad.points()[0], quad.points()[1]), quad};
 }
 
-bool PdfRuduMarkupBase::isSlanted(const Polygon2D& box)
+bool PdfRuduMarkupBase::isSheared(const Polygon2D& box)
 {
     const auto& corners = box.points();
     const Point2D width = corners[1] - corners[0];
@@ -152,16 +154,16 @@ bool PdfRuduMarkupBase::isSlanted(const Polygon2D& box)
     return std::abs(width.dot(height)) > 1e-4 * width.length() * height.length();
 }
 
-bool PdfRuduMarkupBase::isPicture() const
+bool PdfRuduMarkupBase::isImage() const
 {
-    const auto drawing = appearance();
-    return drawing && drawing->imageCount() > 0;
+    const auto currentAppearance = appearance();
+    return currentAppearance && currentAppearance->imageCount() > 0;
 }
 
 void PdfRuduMarkupBase::change(const Write& write, const Repaint& repaint)
 {
     const DataAppearance::Ptr before = buildAppearance();
-    keep(before);
+    keepOriginal(before);
     rewrite(write);
     const DataAppearance::Ptr now = buildAppearance();
     if (!looksLike(before, now))
@@ -180,28 +182,28 @@ void PdfRuduMarkupBase::rewrite(const Write& write)
         annotation.obj().put("RC", _richText.second);
 }
 
-void PdfRuduMarkupBase::keep(const DataAppearance::Ptr& likeness)
+void PdfRuduMarkupBase::keepOriginal(const DataAppearance::Ptr& generatedAppearance)
 {
-    if (!_isKeptShown)
+    if (!_isOriginalShown)
         return;
     const rudu::Obj form = ruduAnnotation().appearance();
-    std::erase_if(_kept, [&](const Drawing& drawing) { return drawing.form == form; });
-    _kept.push_back({likeness, form, bounds()});
+    std::erase_if(_originals, [&](const Original& original) { return original.form == form; });
+    _originals.push_back({generatedAppearance, form, bounds()});
 }
 
 void PdfRuduMarkupBase::redraw(
     const DataAppearance::Ptr& before, const DataAppearance::Ptr& now, const Repaint& repaint)
 {
-    const auto kept =
-        std::ranges::find_if(_kept, [&](const Drawing& drawing) { return looksLike(drawing.likeness, now); });
-    if (kept == _kept.end() && _isKeptShown && repaint)
+    const auto original = std::ranges::find_if(
+        _originals, [&](const Original& candidate) { return looksLike(candidate.generatedAppearance, now); });
+    if (original == _originals.end() && _isOriginalShown && repaint)
         if (const rudu::Obj form = repaint(ruduAnnotation().appearance())) {
             show(form, bounds());
             return;
         }
-    _isKeptShown = kept != _kept.end();
-    if (_isKeptShown)
-        show(kept->form, kept->bounds);
+    _isOriginalShown = original != _originals.end();
+    if (_isOriginalShown)
+        show(original->form, original->bounds);
     else
         draw(now);
     const QString label = labelOf(now);
@@ -209,19 +211,19 @@ void PdfRuduMarkupBase::redraw(
         updateContents(label);
 }
 
-void PdfRuduMarkupBase::draw(const DataAppearance::Ptr& drawing)
+void PdfRuduMarkupBase::draw(const DataAppearance::Ptr& newAppearance)
 {
-    if (!drawing) {
+    if (!newAppearance) {
         show({}, {});
         return;
     }
-    leaveDrawing();
+    preserveAppearanceStyle();
     if (const BlendMode2D mode = blendModeOf(ruduAnnotation()); mode != BlendMode2D::Normal)
-        drawing->setBlendMode(mode);
-    const rudu::Obj form = RuduExtensions::createAppearance(*ruduObject().document(), drawing);
+        newAppearance->setBlendMode(mode);
+    const rudu::Obj form = RuduExtensions::createAppearance(*ruduObject().document(), newAppearance);
     drawDashed(form, dashesOf(ruduAnnotation()));
-    show(form, boundsOnPage(*drawing, drawing->matrix()));
-    rudu::Annot(ruduAnnotation()).addWordsBehindShapes();
+    show(form, boundsOnPage(*newAppearance, newAppearance->matrix()));
+    rudu::Annot(ruduAnnotation()).addInvisibleText();
 }
 
 void PdfRuduMarkupBase::show(const rudu::Obj& form, const Rectangle2D& bounds)
@@ -234,14 +236,14 @@ void PdfRuduMarkupBase::show(const rudu::Obj& form, const Rectangle2D& bounds)
     updateBounds(bounds);
 }
 
-void PdfRuduMarkupBase::place(const Matrix2D& placement)
+void PdfRuduMarkupBase::setPlacement(const Matrix2D& placement)
 {
-    const auto drawing = appearance();
-    const Rectangle2D bounds = boundsOnPage(*drawing, placement);
+    const auto currentAppearance = appearance();
+    const Rectangle2D bounds = boundsOnPage(*currentAppearance, placement);
     // The new bounds alone may be sufficient to move and scale the appearance. If the matrix has to change as well, the
     // appearance is copied, because other annotations may use the same one.
-    const Matrix2D present = drawing->matrix();
-    const Matrix2D stretched = present * drawing->bounds().computeTransformation(bounds, present);
+    const Matrix2D present = currentAppearance->matrix();
+    const Matrix2D stretched = present * currentAppearance->bounds().computeTransformation(bounds, present);
     if (stretched.equalTo(placement, 1e-6)) {
         updateBounds(bounds);
         return;
@@ -255,9 +257,9 @@ void PdfRuduMarkupBase::place(const Matrix2D& placement)
 
 void PdfRuduMarkupBase::drawIfMissing()
 {
-    const DataAppearance::Ptr drawing = appearance() ? nullptr : buildAppearance();
-    if (drawing && !drawing->isEmpty())
-        draw(drawing);
+    const DataAppearance::Ptr newAppearance = appearance() ? nullptr : buildAppearance();
+    if (newAppearance && !newAppearance->isEmpty())
+        draw(newAppearance);
 }
 
 void PdfRuduMarkupBase::providePopup()
@@ -278,12 +280,12 @@ void PdfRuduMarkupBase::transform(const Matrix2D& matrix)
     const DataAppearance::Ptr before = buildAppearance();
     const Matrix2D target = placement() * matrix;
     const DataAppearance::Ptr now = isRigid(matrix) ? nullptr : buildAppearance(matrix);
-    keep(before);
+    keepOriginal(before);
     transformPoints(matrix);
     if (now)
         redraw(before, now);
     else
-        place(target);
+        setPlacement(target);
 }
 
 void PdfRuduMarkupBase::update(const std::shared_ptr<DataPageElementBase>& element)
@@ -292,16 +294,17 @@ void PdfRuduMarkupBase::update(const std::shared_ptr<DataPageElementBase>& eleme
     Guard::isTrue(record && record->type() == type(),
         QStringLiteral("An annotation takes the values of one of its own kind."), "element");
     const auto write = [&](rudu::Annot& annotation) { RuduExtensions::updateAnnotation(annotation, *record); };
-    const auto& drawing = record->dataAppearance();
-    const bool isFreelyDrawn = type() == PdfAnnotationType::Path || type() == PdfAnnotationType::Note || isPicture();
-    if (isFreelyDrawn && drawing && !drawing->isEmpty()) {
+    const auto& recordAppearance = record->dataAppearance();
+    const bool hasCustomAppearance =
+        type() == PdfAnnotationType::Path || type() == PdfAnnotationType::Note || isImage();
+    if (hasCustomAppearance && recordAppearance && !recordAppearance->isEmpty()) {
         rewrite(write);
-        _isKeptShown = false;
-        show(RuduExtensions::createAppearance(*ruduObject().document(), drawing), record->bounds());
+        _isOriginalShown = false;
+        show(RuduExtensions::createAppearance(*ruduObject().document(), recordAppearance), record->bounds());
         providePopup();
         return;
     }
-    if (isFreelyDrawn && drawing && appearance())
-        place(drawing->matrix());
+    if (hasCustomAppearance && recordAppearance && appearance())
+        setPlacement(recordAppearance->matrix());
     change(write);
 }

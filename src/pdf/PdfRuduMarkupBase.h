@@ -22,7 +22,7 @@ public:
     QString author() const final { return values<MarkupValues>()->author; }
     Proportion opacity() const final { return values<MarkupValues>()->opacity; }
 
-    // These require an EngineHold.
+    // These require an EngineLock.
     void drawIfMissing();
     // Adds a popup if the annotation has a comment. Otherwise, Firefox would not show the comment, and would replace it
     // with the next one.
@@ -32,7 +32,7 @@ public:
 
 protected:
     using Write = std::function<void(rudu::Annot&)>;
-    using Repaint = std::function<rudu::Obj(const rudu::Obj& drawing)>; // returns null if this is not possible
+    using Repaint = std::function<rudu::Obj(const rudu::Obj& appearanceStream)>; // returns null if this is not possible
 
     void readInto(MarkupValues& values) const;
 
@@ -42,7 +42,7 @@ protected:
     // Transforms the geometry that an annotation has in addition to its bounds, such as the end points of a line.
     virtual void transformPoints(const Matrix2D&) { }
     // Called before the appearance is replaced. Saves information that only the appearance contains.
-    virtual void leaveDrawing() { }
+    virtual void preserveAppearanceStyle() { }
 
     // Changes the values of the annotation, and updates the appearance if necessary: to one that was kept, to the
     // result of `repaint`, or to a new one.
@@ -60,26 +60,26 @@ protected:
     Matrix2D placement() const { return placementIn(*values<AnnotationValues>()); }
     static Matrix2D placementIn(const AnnotationValues& values);
     // Returns the rotation and the corners of the appearance's bounding box on the page, after this transformation.
-    std::pair<Angle, Polygon2D> turnedBox(const Matrix2D& transformation) const;
+    std::pair<Angle, Polygon2D> rotatedBox(const Matrix2D& transformation) const;
     // Whether the box was sheared, so that it is not a rectangle any more.
-    static bool isSlanted(const Polygon2D& box);
-    bool isPicture() const;
+    static bool isSheared(const Polygon2D& box);
+    bool isImage() const;
 
 private:
-    struct Drawing {
-        DataAppearance::Ptr likeness; // what this program would have drawn for the values of that time
+    struct Original {
+        DataAppearance::Ptr generatedAppearance; // what this program would have drawn for the values of that time
         rudu::Obj form;
         Rectangle2D bounds;
     };
 
     void rewrite(const Write& write);
-    void keep(const DataAppearance::Ptr& likeness);
+    void keepOriginal(const DataAppearance::Ptr& generatedAppearance);
     void redraw(const DataAppearance::Ptr& before, const DataAppearance::Ptr& now, const Repaint& repaint = {});
-    void draw(const DataAppearance::Ptr& drawing);
-    void place(const Matrix2D& placement); // moves, rotates and scales the current appearance
+    void draw(const DataAppearance::Ptr& newAppearance);
+    void setPlacement(const Matrix2D& placement); // moves, rotates and scales the current appearance
     void show(const rudu::Obj& form, const Rectangle2D& bounds);
 
-    std::vector<Drawing> _kept; // the original appearance, and copies in other colors
-    bool _isKeptShown = true;
+    std::vector<Original> _originals; // the original appearance, and copies in other colors
+    bool _isOriginalShown = true;
     std::pair<QString, rudu::Obj> _richText; // contents, and their rich text version (/RC) by other software
 };

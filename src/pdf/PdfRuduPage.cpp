@@ -34,7 +34,7 @@ void PdfRuduPage::read() const
     if (_ruduPage.get() || !document)
         return;
     try {
-        const EngineHold engine = document->holdEngine();
+        const EngineLock engine = document->lockEngine();
         if (_ruduPage.get())
             return;
         const rudu::Page page = engine->page(int(pageNumber()));
@@ -148,17 +148,17 @@ Task<QByteArray> PdfRuduPage::renderThumbnail(
     const auto self = shared_from_this();
     co_await toPool();
     co_return draw([&] {
-        rudu::PDFDraw drawing;
-        drawing.setDrawAnnotations(includeAnnotations);
-        drawing.setInverted(invertColor);
-        const std::stop_callback cancel(token, [&] { drawing.setCancel(true); });
-        const QByteArray picture = drawing.toPng(ruduPage(), int(width), int(height));
+        rudu::PDFDraw renderer;
+        renderer.setDrawAnnotations(includeAnnotations);
+        renderer.setInverted(invertColor);
+        const std::stop_callback cancel(token, [&] { renderer.setCancel(true); });
+        const QByteArray image = renderer.toPng(ruduPage(), int(width), int(height));
         throwIfCancellationRequested(token);
-        return picture;
+        return image;
     });
 }
 
-bool PdfRuduPage::isGone() const
+bool PdfRuduPage::isDeletedOrClosed() const
 {
     const auto document = _document.lock();
     return _isReleased || !document || document->isDisposed();

@@ -13,7 +13,7 @@ class PdfRuduElementBase;
 class PdfRuduViewport;
 
 // A page of an open document. Each page has one object, which stays the same when the page moves. Published values can
-// be read by any thread. The functions for edits require an EngineHold. They do not raise events, but add them to
+// be read by any thread. The functions for edits require an EngineLock. They do not raise events, but add them to
 // `changes`.
 class PdfRuduPage : public IPdfPage, public std::enable_shared_from_this<PdfRuduPage> {
 public:
@@ -48,7 +48,7 @@ public:
 
     rudu::Page ruduPage() const;
     std::shared_ptr<PdfRuduDocument> ruduDocument() const { return _document.lock(); }
-    bool isGone() const; // deleted, or its document closed
+    bool isDeletedOrClosed() const; // deleted, or its document closed
     // Calls `work`, which draws the page, and logs failures. If the page was deleted or closed meanwhile, throws a
     // CanceledError instead, because the image is not needed any more.
     template <class F> auto draw(F work) const
@@ -58,14 +58,14 @@ public:
         } catch (const CanceledError&) {
             throw;
         } catch (...) {
-            if (isGone())
+            if (isDeletedOrClosed())
                 throw CanceledError();
             RuduExtensions::log(std::current_exception());
             throw;
         }
     }
 
-    // For edits. These functions require an EngineHold.
+    // For edits. These functions require an EngineLock.
     void setPageNumber(quint32 pageNumber) { _pageNumber = pageNumber; }
     void rotate(PageRotation rotation, RotationDirection direction, DocumentChanges& changes);
     void setRotation(PageRotation absoluteRotation, DocumentChanges& changes);
@@ -75,16 +75,16 @@ public:
     // Returns the annotation of this page that corresponds to the given one, or null. It may be another object for the
     // same annotation, or a new annotation with the same id.
     AnnotationPtr liveAnnotation(const IPdfAnnotation& annotation);
-    // Without `drawing`, the appearance is generated from the values of the record.
-    AnnotationPtr createAnnotation(const std::shared_ptr<IPdfAnnotation>& record, const rudu::Obj& drawing);
-    void adopt(const AnnotationPtr& annotation); // it belongs to this page now, whether it shows there or not
+    // Without `appearance`, the appearance is generated from the values of the record.
+    AnnotationPtr createAnnotation(const std::shared_ptr<IPdfAnnotation>& record, const rudu::Obj& appearance);
+    void adopt(const AnnotationPtr& annotation); // it belongs to this page now, even if it is detached
     void attach(const AnnotationPtr& annotation); // at its index, or at the end if that is negative
     void detach(const AnnotationPtr& annotation);
     // Call this after the annotations of the page were changed in another way, for example by an import. Annotations
     // that still exist keep their objects.
     void reloadAnnotations();
     // Call this after the engine has repaired the document, because that replaces the direct objects of the page.
-    void followRepair(DocumentChanges& changes);
+    void updateAfterRepair(DocumentChanges& changes);
 
     Viewports viewports();
     ViewportPtr viewport(int index); // throws when there is none
@@ -102,7 +102,7 @@ public:
     // Call this when the page leaves the document. Releases its annotations, because they and the page refer to each
     // other.
     void release();
-    void comeBack() { _isReleased = false; }
+    void restore() { _isReleased = false; }
 
 private:
     struct Layout;

@@ -54,7 +54,7 @@ void PdfRuduPage::reloadAnnotations()
         _hasAnnotations = ruduPage().annotCount() > 0;
 }
 
-void PdfRuduPage::followRepair(DocumentChanges& changes)
+void PdfRuduPage::updateAfterRepair(DocumentChanges& changes)
 {
     _viewports.set(nullptr);
     const auto known = _annotations.get();
@@ -66,9 +66,9 @@ PdfRuduPage::Annotations PdfRuduPage::readAnnotations(const Annotations& known)
 {
     rudu::Page page = ruduPage();
     const std::lock_guard lock(page.obj().document()->mutex());
-    page.tidyAnnots();
+    page.removeInvalidAnnots();
     const std::vector<rudu::Annot> present = page.annots();
-    const rudu::ReadingLimit limit(*page.obj().document(), PdfRuduAnnotationBase::mostNumbers);
+    const rudu::ReadingLimit limit(*page.obj().document(), PdfRuduAnnotationBase::maxValuesPerPage);
     Annotations list;
     for (const rudu::Annot& annotation : present) {
         const auto found = std::ranges::find(known, annotation.obj(), &PdfRuduAnnotationBase::ruduObject);
@@ -96,9 +96,9 @@ std::vector<std::shared_ptr<IPdfAnnotation>> PdfRuduPage::searchAnnotations(cons
     if (const auto list = _annotations.get())
         return query.run({list->begin(), list->end()});
     const auto document = ruduDocument();
-    if (isGone())
+    if (isDeletedOrClosed())
         return {};
-    const EngineHold engine = document->holdEngine();
+    const EngineLock engine = document->lockEngine();
     const Annotations list = annotations();
     return query.run({list.begin(), list.end()});
 }
@@ -106,9 +106,9 @@ std::vector<std::shared_ptr<IPdfAnnotation>> PdfRuduPage::searchAnnotations(cons
 std::vector<std::shared_ptr<IPdfWidget>> PdfRuduPage::formFields()
 {
     const auto document = ruduDocument();
-    if (isGone())
+    if (isDeletedOrClosed())
         return {};
-    const EngineHold engine = document->holdEngine();
+    const EngineLock engine = document->lockEngine();
     const std::vector<rudu::Annot> fields = ruduPage().fields();
     std::unordered_multimap<int, AnnotationPtr> known; // by object number
     for (const AnnotationPtr& annotation : fields.empty() ? Annotations() : annotations())
@@ -142,14 +142,14 @@ PdfRuduPage::AnnotationPtr PdfRuduPage::liveAnnotation(const IPdfAnnotation& ann
 }
 
 PdfRuduPage::AnnotationPtr PdfRuduPage::createAnnotation(
-    const std::shared_ptr<IPdfAnnotation>& record, const rudu::Obj& drawing)
+    const std::shared_ptr<IPdfAnnotation>& record, const rudu::Obj& appearance)
 {
     Annotations list = annotations();
     rudu::Page page = ruduPage();
     rudu::Annot annotation = RuduExtensions::createAnnotation(*page.obj().document(), *record);
-    if (drawing) {
-        annotation.setAppearance(drawing);
-        annotation.addWordsBehindShapes();
+    if (appearance) {
+        annotation.setAppearance(appearance);
+        annotation.addInvisibleText();
     }
     const auto wrapper = PdfRuduAnnotationBase::createFrom(annotation, shared_from_this(), int(list.size()));
     if (const auto markup = std::dynamic_pointer_cast<PdfRuduMarkupBase>(wrapper)) {
@@ -167,7 +167,7 @@ void PdfRuduPage::adopt(const AnnotationPtr& annotation)
     const PageRotation before = annotation->page()->rotation();
     annotation->setPage(shared_from_this());
     if (before != rotation()) {
-        rudu::Annot(annotation->ruduAnnotation()).stayInPlace(before, rotation());
+        rudu::Annot(annotation->ruduAnnotation()).keepDisplayedPosition(before, rotation());
         annotation->refreshAnnotationWrapper();
     }
 }
@@ -181,15 +181,15 @@ void PdfRuduPage::attach(const AnnotationPtr& annotation)
         adopt(one);
         one->setObjectState(PdfObjectState::Attached);
     };
-    const Annotations companions = annotation->detachedCompanions();
-    annotation->setDetachedCompanions({});
-    for (const AnnotationPtr& companion : companions | std::views::reverse)
-        if (companion->objectState() == PdfObjectState::Detached && companion->index() >= 0)
-            insert(companion);
+    const Annotations dependents = annotation->detachedPopupsAndReplies();
+    annotation->setDetachedPopupsAndReplies({});
+    for (const AnnotationPtr& dependent : dependents | std::views::reverse)
+        if (dependent->objectState() == PdfObjectState::Detached && dependent->index() >= 0)
+            insert(dependent);
     insert(annotation);
-    for (const AnnotationPtr& companion : companions)
-        if (companion->objectState() == PdfObjectState::Detached)
-            insert(companion);
+    for (const AnnotationPtr& dependent : dependents)
+        if (dependent->objectState() == PdfObjectState::Detached)
+            insert(dependent);
     setAnnotations(std::move(list));
 }
 
@@ -206,10 +206,10 @@ void PdfRuduPage::detach(const AnnotationPtr& annotation)
         one->setIndex(index);
         one->setObjectState(PdfObjectState::Detached);
     };
-    Annotations gone = PdfRuduAnnotationBase::withCompanions(annotation, list);
-    std::ranges::for_each(gone, remove);
-    gone.erase(gone.begin());
-    annotation->setDetachedCompanions(std::move(gone));
+    Annotations removed = PdfRuduAnnotationBase::withPopupsAndReplies(annotation, list);
+    std::ranges::for_each(removed, remove);
+    removed.erase(removed.begin());
+    annotation->setDetachedPopupsAndReplies(std::move(removed));
     setAnnotations(std::move(list));
 }
 
@@ -218,7 +218,7 @@ PdfRuduPage::Viewports PdfRuduPage::viewports()
     if (const auto list = _viewports.get())
         return *list;
     const rudu::Obj array = ruduPage().obj().find("VP");
-    const rudu::ReadingLimit limit(*ruduPage().obj().document(), PdfRuduAnnotationBase::mostNumbers);
+    const rudu::ReadingLimit limit(*ruduPage().obj().document(), PdfRuduAnnotationBase::maxValuesPerPage);
     Viewports list;
     for (int i = 0; i < array.size(); ++i)
         list.push_back(std::make_shared<PdfRuduViewport>(array.at(i), shared_from_this(), i));
@@ -231,9 +231,9 @@ std::vector<std::shared_ptr<IPdfViewport>> PdfRuduPage::searchViewports()
     if (const auto list = _viewports.get())
         return {list->begin(), list->end()};
     const auto document = ruduDocument();
-    if (isGone())
+    if (isDeletedOrClosed())
         return {};
-    const EngineHold engine = document->holdEngine();
+    const EngineLock engine = document->lockEngine();
     const Viewports list = viewports();
     return {list.begin(), list.end()};
 }
@@ -269,7 +269,7 @@ rudu::Obj PdfRuduPage::viewportArray()
 PdfRuduPage::ViewportPtr PdfRuduPage::appendViewport(const std::shared_ptr<IPdfViewport>& record)
 {
     Viewports list = viewports();
-    // Behind those that it is a part of: the last one around a place tells its scale.
+    // Adds a region after those that contain it, because the last region around a point determines the scale.
     const auto isAround = [&](const auto& known) { return known->bounds().contains(record->bounds()); };
     const auto place = std::ranges::find_if(list.rbegin(), list.rend(), isAround).base();
     const int index = int(place - list.begin());
@@ -302,7 +302,7 @@ void PdfRuduPage::detach(const ViewportPtr& viewport)
     setViewports(std::move(list));
 }
 
-// Measures what lies in the region by its scale, but for what lies in a part of it that has its own.
+// Updates the measurements in a region, except for those in a smaller region with a scale of its own.
 void PdfRuduPage::apply(const PdfRuduViewport& viewport, DocumentChanges& changes)
 {
     const auto measure = viewport.measurement();
@@ -311,7 +311,7 @@ void PdfRuduPage::apply(const PdfRuduViewport& viewport, DocumentChanges& change
     for (const AnnotationPtr& annotation : annotations()) {
         const auto shape = std::dynamic_pointer_cast<PdfRuduShapeBase>(annotation);
         if (!measure || !shape || !shape->measure()
-            || DataViewport::findScale(regions, shape->measuredPlace()) != measure)
+            || DataViewport::findScale(regions, shape->measuredArea()) != measure)
             continue;
         ElementChangeArgs& args = changes.annotations(shared_from_this(), PageElementAction::Update);
         args.addRegion(shape->bounds());

@@ -9,12 +9,12 @@ void addWord(PageTextLayoutBuilder& builder, const rudu::TextWord& word)
     builder.beginWord();
     for (qsizetype i = 0; i < word.text.size(); ++i) {
         const TextQuad2D& quad = word.quads[std::size_t(i)];
-        const QChar letter = word.text[i];
+        const QChar character = word.text[i];
         // A surrogate pair, such as that of an emoji, is a single character here.
-        if (letter.isHighSurrogate() && i + 1 < word.text.size())
-            builder.commitCharacter(quad, QChar::surrogateToUcs4(letter, word.text[++i]));
+        if (character.isHighSurrogate() && i + 1 < word.text.size())
+            builder.commitCharacter(quad, QChar::surrogateToUcs4(character, word.text[++i]));
         else
-            builder.commitCharacter(quad, letter.unicode());
+            builder.commitCharacter(quad, character.unicode());
     }
     builder.commitWord();
 }

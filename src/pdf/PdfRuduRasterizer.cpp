@@ -30,8 +30,8 @@ ImageContent draw(const rudu::Page& page, const Rectangle2D& bounds, double scal
     rasterizer.setHighlightFields(highlightForms);
     // Thumbnails are numerous, and each is only drawn once. If their display lists were cached, they would replace
     // those of the pages on the screen.
-    constexpr int smallSide = 256;
-    rasterizer.setCaching(std::max(width, height) > smallSide || !bounds.contains(page.cropBox()));
+    constexpr int maxThumbnailSize = 256;
+    rasterizer.setCaching(std::max(width, height) > maxThumbnailSize || !bounds.contains(page.cropBox()));
     const std::stop_callback cancel(token, [&] { rasterizer.setCancel(true); });
 
     const int stride = width * components;
@@ -55,7 +55,7 @@ Task<ImageContent> PdfRuduRasterizer::rasterize(std::shared_ptr<IPdfPage> page, 
         QStringLiteral("The requested dimensions do not intersect with the page bounds."));
     const auto ruduPage = std::dynamic_pointer_cast<PdfRuduPage>(page);
     Guard::isTrue(ruduPage != nullptr, QStringLiteral("The page is not one of the engine's."), "page");
-    const auto place = co_await _places.wait(token);
+    const auto slot = co_await _slots.wait(token);
     co_await toPool();
     co_return ruduPage->draw(
         [&] { return draw(ruduPage->ruduPage(), bounds, scale, includeAnnotations, highlightForms, token); });

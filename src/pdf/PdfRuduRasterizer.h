@@ -9,12 +9,12 @@
 // `IPdfPage::defaultMatrix` to display the image upright. Pixels are premultiplied BGRA with 8 bits per channel.
 class PdfRuduRasterizer : public IPdfRasterizer {
 public:
-    explicit PdfRuduRasterizer(quint32 threadCount) : _places(threadCount) { }
+    explicit PdfRuduRasterizer(quint32 threadCount) : _slots(threadCount) { }
 
     // The result has no data if the area is smaller than a pixel.
     Task<ImageContent> rasterize(std::shared_ptr<IPdfPage> page, Rectangle2D bounds, double scale,
         bool includeAnnotations, bool highlightForms, std::stop_token token) override;
 
 private:
-    AsyncSemaphore _places;
+    AsyncSemaphore _slots;
 };

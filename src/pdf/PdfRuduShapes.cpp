@@ -19,10 +19,10 @@ Matrix2D inverseOf(const Matrix2D& matrix)
 
 // Returns the appearance space of a line or polygon after this transformation. It is only rotated, not scaled, because
 // the points contain the new size. The inverse transformation restores the original space.
-Matrix2D spaceAfter(const Matrix2D& m, const Matrix2D& space)
+Matrix2D appearanceSpaceAfter(const Matrix2D& m, const Matrix2D& space)
 {
-    const double turn = m.determinant() > 0 ? std::atan2(m.m12 - m.m21, m.m11 + m.m22) : 0;
-    return turn == 0 ? space : space * Matrix2D::createRotation(turn);
+    const double rotation = m.determinant() > 0 ? std::atan2(m.m12 - m.m21, m.m11 + m.m22) : 0;
+    return rotation == 0 ? space : space * Matrix2D::createRotation(rotation);
 }
 
 } // namespace
@@ -47,7 +47,7 @@ void PdfRuduShapeBase::readInto(ShapeValues& values) const
     values.isCloudy = annotation.isCloudy();
     values.borderEffectIntensity = annotation.borderEffectIntensity();
     values.measure = RuduExtensions::getMeasure(annotation.obj(), "Measure");
-    values.isOurs = annotation.obj().find("Rotation") && annotation.obj().find("FillOpacity");
+    values.isCreatedByQuillmark = annotation.obj().find("Rotation") && annotation.obj().find("FillOpacity");
 }
 
 void PdfRuduShapeBase::modifyMeasurement(const IPdfMeasure& measure)
@@ -60,43 +60,43 @@ void PdfRuduShapeBase::modifyMeasurement(const IPdfMeasure& measure)
 std::shared_ptr<IAnnotEditArgs> PdfRuduShapeBase::restyle(
     std::shared_ptr<StrokeEditArgs> previous, const IAnnotEditArgs& args, double tolerance)
 {
-    const auto& wanted = editArgsFor(*previous, args);
-    const UFloat thickness = static_cast<float>(wanted.thickness.value_or(strokeThickness()));
-    if (wanted.color && *wanted.color != strokeColor())
+    const auto& requested = editArgsFor(*previous, args);
+    const UFloat thickness = static_cast<float>(requested.thickness.value_or(strokeThickness()));
+    if (requested.color && *requested.color != strokeColor())
         previous->color = strokeColor();
     if (std::abs(thickness - strokeThickness()) > tolerance)
         previous->thickness = strokeThickness();
     const auto write = [&](rudu::Annot& annotation) {
         if (previous->color)
-            RuduExtensions::setStrokeColor(annotation, *wanted.color);
+            RuduExtensions::setStrokeColor(annotation, *requested.color);
         if (previous->thickness)
             annotation.setBorderWidth(thickness);
     };
-    const auto repaint = [&](const rudu::Obj& drawing) {
+    const auto repaint = [&](const rudu::Obj& appearanceStream) {
         // The color also applies to the head of an arrow, but not to an area that has the color of the border by
         // chance.
         const bool keepsFill = type() != PdfAnnotationType::Line && !fillColor().isTransparent()
             && fillColor().withAlpha(255) == previous->color->withAlpha(255);
-        return RuduExtensions::repaint(drawing, *previous->color, *wanted.color, keepsFill);
+        return RuduExtensions::repaint(appearanceStream, *previous->color, *requested.color, keepsFill);
     };
     if (previous->hasChanges())
-        change(write, previous->thickness || isOurs() ? Repaint() : repaint);
+        change(write, previous->thickness || isCreatedByQuillmark() ? Repaint() : repaint);
     return previous;
 }
 
 template <class TShape>
 DataAppearance::Ptr PdfRuduShapeBase::buildBox(const TShape& shape, const Matrix2D& transformation) const
 {
-    const auto [rotation, box] = turnedBox(transformation);
-    if (!isSlanted(box))
+    const auto [rotation, box] = rotatedBox(transformation);
+    if (!isSheared(box))
         return DataAppearance::from(shape, rotation, box);
     if (!transformation.isIdentity())
         return nullptr;
     // The shape was sheared when it was transformed together with others, and stays so when its style changes.
     const auto present = appearance();
-    auto drawing = DataAppearance::from(shape, {}, present->bounds().toPolygon());
-    drawing->setMatrix(present->matrix());
-    return drawing;
+    auto newAppearance = DataAppearance::from(shape, {}, present->bounds().toPolygon());
+    newAppearance->setMatrix(present->matrix());
+    return newAppearance;
 }
 
 bool PdfRuduRectangle::hitTest(const Point2D& pagePoint) const
@@ -128,7 +128,7 @@ std::shared_ptr<IAnnotEditArgs> PdfRuduRectangle::edit(const IAnnotEditArgs& arg
 
 DataAppearance::Ptr PdfRuduRectangle::buildAppearance(const Matrix2D& transformation)
 {
-    return isPicture() ? nullptr : buildBox(*this, transformation);
+    return isImage() ? nullptr : buildBox(*this, transformation);
 }
 
 std::shared_ptr<IAnnotEditArgs> PdfRuduEllipse::edit(const IAnnotEditArgs& args)
@@ -169,7 +169,7 @@ bool PdfRuduLine::hitTest(const Point2D& pagePoint) const
         && Polygon2D::createFromLineStroke(start, end, strokeThickness()).contains(pagePoint);
 }
 
-Rectangle2D PdfRuduLine::measuredPlace() const
+Rectangle2D PdfRuduLine::measuredArea() const
 {
     const Point2D start = values<Values>()->pageLine.point1;
     return {start, start};
@@ -187,14 +187,14 @@ void PdfRuduLine::modifyLine(const Line2D& line)
 
 DataAppearance::Ptr PdfRuduLine::buildAppearance(const Matrix2D& transformation)
 {
-    const Matrix2D space = spaceAfter(transformation, placement());
+    const Matrix2D space = appearanceSpaceAfter(transformation, placement());
     DataLine record(std::dynamic_pointer_cast<IPdfLine>(shared_from_this()));
     record.setLine(values<Values>()->pageLine.transform(transformation * inverseOf(space)));
-    auto drawing = DataAppearance::from(record);
-    if (drawing->isEmpty())
-        drawing->setBounds(record.line().toRectangle()); // keeps the position of a line without a length
-    drawing->setMatrix(space);
-    return drawing;
+    auto newAppearance = DataAppearance::from(record);
+    if (newAppearance->isEmpty())
+        newAppearance->setBounds(record.line().toRectangle()); // keeps the position of a line without a length
+    newAppearance->setMatrix(space);
+    return newAppearance;
 }
 
 void PdfRuduLine::transformPoints(const Matrix2D& matrix)
@@ -244,7 +244,7 @@ void PdfRuduPolygon::modifyShape(const Polygon2D& shape)
 
 DataAppearance::Ptr PdfRuduPolygon::buildAppearance(const Matrix2D& transformation)
 {
-    const Matrix2D space = spaceAfter(transformation, placement());
+    const Matrix2D space = appearanceSpaceAfter(transformation, placement());
     DataPolygon record(std::dynamic_pointer_cast<IPdfPolygon>(shared_from_this()));
     record.setShape(values<Values>()->pageShape.transform(transformation * inverseOf(space)));
     return DataAppearance::from(record, space);
@@ -278,10 +278,10 @@ PathGeometry2D PdfRuduPath::inkPaths() const
 std::shared_ptr<IAnnotEditArgs> PdfRuduPath::edit(const IAnnotEditArgs& args)
 {
     const auto previous = createEditArgs(*this);
-    const auto& wanted = editArgsFor(*previous, args);
-    if (wanted.color && *wanted.color != strokeColor()) {
+    const auto& requested = editArgsFor(*previous, args);
+    if (requested.color && *requested.color != strokeColor()) {
         previous->color = strokeColor();
-        change([&](rudu::Annot& annotation) { RuduExtensions::setStrokeColor(annotation, *wanted.color); });
+        change([&](rudu::Annot& annotation) { RuduExtensions::setStrokeColor(annotation, *requested.color); });
     }
     return previous;
 }
@@ -290,20 +290,20 @@ DataAppearance::Ptr PdfRuduPath::buildAppearance(const Matrix2D& transformation)
 {
     if (!transformation.isIdentity())
         return nullptr;
-    const auto drawing = std::dynamic_pointer_cast<PdfRuduAppearance>(appearance());
-    if (!drawing || drawing->pathCount() == 0)
+    const auto currentAppearance = std::dynamic_pointer_cast<PdfRuduAppearance>(appearance());
+    if (!currentAppearance || currentAppearance->pathCount() == 0)
         return DataAppearance::from(*this);
-    const auto ink = std::make_shared<DataAppearance>();
-    ink->setBounds(drawing->bounds());
-    ink->setMatrix(drawing->matrix());
-    for (Path2D& path : drawing->readPaths()) {
+    const auto newAppearance = std::make_shared<DataAppearance>();
+    newAppearance->setBounds(currentAppearance->bounds());
+    newAppearance->setMatrix(currentAppearance->matrix());
+    for (Path2D& path : currentAppearance->readPaths()) {
         if (path.hasStroke())
             path.stroke = strokeColor();
         if (path.hasFill())
             path.fill = strokeColor();
-        ink->addElement(std::move(path));
+        newAppearance->addElement(std::move(path));
     }
-    return ink;
+    return newAppearance;
 }
 
 void PdfRuduPath::transformPoints(const Matrix2D& matrix)

@@ -4,7 +4,7 @@
 #include <pdf/PdfRuduMarkupBase.h>
 
 struct ShapeValues : MarkupValues, ShapeStyle {
-    bool isOurs = false;
+    bool isCreatedByQuillmark = false;
 };
 
 class PdfRuduShapeBase : public PdfRuduMarkupBase, public virtual IPdfShape {
@@ -14,11 +14,11 @@ public:
     ShapeStyle style() const final { return *values<ShapeValues>(); }
     // Whether this program created the shape. An appearance by other software may contain more than its entries
     // describe.
-    bool isOurs() const { return values<ShapeValues>()->isOurs; }
+    bool isCreatedByQuillmark() const { return values<ShapeValues>()->isCreatedByQuillmark; }
 
     // The viewport around this area determines the scale of the shape.
-    virtual Rectangle2D measuredPlace() const { return bounds(); }
-    void modifyMeasurement(const IPdfMeasure& measure); // requires an EngineHold
+    virtual Rectangle2D measuredArea() const { return bounds(); }
+    void modifyMeasurement(const IPdfMeasure& measure); // requires an EngineLock
 
 protected:
     std::shared_ptr<AnnotationValues> readValues() const override;
@@ -67,9 +67,9 @@ public:
     LineWithEnds lineWithEnds() const final;
 
     bool hitTest(const Point2D& pagePoint) const override;
-    Rectangle2D measuredPlace() const override;
+    Rectangle2D measuredArea() const override;
     std::shared_ptr<IAnnotEditArgs> edit(const IAnnotEditArgs& args) override;
-    void modifyLine(const Line2D& line); // requires an EngineHold
+    void modifyLine(const Line2D& line); // requires an EngineLock
 
 protected:
     struct Values;
@@ -88,7 +88,7 @@ public:
     bool hitTest(const Point2D& pagePoint) const override;
     bool hitTest(const Line2D& pageLine) const override;
     std::shared_ptr<IAnnotEditArgs> edit(const IAnnotEditArgs& args) override;
-    void modifyShape(const Polygon2D& shape); // requires an EngineHold
+    void modifyShape(const Polygon2D& shape); // requires an EngineLock
 
 protected:
     struct Values;

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr double usualFontSize = 12; // if the file does not specify one
+constexpr double defaultFontSize = 12; // if the file does not specify one
 
 rudu::DefaultAppearance entryStyleOf(const rudu::Annot& freeText)
 {
@@ -28,9 +28,9 @@ std::optional<rudu::DefaultAppearance> drawnStyleOf(const rudu::Annot& freeText)
     const bool hasStyleSheet = bool(freeText.obj().find("DS"));
     if ((hasColor && !isMalformed && !hasStyleSheet) || !freeText.appearance())
         return std::nullopt;
-    const rudu::ElementReader drawing(freeText.appearance());
-    const auto text = std::ranges::find(drawing.elements(), rudu::Element::Type::Text, &rudu::Element::type);
-    if (text == drawing.elements().end())
+    const rudu::ElementReader reader(freeText.appearance());
+    const auto text = std::ranges::find(reader.elements(), rudu::Element::Type::Text, &rudu::Element::type);
+    if (text == reader.elements().end())
         return std::nullopt;
     auto style = entryStyleOf(freeText);
     style.fill = text->state.fillColor;
@@ -51,14 +51,14 @@ std::optional<Frame> drawnFrameOf(const rudu::Annot& freeText)
 {
     if (!freeText.appearance().find("Resources").find("Font") || !freeText.leader().empty())
         return std::nullopt;
-    const rudu::ElementReader drawing(freeText.appearance());
+    const rudu::ElementReader reader(freeText.appearance());
     const Rectangle2D box = freeText.appearance().find("BBox").asRectangle().value_or(Rectangle2D());
     const auto isLine = [&](const rudu::Element& element) { // whether it is an underline
         const Path2D drawn(element.path.clone(element.state.transform));
         return drawn.computeBounds().shortestSide() < box.shortestSide() / 4;
     };
     Frame frame;
-    for (const rudu::Element& element : drawing.elements()) {
+    for (const rudu::Element& element : reader.elements()) {
         if (element.type == rudu::Element::Type::Text)
             return element.text.mode == rudu::TextMode::Invisible ? std::nullopt : std::optional(frame);
         if (element.path.figures.empty())
@@ -82,14 +82,14 @@ Margins marginsOf(const rudu::Annot& freeText)
     return margins;
 }
 
-Margins stretched(const Margins& margins, const Matrix2D& m)
+Margins scaledMargins(const Margins& margins, const Matrix2D& m)
 {
     const double scaleX = std::hypot(m.m11, m.m12);
     const double scaleY = std::hypot(m.m21, m.m22);
     return {margins[0] * scaleX, margins[1] * scaleY, margins[2] * scaleX, margins[3] * scaleY};
 }
 
-Rectangle2D within(const Rectangle2D& bounds, const Margins& margins)
+Rectangle2D withoutMargins(const Rectangle2D& bounds, const Margins& margins)
 {
     const auto [left, top, right, bottom] = margins;
     if (left + right >= bounds.width() || top + bottom >= bounds.height())
@@ -104,16 +104,16 @@ std::vector<Point2D> transformed(std::vector<Point2D> points, const Matrix2D& ma
     return points;
 }
 
-// Returns the height of the text in whole lines, from `top` to the last one. `toReader` applies the rotation of the
+// Returns the height of the text in whole lines, from `top` to the last one. `toDisplay` applies the rotation of the
 // page.
-double heightOfText(const DataAppearance& text, double fontSize, double top, const Matrix2D& toReader)
+double heightOfText(const DataAppearance& text, double fontSize, double top, const Matrix2D& toDisplay)
 {
     constexpr double tolerance = 0.05; // relative to the line height, for long descenders
     const double line = ICanvasService::lineHeight * fontSize;
     double lines = 0;
     for (const Path2D& path : text.paths())
         if (const Rectangle2D ink = path.computeBounds(); ink.hasDimensions())
-            lines = std::max(lines, (top - ink.transform(toReader).bounds().minY()) / line);
+            lines = std::max(lines, (top - ink.transform(toDisplay).bounds().minY()) / line);
     return std::ceil(lines - tolerance) * line;
 }
 
@@ -143,7 +143,7 @@ std::shared_ptr<AnnotationValues> PdfRuduFreeText::readValues() const
     auto values = std::make_shared<Values>();
     readInto(*values);
     const auto style = drawnStyleOf(ruduAnnotation()).value_or(entryStyleOf(ruduAnnotation()));
-    values->fontSize = static_cast<float>(style.fontSize > 0 ? style.fontSize : usualFontSize);
+    values->fontSize = static_cast<float>(style.fontSize > 0 ? style.fontSize : defaultFontSize);
     values->foreground = RuduExtensions::toPortable(style.fill, values->opacity);
     if (values->foreground.isTransparent())
         values->foreground = ColorPalette::black;
@@ -160,7 +160,7 @@ std::shared_ptr<AnnotationValues> PdfRuduFreeText::readValues() const
     values->leader = ruduAnnotation().leader();
     values->leaderEnd = RuduExtensions::toPortable(ruduObject().find("LE").asName().value_or("None"));
     const int degrees = ruduObject().find("Rotate").asInt().value_or(0);
-    values->turn = PageRotation((degrees / 90 % 4 + 4) % 4 * 90);
+    values->pageRotation = PageRotation((degrees / 90 % 4 + 4) % 4 * 90);
     return values;
 }
 
@@ -172,80 +172,81 @@ TextStyle PdfRuduFreeText::style() const
 std::shared_ptr<IAnnotEditArgs> PdfRuduFreeText::edit(const IAnnotEditArgs& args)
 {
     const auto previous = createEditArgs(*this);
-    const auto& wanted = editArgsFor(*previous, args);
-    const UFloat size = static_cast<float>(wanted.fontSize.value_or(fontSize()));
-    const ColorComponents color = wanted.foreground.value_or(foreground());
+    const auto& requested = editArgsFor(*previous, args);
+    const UFloat size = static_cast<float>(requested.fontSize.value_or(fontSize()));
+    const ColorComponents color = requested.foreground.value_or(foreground());
     if (color != foreground())
         previous->foreground = foreground();
     if (std::abs(size - fontSize()) > 0.01)
         previous->fontSize = fontSize();
-    if (previous->hasChanges() && !isOnlyDrawn())
+    if (previous->hasChanges() && !hasOnlyAppearance())
         change([&](rudu::Annot& annotation) { RuduExtensions::setTextStyle(annotation, {size, color}); });
     return previous;
 }
 
 DataAppearance::Ptr PdfRuduFreeText::buildAppearance(const Matrix2D& transformation)
 {
-    const auto [rotation, quad] = turnedBox(transformation);
-    if ((isSlanted(quad) && !transformation.isIdentity()) || isOnlyDrawn())
+    const auto [rotation, quad] = rotatedBox(transformation);
+    if ((isSheared(quad) && !transformation.isIdentity()) || hasOnlyAppearance())
         return nullptr;
     const Point2D center = quad.bounds().center();
-    const auto look = values<Values>();
+    const auto boxValues = values<Values>();
     const auto boxIn = [&](const Rectangle2D& whole) {
-        return within(whole, stretched(look->margins, transformation)).pad(-look->borderWidth);
+        return withoutMargins(whole, scaledMargins(boxValues->margins, transformation)).pad(-boxValues->borderWidth);
     };
     const auto draw = [&](const Rectangle2D& whole) {
-        return DataAppearance::createText(contents(), fontSize(), foreground(), boxIn(whole), look->turn);
+        return DataAppearance::createText(contents(), fontSize(), foreground(), boxIn(whole), boxValues->pageRotation);
     };
 
     // The box is as high as the user made it, or higher if the text needs more space. The size of the page limits this,
     // because the outlines of a very long text would exhaust the memory.
-    const Matrix2D toReader = Matrix2D::createRotation(Angle(look->turn));
+    const Matrix2D toDisplay = Matrix2D::createRotation(Angle(boxValues->pageRotation));
     if (!_height)
         _height = heightFor({});
-    const Rectangle2D drawn = quad.rotate(-rotation, center).bounds().transform(toReader).bounds();
-    const auto reachingDown = [&](double height) {
-        const Rectangle2D box(drawn.minX(), drawn.maxY() - height, drawn.maxX(), drawn.maxY());
-        return box.transform(toReader.inverse()).bounds();
+    const Rectangle2D displayedBox = quad.rotate(-rotation, center).bounds().transform(toDisplay).bounds();
+    const auto boxWithHeight = [&](double height) {
+        const Rectangle2D box(
+            displayedBox.minX(), displayedBox.maxY() - height, displayedBox.maxX(), displayedBox.maxY());
+        return box.transform(toDisplay.inverse()).bounds();
     };
     constexpr double tolerance = 0.5;
     const double height = *_height * scaleOfHeight(transformation);
-    Rectangle2D whole = reachingDown(height);
-    const Rectangle2D largest = reachingDown(std::max(height, page()->cropBounds().longestSide()));
-    const Rectangle2D room = boxIn(whole).transform(toReader).bounds();
-    const double above = DataAppearance::heightAboveText(contents(), fontSize(), room.width());
-    const double missing =
-        above + heightOfText(*draw(largest), fontSize(), room.maxY() - above, toReader) - room.height();
-    if (missing > tolerance && look->leader.empty()) // the leader of a callout would not match a higher box
-        whole = reachingDown(height + missing);
+    Rectangle2D whole = boxWithHeight(height);
+    const Rectangle2D largest = boxWithHeight(std::max(height, page()->cropBounds().longestSide()));
+    const Rectangle2D textArea = boxIn(whole).transform(toDisplay).bounds();
+    const double accentHeight = DataAppearance::heightAboveText(contents(), fontSize(), textArea.width());
+    const double missingHeight = accentHeight
+        + heightOfText(*draw(largest), fontSize(), textArea.maxY() - accentHeight, toDisplay) - textArea.height();
+    if (missingHeight > tolerance && boxValues->leader.empty()) // the leader of a callout would not match a higher box
+        whole = boxWithHeight(height + missingHeight);
 
-    const auto drawing = std::make_shared<DataAppearance>();
-    drawing->setBounds(whole);
-    drawing->setMatrix(Matrix2D::createRotation(rotation, center));
+    const auto newAppearance = std::make_shared<DataAppearance>();
+    newAppearance->setBounds(whole);
+    newAppearance->setMatrix(Matrix2D::createRotation(rotation, center));
     const auto add = [&](const DataAppearance::Ptr& part) {
         for (const Path2D& path : part->paths())
-            drawing->addElement(path);
+            newAppearance->addElement(path);
     };
-    if (!look->leader.empty()) {
+    if (!boxValues->leader.empty()) {
         const Matrix2D toUpright = transformation * Matrix2D::createRotation(-rotation, center);
-        drawing->addElement(
-            drawLeader(transformed(look->leader, toUpright), look->leaderEnd, look->leaderWidth, look->border));
+        newAppearance->addElement(drawLeader(transformed(boxValues->leader, toUpright), boxValues->leaderEnd,
+            boxValues->leaderWidth, boxValues->border));
     }
-    if (look->borderWidth > 0 || !look->background.isTransparent())
-        add(DataAppearance::createRectangle(
-            boxIn(whole).pad(look->borderWidth), look->borderWidth, look->border, look->background));
+    if (boxValues->borderWidth > 0 || !boxValues->background.isTransparent())
+        add(DataAppearance::createRectangle(boxIn(whole).pad(boxValues->borderWidth), boxValues->borderWidth,
+            boxValues->border, boxValues->background));
     add(draw(whole));
-    return drawing;
+    return newAppearance;
 }
 
-bool PdfRuduFreeText::isOnlyDrawn()
+bool PdfRuduFreeText::hasOnlyAppearance()
 {
-    if (!_hadWords)
-        _hadWords = !contents().isEmpty() || !appearance();
-    return !*_hadWords && contents().isEmpty();
+    if (!_hadContents)
+        _hadContents = !contents().isEmpty() || !appearance();
+    return !*_hadContents && contents().isEmpty();
 }
 
-void PdfRuduFreeText::leaveDrawing()
+void PdfRuduFreeText::preserveAppearanceStyle()
 {
     rudu::Annot annotation = ruduAnnotation();
     const auto frame = drawnFrameOf(annotation);
@@ -267,9 +268,9 @@ void PdfRuduFreeText::leaveDrawing()
 // Returns the height of the box as displayed, after this transformation.
 double PdfRuduFreeText::heightFor(const Matrix2D& transformation) const
 {
-    const auto [rotation, quad] = turnedBox(transformation);
-    const Matrix2D toReader = Matrix2D::createRotation(Angle(values<Values>()->turn));
-    return quad.rotate(-rotation, quad.bounds().center()).bounds().transform(toReader).bounds().height();
+    const auto [rotation, quad] = rotatedBox(transformation);
+    const Matrix2D toDisplay = Matrix2D::createRotation(Angle(values<Values>()->pageRotation));
+    return quad.rotate(-rotation, quad.bounds().center()).bounds().transform(toDisplay).bounds().height();
 }
 
 double PdfRuduFreeText::scaleOfHeight(const Matrix2D& transformation) const
@@ -280,13 +281,13 @@ double PdfRuduFreeText::scaleOfHeight(const Matrix2D& transformation) const
 
 void PdfRuduFreeText::transformPoints(const Matrix2D& matrix)
 {
-    const auto look = values<Values>();
+    const auto boxValues = values<Values>();
     if (_height)
         *_height *= scaleOfHeight(matrix);
-    if (!look->leader.empty())
-        rudu::Annot(ruduAnnotation()).setLeader(transformed(look->leader, matrix));
+    if (!boxValues->leader.empty())
+        rudu::Annot(ruduAnnotation()).setLeader(transformed(boxValues->leader, matrix));
     if (rudu::Obj entries = ruduObject(); entries.find("RD")) {
-        const Margins margins = stretched(look->margins, matrix);
+        const Margins margins = scaledMargins(boxValues->margins, matrix);
         entries.put("RD", std::vector<double>(margins.begin(), margins.end()));
     }
 }
@@ -300,11 +301,11 @@ std::shared_ptr<AnnotationValues> PdfRuduNote::readValues() const
 
 Rectangle2D PdfRuduNote::readBounds() const
 {
-    return ruduAnnotation().shownBounds(ruduPage()->rotation());
+    return ruduAnnotation().displayedBounds(ruduPage()->rotation());
 }
 
 void PdfRuduNote::updateBounds(const Rectangle2D& bounds)
 {
-    rudu::Annot(ruduAnnotation()).setShownBounds(bounds, ruduPage()->rotation());
+    rudu::Annot(ruduAnnotation()).setDisplayedBounds(bounds, ruduPage()->rotation());
     refreshAnnotationWrapper();
 }

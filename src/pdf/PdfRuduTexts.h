@@ -15,15 +15,15 @@ protected:
     std::shared_ptr<AnnotationValues> readValues() const override;
     DataAppearance::Ptr buildAppearance(const Matrix2D& transformation) override;
     void transformPoints(const Matrix2D& matrix) override;
-    void leaveDrawing() override;
+    void preserveAppearanceStyle() override;
 
 private:
     // Whether the text only exists in an appearance by other software, which cannot be regenerated.
-    bool isOnlyDrawn();
+    bool hasOnlyAppearance();
     double heightFor(const Matrix2D& transformation) const;
     double scaleOfHeight(const Matrix2D& transformation) const;
 
-    std::optional<bool> _hadWords; // whether there were contents, or no appearance, before the first change
+    std::optional<bool> _hadContents; // whether there were contents, or no appearance, before the first change
     std::optional<double> _height; // height that was chosen for the box, which may be larger now to fit its text
 };
 

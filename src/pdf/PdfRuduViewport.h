@@ -14,7 +14,7 @@ public:
     std::shared_ptr<const IPdfMeasure> measurement() const final;
     QString name() const final;
 
-    // These require an EngineHold.
+    // These require an EngineLock.
     void updateBounds(const Rectangle2D& bounds) override;
     void transform(const Matrix2D& matrix) override;
     void update(const std::shared_ptr<DataPageElementBase>& record) override;

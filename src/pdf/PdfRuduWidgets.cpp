@@ -6,16 +6,16 @@
 
 namespace {
 
-struct SwitchValues : WidgetValues {
+struct ToggleValues : WidgetValues {
     bool isOn = false;
-    QString choice;
+    QString optionName;
 };
 
-// Returns the font size of the field, or `usual` if the file leaves the choice to the viewer.
-double fontSizeOf(const rudu::Annot& widget, double usual)
+// Returns the font size of the field, or `defaultSize` if the file leaves the choice to the viewer.
+double fontSizeOf(const rudu::Annot& widget, double defaultSize)
 {
     const auto style = widget.defaultAppearance();
-    return style && style->fontSize > 0 ? style->fontSize : usual;
+    return style && style->fontSize > 0 ? style->fontSize : defaultSize;
 }
 
 // Calculates the font size that the engine chooses for a single line: it fills the height of the field, unless the text
@@ -57,7 +57,7 @@ Angle PdfRuduWidgetBase::rotation() const
 
 std::shared_ptr<AnnotationValues> PdfRuduCheckBox::readValues() const
 {
-    auto values = std::make_shared<SwitchValues>();
+    auto values = std::make_shared<ToggleValues>();
     readInto(*values);
     values->isOn = ruduAnnotation().field().isOn();
     return values;
@@ -65,26 +65,26 @@ std::shared_ptr<AnnotationValues> PdfRuduCheckBox::readValues() const
 
 bool PdfRuduCheckBox::isChecked() const
 {
-    return values<SwitchValues>()->isOn;
+    return values<ToggleValues>()->isOn;
 }
 
 std::shared_ptr<AnnotationValues> PdfRuduRadioButton::readValues() const
 {
-    auto values = std::make_shared<SwitchValues>();
+    auto values = std::make_shared<ToggleValues>();
     readInto(*values);
     values->isOn = ruduAnnotation().field().isOn();
-    values->choice = ruduAnnotation().field().choice();
+    values->optionName = ruduAnnotation().field().optionName();
     return values;
 }
 
 bool PdfRuduRadioButton::isSelected() const
 {
-    return values<SwitchValues>()->isOn;
+    return values<ToggleValues>()->isOn;
 }
 
-QString PdfRuduRadioButton::choice() const
+QString PdfRuduRadioButton::optionName() const
 {
-    return values<SwitchValues>()->choice;
+    return values<ToggleValues>()->optionName;
 }
 
 struct PdfRuduTextBox::Values : WidgetValues {
@@ -166,7 +166,7 @@ int PdfRuduTextBox::characterSpacing() const
 struct PdfRuduComboBox::Values : WidgetValues {
     bool isList;
     std::vector<QString> options;
-    bool takesOwnText;
+    bool isEditable;
     bool isMultiSelect;
     std::vector<QString> selected;
     double fontSize;
@@ -179,7 +179,7 @@ std::shared_ptr<AnnotationValues> PdfRuduComboBox::readValues() const
     const rudu::Field field = ruduAnnotation().field();
     values->isList = !field.has(rudu::FieldFlag::Combo);
     values->options = field.options();
-    values->takesOwnText = field.has(rudu::FieldFlag::Combo) && field.has(rudu::FieldFlag::OwnText);
+    values->isEditable = field.has(rudu::FieldFlag::Combo) && field.has(rudu::FieldFlag::Editable);
     values->isMultiSelect = field.has(rudu::FieldFlag::MultiSelect);
     values->selected = field.selected();
     values->fontSize = fontSizeOf(ruduAnnotation(), values->isList ? 12 : values->bounds.height() / 2.5);
@@ -196,9 +196,9 @@ std::vector<QString> PdfRuduComboBox::options() const
     return values<Values>()->options;
 }
 
-bool PdfRuduComboBox::takesOwnText() const
+bool PdfRuduComboBox::isEditable() const
 {
-    return values<Values>()->takesOwnText;
+    return values<Values>()->isEditable;
 }
 
 bool PdfRuduComboBox::isMultiSelect() const

@@ -48,7 +48,7 @@ public:
     using PdfRuduWidgetBase::PdfRuduWidgetBase;
 
     bool isSelected() const final;
-    QString choice() const final;
+    QString optionName() const final;
 
 protected:
     std::shared_ptr<AnnotationValues> readValues() const override;
@@ -79,7 +79,7 @@ public:
 
     bool isList() const final;
     std::vector<QString> options() const final;
-    bool takesOwnText() const final;
+    bool isEditable() const final;
     bool isMultiSelect() const final;
     std::vector<QString> selected() const final;
     double fontSize() const final;

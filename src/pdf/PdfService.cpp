@@ -47,15 +47,15 @@ std::shared_ptr<IPdfDocument> PdfService::open(std::unique_ptr<QIODevice> stream
     return PdfRuduDocument::create(rudu::PDFDoc::open(std::shared_ptr<QIODevice>(std::move(stream))), _printManager);
 }
 
-Task<std::shared_ptr<IPdfDocument>> PdfService::open(std::shared_ptr<IFile> source, bool autoFix, bool isForeign)
+Task<std::shared_ptr<IPdfDocument>> PdfService::open(std::shared_ptr<IFile> source, bool autoFix, bool isUntrusted)
 {
-    co_return co_await PdfRuduDocument::open(std::move(source), autoFix, _printManager, isForeign);
+    co_return co_await PdfRuduDocument::open(std::move(source), autoFix, _printManager, isUntrusted);
 }
 
-Task<> PdfService::cutTornChanges(std::shared_ptr<IFile> workingCopy)
+Task<> PdfService::truncateIncompleteUpdate(std::shared_ptr<IFile> workingCopy)
 {
     co_await toPool();
-    rudu::PDFDoc::cutTornChanges(workingCopy->path());
+    rudu::PDFDoc::truncateIncompleteUpdate(workingCopy->path());
 }
 
 Task<> PdfService::createThumbnails(std::shared_ptr<IFile> source, quint32 pageNumber,
@@ -69,12 +69,12 @@ Task<> PdfService::createThumbnails(std::shared_ptr<IFile> source, quint32 pageN
     document->initialize();
     const auto page = document->getPage(pageNumber);
     for (const Dimensions size : dimensions) {
-        QBuffer picture;
-        picture.setData(co_await page->renderThumbnail(
+        QBuffer image;
+        image.setData(co_await page->renderThumbnail(
             quint32(size.width()), quint32(size.height()), /*includeAnnotations=*/true, /*invertColor=*/false));
-        picture.open(QIODevice::ReadOnly);
+        image.open(QIODevice::ReadOnly);
         const auto target = co_await streamDelegate(size);
-        co_await target->copyFrom(picture);
+        co_await target->copyFrom(image);
     }
 }
 
@@ -86,8 +86,8 @@ Task<> PdfService::createPdfFromImage(
     co_await toPool();
     const QByteArray image = stream->readAll();
     stream.reset(); // closes the image file before the other file is written
-    const Angle turn = turnOf(properties.orientation);
-    const auto document = PdfRuduDocument::createFromImage(image, turn, producer, author, title, pageCount);
+    const Angle rotation = rotationOf(properties.orientation);
+    const auto document = PdfRuduDocument::createFromImage(image, rotation, producer, author, title, pageCount);
     co_await document->saveAs(std::move(target));
 }
 

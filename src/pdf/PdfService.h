@@ -11,8 +11,8 @@ public:
 
     std::shared_ptr<IPdfDocument> open(std::unique_ptr<QIODevice> stream) override;
     Task<std::shared_ptr<IPdfDocument>> open(
-        std::shared_ptr<IFile> source, bool autoFix, bool isForeign = false) override;
-    Task<> cutTornChanges(std::shared_ptr<IFile> workingCopy) override;
+        std::shared_ptr<IFile> source, bool autoFix, bool isUntrusted = false) override;
+    Task<> truncateIncompleteUpdate(std::shared_ptr<IFile> workingCopy) override;
     Task<> createThumbnails(std::shared_ptr<IFile> source, quint32 pageNumber, std::vector<Dimensions> dimensions,
         std::function<Task<std::shared_ptr<IFile>>(Dimensions)> streamDelegate) override;
     Task<> createPdfFromImage(std::shared_ptr<IFile> source, QString title, QString author, quint32 pageCount,

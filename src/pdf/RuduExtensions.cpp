@@ -77,16 +77,16 @@ TextQuad2D RuduExtensions::fromFileOrder(const TextQuad2D& quad)
     return goesAround ? quad : TextQuad2D{quad.point3, quad.point4, quad.point2, quad.point1};
 }
 
-Point2D RuduExtensions::cornerOf(const rudu::Destination& destination, const IPdfPage& page)
+Point2D RuduExtensions::topLeftOf(const rudu::Destination& destination, const IPdfPage& page)
 {
     const Rectangle2D shown = page.cropBounds();
-    const auto numberAt = [&](int place, double missing) {
-        return destination.obj().at(place).asNumber().value_or(missing);
+    const auto numberAt = [&](int index, double fallback) {
+        return destination.obj().at(index).asNumber().value_or(fallback);
     };
     if (destination.fit() == rudu::Destination::Fit::XYZ) {
-        const Point2D corner = cornerLevelWith(shown, page);
+        const Point2D corner = scrollTargetFor(shown, page);
         return Point2D(numberAt(2, corner.x), numberAt(3, corner.y)).fitIn(shown);
     }
     const Rectangle2D line(shown.minX(), numberAt(2, shown.minY()), shown.maxX(), numberAt(2, shown.maxY()));
-    return cornerLevelWith(line, page).fitIn(shown);
+    return scrollTargetFor(line, page).fitIn(shown);
 }

@@ -29,6 +29,6 @@ TextQuad2D fromFileOrder(const TextQuad2D& quad);
 
 // Returns the point of the page that is in the upper left corner of the view, for destinations with a point (XYZ) or a
 // height (FitH). Missing coordinates are those of the upper left corner of the displayed page.
-Point2D cornerOf(const rudu::Destination& destination, const IPdfPage& page);
+Point2D topLeftOf(const rudu::Destination& destination, const IPdfPage& page);
 
 } // namespace RuduExtensions

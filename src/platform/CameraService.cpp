@@ -29,7 +29,7 @@ public:
         setWindowTitle(QStringLiteral("Camera"));
         resize(QSize(900, 700).boundedTo(screen()->availableSize() * 0.9)); // leaves room for the title bar
         // Before `setCamera`, because a running camera may stop permanently when its output changes.
-        _session.setVideoSink(&_live);
+        _session.setVideoSink(&_videoSink);
         _session.setCamera(&_camera);
 
         auto* layout = new QVBoxLayout(this);
@@ -45,13 +45,13 @@ public:
 
         // Queued, because a camera stops permanently if the handler blocks a frame for 300 ms, as it does for the first
         // one.
-        connect(&_live, &QVideoSink::videoFrameChanged, this, &CameraDialog::showLive, Qt::QueuedConnection);
+        connect(&_videoSink, &QVideoSink::videoFrameChanged, this, &CameraDialog::showLive, Qt::QueuedConnection);
         // Queued, because the dialog may not be open yet.
         connect(&_camera, &QCamera::errorOccurred, this, &CameraDialog::giveUp, Qt::QueuedConnection);
         // Qt reports no error if another program uses the camera, so a timeout detects that.
-        _patience.setSingleShot(true);
-        _patience.setInterval(10s);
-        connect(&_patience, &QTimer::timeout, this, &CameraDialog::giveUp);
+        _timeout.setSingleShot(true);
+        _timeout.setInterval(10s);
+        connect(&_timeout, &QTimer::timeout, this, &CameraDialog::giveUp);
         connect(&_retake, &QPushButton::clicked, this, [this] { start(); });
         connect(&_buttons, &QDialogButtonBox::accepted, this, [this] { _isTaken ? accept() : takePhoto(); });
         connect(&_buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -62,7 +62,7 @@ public:
     {
         // The camera and the video sink may still emit signals while they are being destroyed.
         _camera.disconnect(this);
-        _live.disconnect(this);
+        _videoSink.disconnect(this);
     }
 
     QImage photo() const { return _view.cropped(); }
@@ -72,26 +72,26 @@ private:
     void start()
     {
         _isTaken = false;
-        _picture = {};
+        _latestFrame = {};
         _view.setFocus(); // otherwise, "Cancel" gets the keyboard focus, and keeps it when there is an image
         showButtons();
-        _patience.start();
+        _timeout.start();
         _camera.start();
     }
     void showLive(const QVideoFrame& frame)
     {
         if (_isTaken || !frame.isValid())
             return;
-        _patience.stop();
-        _picture = frame.toImage();
-        _view.setPhoto(_picture);
+        _timeout.stop();
+        _latestFrame = frame.toImage();
+        _view.setPhoto(_latestFrame);
         showButtons();
     }
     void takePhoto()
     {
         _isTaken = true;
         _camera.stop();
-        _view.setPhoto(_picture, _ratio);
+        _view.setPhoto(_latestFrame, _ratio);
         showButtons();
     }
     void giveUp()
@@ -104,15 +104,15 @@ private:
     void showButtons()
     {
         _retake.setEnabled(_isTaken);
-        _accept.setEnabled(!_picture.isNull());
+        _accept.setEnabled(!_latestFrame.isNull());
         _accept.setText(_isTaken ? QStringLiteral("Use photo") : QStringLiteral("Take photo"));
     }
 
     QCamera _camera;
     QMediaCaptureSession _session;
-    QVideoSink _live;
-    QTimer _patience;
-    QImage _picture; // latest video frame
+    QVideoSink _videoSink;
+    QTimer _timeout;
+    QImage _latestFrame; // latest video frame
     PhotoCropper _view;
     QDialogButtonBox _buttons;
     QPushButton _retake{QStringLiteral("Retake photo")};

@@ -33,7 +33,7 @@ bool belongsToX11Program()
 
 // Returns the content of the clipboard. Returns null if an X11 program owns it and does not respond, because Qt would
 // wait for that program once per type, and block the UI thread for minutes.
-Task<const QMimeData*> readOffer()
+Task<const QMimeData*> readClipboard()
 {
     if (belongsToX11Program()) {
         co_await toPool();
@@ -46,7 +46,7 @@ Task<const QMimeData*> readOffer()
 }
 
 // Returns the MIME type of an encoded image, preferably the wanted one. Empty if the clipboard contains none.
-QString offeredPicture(const QMimeData& content, const QString& wanted)
+QString offeredImageType(const QMimeData& content, const QString& wanted)
 {
     const QStringList types = content.formats();
     if (types.contains(wanted))
@@ -58,10 +58,10 @@ QString offeredPicture(const QMimeData& content, const QString& wanted)
 }
 
 // Whether the text is the SVG source of a copied drawing. Some programs, such as Inkscape, offer that as text, too.
-bool isDrawing(const QMimeData& content, const QString& text)
+bool isSvgSource(const QMimeData& content, const QString& text)
 {
     return content.hasFormat(QStringLiteral("image/svg+xml")) && text.startsWith(u'<') && text.contains(u"<svg")
-        && !offeredPicture(content, QStringLiteral("image/png")).isEmpty();
+        && !offeredImageType(content, QStringLiteral("image/png")).isEmpty();
 }
 
 Task<QByteArray> readContent(QString type)
@@ -76,7 +76,7 @@ Task<QByteArray> readContent(QString type)
 
 bool ClipboardService::isSupportedImageExtension(const QString& fileExtension)
 {
-    return std::ranges::find(pictureTypes(), fileExtension) != pictureTypes().end();
+    return std::ranges::find(imageExtensions(), fileExtension) != imageExtensions().end();
 }
 
 void ClipboardService::addText(const QString& text)
@@ -86,7 +86,7 @@ void ClipboardService::addText(const QString& text)
 
 Task<std::optional<QString>> ClipboardService::tryGetText()
 {
-    const auto* const content = co_await readOffer();
+    const auto* const content = co_await readClipboard();
     // Ignores copied files. File managers also offer their paths as text.
     const auto urls = content ? content->urls() : QList<QUrl>();
     const bool isText = content && content->hasFormat(QStringLiteral("text/plain"))
@@ -94,13 +94,13 @@ Task<std::optional<QString>> ClipboardService::tryGetText()
     if (!isText)
         co_return std::nullopt;
     const QString text = content->text();
-    co_return isDrawing(*content, text) ? std::nullopt : std::optional(text);
+    co_return isSvgSource(*content, text) ? std::nullopt : std::optional(text);
 }
 
 Task<std::vector<std::shared_ptr<IFile>>> ClipboardService::tryGetImages()
 {
     std::vector<std::shared_ptr<IFile>> images;
-    const auto* const content = co_await readOffer();
+    const auto* const content = co_await readClipboard();
     for (const auto& url : content ? content->urls() : QList<QUrl>()) {
         const QFileInfo file(url.toLocalFile());
         if (file.isFile() && isSupportedImageExtension(u'.' + file.suffix().toLower()))
@@ -115,10 +115,10 @@ Task<std::optional<EncodedImage>> ClipboardService::tryGetBitmap(ImageFormat for
 {
     const auto* const encoder = encoderName(format);
     const QString wanted = QStringLiteral("image/") + QLatin1String(encoder);
-    const auto* const content = co_await readOffer();
+    const auto* const content = co_await readClipboard();
     if (!content)
         co_return std::nullopt;
-    const QString offered = offeredPicture(*content, wanted);
+    const QString offered = offeredImageType(*content, wanted);
     QImage image = offered.isEmpty() ? QGuiApplication::clipboard()->image() : QImage();
     if (offered.isEmpty() && image.isNull())
         co_return std::nullopt;

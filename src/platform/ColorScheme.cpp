@@ -22,12 +22,12 @@ ColorScheme::ColorScheme()
     auto bus = QDBusConnection::sessionBus();
     bus.connect(
         desktop, desktopPath, settings, QStringLiteral("SettingChanged"), this, SLOT(onSettingChanged(QDBusMessage)));
-    auto question = QDBusMessage::createMethodCall(desktop, desktopPath, settings, QStringLiteral("Read"));
-    question.setArguments({appearance, scheme});
-    const auto* answer = new QDBusPendingCallWatcher(bus.asyncCall(question), this);
-    connect(answer, &QDBusPendingCallWatcher::finished, this, [this](QDBusPendingCallWatcher* call) {
+    auto request = QDBusMessage::createMethodCall(desktop, desktopPath, settings, QStringLiteral("Read"));
+    request.setArguments({appearance, scheme});
+    const auto* reply = new QDBusPendingCallWatcher(bus.asyncCall(request), this);
+    connect(reply, &QDBusPendingCallWatcher::finished, this, [this](QDBusPendingCallWatcher* call) {
         if (const QDBusPendingReply<QDBusVariant> value = *call; value.isValid())
-            show(value.value().variant());
+            applyScheme(value.value().variant());
         call->deleteLater();
     });
 }
@@ -36,15 +36,15 @@ void ColorScheme::onSettingChanged(const QDBusMessage& change)
 {
     const auto setting = change.arguments();
     if (setting.size() == 3 && setting[0] == appearance && setting[1] == scheme)
-        show(setting[2]);
+        applyScheme(setting[2]);
 }
 
-void ColorScheme::show(QVariant wanted)
+void ColorScheme::applyScheme(QVariant setting)
 {
     // The portal's `Read` method returns a variant within a variant.
-    while (wanted.canConvert<QDBusVariant>())
-        wanted = wanted.value<QDBusVariant>().variant();
-    const bool isDark = wanted.toUInt() == wantsDark;
+    while (setting.canConvert<QDBusVariant>())
+        setting = setting.value<QDBusVariant>().variant();
+    const bool isDark = setting.toUInt() == wantsDark;
     if (!isDark && !_hasBeenDark)
         return; // keeps the palette of the desktop
     _hasBeenDark = true;

@@ -12,7 +12,7 @@ public:
 
 private:
     Q_SLOT void onSettingChanged(const QDBusMessage& change);
-    void show(QVariant wanted);
+    void applyScheme(QVariant setting);
 
     bool _hasBeenDark = false;
 };

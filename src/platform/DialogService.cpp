@@ -24,15 +24,15 @@ QWindow* windowForDialog()
     if (auto* const active = QGuiApplication::focusWindow())
         return active;
     const auto windows = QGuiApplication::topLevelWindows();
-    const auto isOwn = [](const QWindow* window) { return window->isVisible() && window->type() == Qt::Window; };
-    const auto own = std::ranges::find_if(windows, isOwn);
-    return own == windows.end() ? nullptr : *own;
+    const auto isMainWindow = [](const QWindow* window) { return window->isVisible() && window->type() == Qt::Window; };
+    const auto mainWindow = std::ranges::find_if(windows, isMainWindow);
+    return mainWindow == windows.end() ? nullptr : *mainWindow;
 }
 
 Task<int> DialogService::ask(QString title, QString message, std::vector<QString> labels, Enter enter)
 {
-    static AsyncLock oneAtATime;
-    const auto hold = co_await oneAtATime.lock();
+    static AsyncLock dialogLock;
+    const auto lock = co_await dialogLock.lock();
     co_await toUi();
     co_return co_await show(std::move(title), std::move(message), std::move(labels), enter == Enter::Accepts ? 0 : 1);
 }

@@ -15,12 +15,12 @@
 
 namespace {
 
-std::shared_ptr<DirectoryWrapper> ownStore(QStandardPaths::StandardLocation location, StorageType storageType)
+std::shared_ptr<DirectoryWrapper> createAppStore(QStandardPaths::StandardLocation location, StorageType storageType)
 {
-    return makeShared<DirectoryWrapper>(ownFolder(QStandardPaths::writableLocation(location)), storageType);
+    return makeShared<DirectoryWrapper>(createAppFolder(QStandardPaths::writableLocation(location)), storageType);
 }
 
-void makeFolder(const QString& path)
+void createFolder(const QString& path)
 {
     std::error_code failure;
     std::filesystem::create_directories(QFile::encodeName(path).toStdString(), failure);
@@ -51,7 +51,7 @@ std::optional<struct stat> statusOf(const QString& path, int flags)
     return std::nullopt;
 }
 
-bool isThere(const QString& path)
+bool itemExists(const QString& path)
 {
     return statusOf(path, AT_SYMLINK_NOFOLLOW).has_value();
 }
@@ -64,10 +64,10 @@ Task<> removeOnPool(QString path)
 
 } // namespace
 
-QString ownFolder(const QString& base, const QString& name)
+QString createAppFolder(const QString& base, const QString& name)
 {
     const auto path = base + u'/' + name;
-    makeFolder(path);
+    createFolder(path);
     if (::chmod(QFile::encodeName(path).constData(), S_IRWXU) != 0)
         throwStorageError(path, errno);
     return path;
@@ -80,26 +80,26 @@ DirectoryWrapper::DirectoryWrapper(const QString& path, StorageType storageType)
 
 std::shared_ptr<DirectoryWrapper> DirectoryWrapper::createLocal()
 {
-    return ownStore(QStandardPaths::GenericDataLocation, StorageType::Local);
+    return createAppStore(QStandardPaths::GenericDataLocation, StorageType::Local);
 }
 
 std::shared_ptr<DirectoryWrapper> DirectoryWrapper::createRoaming()
 {
-    return ownStore(QStandardPaths::GenericConfigLocation, StorageType::Roaming);
+    return createAppStore(QStandardPaths::GenericConfigLocation, StorageType::Roaming);
 }
 
 std::shared_ptr<DirectoryWrapper> DirectoryWrapper::createTemporary()
 {
     // Uses a subfolder, because the program empties it, and Qt caches compiled QML and shaders next to it.
-    const auto below = [](QStandardPaths::StandardLocation location) {
-        const auto folder = ownFolder(QStandardPaths::writableLocation(location), "quillmark/Temporary");
+    const auto createIn = [](QStandardPaths::StandardLocation location) {
+        const auto folder = createAppFolder(QStandardPaths::writableLocation(location), "quillmark/Temporary");
         return makeShared<DirectoryWrapper>(folder, StorageType::Temporary);
     };
     try {
-        return below(QStandardPaths::GenericCacheLocation);
+        return createIn(QStandardPaths::GenericCacheLocation);
     } catch (const StorageError&) {
         // The cache folder may belong to root after a call with sudo, or be a symlink to a disk that is not mounted.
-        return below(QStandardPaths::RuntimeLocation);
+        return createIn(QStandardPaths::RuntimeLocation);
     }
 }
 
@@ -126,7 +126,7 @@ Task<std::shared_ptr<IFile>> DirectoryWrapper::getFile(QString name)
 {
     const auto self = shared_from_this();
     const auto path = pathOf(name);
-    const auto hold = co_await _lock.lockRead();
+    const auto lock = co_await _lock.lockRead();
     co_await toPool();
     const auto status = statusOf(path, 0);
     if (!status || !S_ISREG(status->st_mode))
@@ -139,7 +139,7 @@ Task<std::shared_ptr<IFile>> DirectoryWrapper::createFile(QString name, Collisio
     const auto self = shared_from_this();
     const auto path = pathOf(name);
     co_await toPool();
-    makeFolder(QFileInfo(path).absolutePath());
+    createFolder(QFileInfo(path).absolutePath());
     co_return makeShared<FileWrapper>(createFileAt(path, option), storageType());
 }
 
@@ -148,7 +148,7 @@ Task<std::shared_ptr<IFile>> DirectoryWrapper::addCopy(std::shared_ptr<IFile> so
     const auto self = shared_from_this();
     const auto path = pathOf(name);
     co_await toPool();
-    makeFolder(QFileInfo(path).absolutePath());
+    createFolder(QFileInfo(path).absolutePath());
     const auto incomplete = createFileAt(path + QStringLiteral(".part"), CollisionOption::ReplaceExisting);
     const auto removeIncomplete = qScopeGuard([&] { QFile::remove(incomplete); });
     copyContent(source->path(), incomplete);
@@ -160,9 +160,9 @@ Task<bool> DirectoryWrapper::remove(QString name)
 {
     const auto self = shared_from_this();
     const auto path = pathOf(name);
-    const auto hold = co_await _lock.lockWrite();
+    const auto lock = co_await _lock.lockWrite();
     co_await toPool();
-    if (!isThere(path))
+    if (!itemExists(path))
         co_return false;
     removePermanently(path);
     co_return true;
@@ -171,7 +171,7 @@ Task<bool> DirectoryWrapper::remove(QString name)
 Task<quint32> DirectoryWrapper::deleteAny(QString filter)
 {
     const auto self = shared_from_this();
-    const auto hold = co_await _lock.lockWrite();
+    const auto lock = co_await _lock.lockWrite();
     co_await toPool();
     const auto isEverything = filter == QStringLiteral("*.*"); // also matches names without a dot
     const QRegularExpression pattern(
@@ -190,9 +190,9 @@ Task<bool> DirectoryWrapper::exists(QString name)
 {
     const auto self = shared_from_this();
     const auto path = pathOf(name);
-    const auto hold = co_await _lock.lockRead();
+    const auto lock = co_await _lock.lockRead();
     co_await toPool();
-    co_return isThere(path);
+    co_return itemExists(path);
 }
 
 Task<std::shared_ptr<IDirectory>> DirectoryWrapper::createOrOpenDirectory(QString name)
@@ -200,7 +200,7 @@ Task<std::shared_ptr<IDirectory>> DirectoryWrapper::createOrOpenDirectory(QStrin
     const auto self = shared_from_this();
     const auto path = pathOf(name);
     co_await toPool();
-    makeFolder(path);
+    createFolder(path);
     co_return makeShared<DirectoryWrapper>(path, storageType());
 }
 
@@ -211,8 +211,8 @@ Task<> DirectoryWrapper::rename(QString newName)
     if (target == path())
         co_return;
     co_await toPool();
-    if (isThere(target) && !isSameItem(path(), target))
-        removeToBin(target, storageType());
+    if (itemExists(target) && !isSameItem(path(), target))
+        moveToTrash(target, storageType());
     renameItem(path(), target);
     setPath(target);
     co_await toUi();
@@ -223,7 +223,7 @@ Task<> DirectoryWrapper::rename(QString newName)
 Task<std::vector<std::shared_ptr<IDirectoryItem>>> DirectoryWrapper::getItems()
 {
     const auto self = shared_from_this();
-    const auto hold = co_await _lock.lockRead();
+    const auto lock = co_await _lock.lockRead();
     co_await toPool();
     co_return itemsOf(path(), storageType());
 }

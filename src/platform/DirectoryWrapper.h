@@ -41,7 +41,7 @@ private:
 };
 
 // Returns the program's folder in a base folder. Creates it if necessary, and denies access to other users.
-QString ownFolder(const QString& base, const QString& name = QStringLiteral("quillmark"));
+QString createAppFolder(const QString& base, const QString& name = QStringLiteral("quillmark"));
 
 // Returns the subfolders and files of a folder, folders first, sorted by name. If `extensions` is not empty, includes
 // only files with one of them. Skips hidden items, and anything that is neither a file nor a folder.

@@ -61,7 +61,7 @@ Task<bool> isFolder(QString path, bool isForSaving)
 
 // Removes the last visited folder, which Qt stores for the file dialogs of all programs. A new dialog would access that
 // folder first.
-const QString& withoutLastFolder(const QString& folder)
+const QString& clearLastVisitedFolder(const QString& folder)
 {
     QSettings(QSettings::UserScope, QStringLiteral("QtProject")).remove(QStringLiteral("FileDialog/lastVisited"));
     return folder;
@@ -69,7 +69,7 @@ const QString& withoutLastFolder(const QString& folder)
 
 class FileDialog : public QFileDialog {
 public:
-    explicit FileDialog(const QString& folder) : QFileDialog(nullptr, {}, withoutLastFolder(folder)) { }
+    explicit FileDialog(const QString& folder) : QFileDialog(nullptr, {}, clearLastVisitedFolder(folder)) { }
 
     void done(int result) override
     {
@@ -123,23 +123,23 @@ Task<> destroy(QFileDialog* dialog)
 
 // Closes GTK's question whether to replace a file. It would remain behind the program's window, and receive the next
 // Enter.
-void withdrawQuestion()
+void closeGtkOverwritePrompt()
 {
     QLibrary gtk(QStringLiteral("gtk-3"), 0);
-    const auto findQuestion = reinterpret_cast<void* (*)()>(gtk.resolve("gtk_grab_get_current"));
+    const auto findPrompt = reinterpret_cast<void* (*)()>(gtk.resolve("gtk_grab_get_current"));
     const auto hide = reinterpret_cast<void (*)(void*)>(gtk.resolve("gtk_widget_hide"));
-    if (void* const question = findQuestion && hide ? findQuestion() : nullptr)
-        hide(question); // has the same effect as canceling it
+    if (void* const prompt = findPrompt && hide ? findPrompt() : nullptr)
+        hide(prompt); // has the same effect as canceling it
 }
 
 // Shows GTK's file dialog again in front of the program's window. On Wayland, Qt 6.4 does not set the parent window of
 // the dialog. So a click outside of it moves it behind the program's window, which is blocked until the dialog is
 // closed.
-void bringBack(QFileDialog& dialog, const QWindow* active)
+void raiseGtkDialog(QFileDialog& dialog, const QWindow* active)
 {
     if (!active || !dialog.isVisible() || dialog.findChild<QFileSystemModel*>())
         return;
-    withdrawQuestion();
+    closeGtkOverwritePrompt();
     const auto folder = dialog.directory();
     const auto chosen = dialog.selectedFiles();
     dialog.hide();
@@ -156,10 +156,10 @@ void bringBack(QFileDialog& dialog, const QWindow* active)
     dialog.show();
     // Checks again, because another click may have moved the dialog back meanwhile. A busy computer needs some time to
     // show it.
-    QTimer::singleShot(2s, &dialog, [&dialog] { bringBack(dialog, QGuiApplication::focusWindow()); });
+    QTimer::singleShot(2s, &dialog, [&dialog] { raiseGtkDialog(dialog, QGuiApplication::focusWindow()); });
 }
 
-Task<QString> freeName(QString path)
+Task<QString> unusedName(QString path)
 {
     co_await toPool();
     auto other = path;
@@ -184,7 +184,7 @@ Task<std::shared_ptr<IFile>> chooseTarget(std::shared_ptr<QFileDialog> dialog, s
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setNameFilters(filters);
 
-    const auto chosen = co_await choose(dialog);
+    const auto chosen = co_await showFileDialog(dialog);
     if (chosen.isEmpty())
         co_return nullptr;
     const auto index = qMax(0, filters.indexOf(dialog->selectedNameFilter()));
@@ -219,15 +219,15 @@ Task<> nextItem(std::shared_ptr<Listing> listing, AsyncEnumeratorArgs<Item>& ste
 
 } // namespace
 
-Task<QString> folderForDialog(QStringList wanted, bool isForSaving)
+Task<QString> folderForDialog(QStringList preferred, bool isForSaving)
 {
-    QFile note(lastFolderPath());
-    const auto last = note.open(QIODevice::ReadOnly) ? QString::fromUtf8(note.readAll()) : QString();
-    if (!isPassing(last)) // earlier versions may have stored a temporary folder
-        wanted << last;
-    wanted << QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    wanted.removeDuplicates();
-    for (const auto& folder : wanted) {
+    QFile file(lastFolderPath());
+    const auto last = file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
+    if (!isTemporaryLocation(last)) // earlier versions may have stored a temporary folder
+        preferred << last;
+    preferred << QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    preferred.removeDuplicates();
+    for (const auto& folder : preferred) {
         const auto search = isFolder(folder, isForSaving);
         if (co_await isDoneWithin(1s, search) && co_await search)
             co_return folder;
@@ -247,11 +247,11 @@ std::shared_ptr<QFileDialog> makeFileDialog(const QString& folder, QWindow* wind
     if (QGuiApplication::platformName().startsWith(QStringLiteral("wayland"))
         && qgetenv("XDG_CURRENT_DESKTOP").contains("GNOME") && (theme.isEmpty() || theme == "gtk3"))
         QObject::connect(qGuiApp, &QGuiApplication::focusWindowChanged, dialog.get(),
-            [dialog = dialog.get()](const QWindow* active) { bringBack(*dialog, active); });
+            [dialog = dialog.get()](const QWindow* active) { raiseGtkDialog(*dialog, active); });
     return dialog;
 }
 
-Task<QStringList> choose(std::shared_ptr<QFileDialog> dialog)
+Task<QStringList> showFileDialog(std::shared_ptr<QFileDialog> dialog)
 {
     // The user has requested another dialog while the program was waiting for a slow disk.
     if (QGuiApplication::modalWindow())
@@ -273,10 +273,10 @@ FileService::FileService()
 Task<std::shared_ptr<QFileDialog>> FileService::createDialog(QFileDialog::FileMode mode, QString folder)
 {
     const auto self = shared_from_this();
-    const QStringList wanted{folder, _lastFolder};
+    const QStringList preferred{folder, _lastFolder};
     // Stored now, because the user may switch to another program before the dialog opens.
     const QPointer window(windowForDialog());
-    const auto begin = co_await folderForDialog(wanted, mode == QFileDialog::AnyFile);
+    const auto begin = co_await folderForDialog(preferred, mode == QFileDialog::AnyFile);
     const auto dialog = makeFileDialog(begin, window);
     dialog->setWindowTitle(QStringLiteral("Open"));
     dialog->setFileMode(mode);
@@ -298,7 +298,7 @@ Task<> FileService::rememberFolder(QString folder)
     replaceFile(lastFolderPath(), folder.toUtf8());
 }
 
-const std::vector<QString>& pictureTypes()
+const std::vector<QString>& imageExtensions()
 {
     static const std::vector<QString> types{".jpg", ".jpeg", ".png", ".tiff", ".tif"};
     return types;
@@ -306,14 +306,14 @@ const std::vector<QString>& pictureTypes()
 
 std::vector<QString> FileService::supportedImageFileTypes() const
 {
-    return pictureTypes();
+    return imageExtensions();
 }
 
 Task<std::shared_ptr<IFile>> FileService::browseForFile(std::vector<QString> fileTypes)
 {
     const auto dialog = co_await createDialog(QFileDialog::ExistingFile);
     dialog->setNameFilter(filterOf(fileTypes));
-    const auto chosen = co_await choose(dialog);
+    const auto chosen = co_await showFileDialog(dialog);
     if (chosen.isEmpty())
         co_return nullptr;
     co_return makeShared<FileWrapper>(chosen.first(), StorageType::External);
@@ -324,7 +324,7 @@ Task<std::vector<std::shared_ptr<IFile>>> FileService::browseForFiles(std::vecto
     const auto dialog = co_await createDialog(QFileDialog::ExistingFiles);
     dialog->setNameFilter(filterOf(fileTypes));
     std::vector<std::shared_ptr<IFile>> files;
-    const auto chosen = co_await choose(dialog);
+    const auto chosen = co_await showFileDialog(dialog);
     for (const auto& path : chosen)
         files.push_back(makeShared<FileWrapper>(path, StorageType::External));
     co_return files;
@@ -336,27 +336,27 @@ Task<std::shared_ptr<IFile>> FileService::browseForSave(std::vector<FileTypeChoi
 }
 
 Task<std::shared_ptr<IFile>> FileService::browseForSave(
-    std::vector<FileTypeChoice> fileTypes, QString suggestedName, QString folder, bool isBeside)
+    std::vector<FileTypeChoice> fileTypes, QString suggestedName, QString folder, bool needsNewName)
 {
     Guard::isNotNullOrWhiteSpace(suggestedName, "suggestedName");
-    const auto dialog = co_await createDialog(QFileDialog::AnyFile, isPassing(folder) ? QString() : folder);
+    const auto dialog = co_await createDialog(QFileDialog::AnyFile, isTemporaryLocation(folder) ? QString() : folder);
     auto name = safeFileName(suggestedName);
     if (!fileTypes.empty() && !hasExtension(name, fileTypes.front().extensions))
         name += fileTypes.front().extensions.front(); // so that the dialog shows the final name
     // In another folder, the suggested name may belong to a different file.
     const bool isElsewhere = dialog->directory().path() != QDir::cleanPath(folder);
-    dialog->selectFile(isBeside || isElsewhere ? co_await freeName(dialog->directory().filePath(name)) : name);
+    dialog->selectFile(needsNewName || isElsewhere ? co_await unusedName(dialog->directory().filePath(name)) : name);
     co_return co_await chooseTarget(dialog, std::move(fileTypes));
 }
 
 Task<std::shared_ptr<IDirectory>> FileService::browseForDirectory()
 {
-    const auto dialog = co_await createDialog(QFileDialog::Directory, _placeOfFolders);
+    const auto dialog = co_await createDialog(QFileDialog::Directory, _lastParentFolder);
     dialog->setOption(QFileDialog::ShowDirsOnly);
-    const auto chosen = co_await choose(dialog);
+    const auto chosen = co_await showFileDialog(dialog);
     if (chosen.isEmpty())
         co_return nullptr;
-    _placeOfFolders = QFileInfo(chosen.first()).path();
+    _lastParentFolder = QFileInfo(chosen.first()).path();
     co_return makeShared<DirectoryWrapper>(chosen.first(), StorageType::External);
 }
 
@@ -446,7 +446,7 @@ Task<> FileService::saveFutureAccess()
     futureAccess().save();
 }
 
-Task<QString> FileService::findItem(QString token, bool mayBeDisk)
+Task<QString> FileService::findItem(QString token, bool mayBeMountPoint)
 {
     const auto self = shared_from_this();
     const auto path = futureAccess().findPath(token);
@@ -458,8 +458,8 @@ Task<QString> FileService::findItem(QString token, bool mayBeDisk)
     // Mail programs store each opened attachment in a temporary folder of its own. When that folder is gone, the file
     // will not come back.
     const auto folder = item.parent_path();
-    const bool isHandedOver = folder.parent_path() == QFile::encodeName(QDir::tempPath()).toStdString();
-    if (isHandedOver && !std::filesystem::exists(folder, failure) && !failure) {
+    const bool isMailAttachment = folder.parent_path() == QFile::encodeName(QDir::tempPath()).toStdString();
+    if (isMailAttachment && !std::filesystem::exists(folder, failure) && !failure) {
         co_await removeFutureAccess(token);
         co_return QString();
     }
@@ -469,7 +469,7 @@ Task<QString> FileService::findItem(QString token, bool mayBeDisk)
     // disk. The item may also be the mount point itself, which disappears when the disk is unmounted. It is in a folder
     // that only the system can change.
     if (!failure && !std::filesystem::is_empty(item.parent_path(), failure) && !failure
-        && !(mayBeDisk && isReadOnlyFile(QFileInfo(path).path())))
+        && !(mayBeMountPoint && isReadOnlyFile(QFileInfo(path).path())))
         co_await removeFutureAccess(token);
     co_return QString();
 }

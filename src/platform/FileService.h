@@ -7,18 +7,18 @@
 #include <optional>
 #include <QFileDialog>
 
-// Returns the initial folder of a file dialog: the first of the `wanted` folders that can be read in time. Otherwise,
-// returns the folder in which the user has last chosen a file, even before a restart. Skips read-only folders if
-// `isForSaving`.
-Task<QString> folderForDialog(QStringList wanted = {}, bool isForSaving = false);
+// Returns the initial folder of a file dialog: the first of the `preferred` folders that can be read in time.
+// Otherwise, returns the folder in which the user has last chosen a file, even before a restart. Skips read-only
+// folders if `isForSaving`.
+Task<QString> folderForDialog(QStringList preferred = {}, bool isForSaving = false);
 // Creates a file dialog above this window. Opening it accesses only this folder, and closing it does not wait for any
 // disk. Qt's own dialogs also access other folders on the UI thread, where an unresponsive network mount would block
 // the program.
 std::shared_ptr<QFileDialog> makeFileDialog(const QString& folder, QWindow* window);
 // Shows the dialog, and returns the chosen paths; none if the user cancels. Uses the native dialog of the desktop if
 // there is one.
-Task<QStringList> choose(std::shared_ptr<QFileDialog> dialog);
-const std::vector<QString>& pictureTypes(); // file extensions of the supported image formats
+Task<QStringList> showFileDialog(std::shared_ptr<QFileDialog> dialog);
+const std::vector<QString>& imageExtensions(); // file extensions of the supported image formats
 
 // Provides the program's folders, the file dialogs, and the list of items that can be opened again after a restart.
 class FileService : public IFileService, public std::enable_shared_from_this<FileService> {
@@ -34,7 +34,7 @@ public:
     Task<std::vector<std::shared_ptr<IFile>>> browseForFiles(std::vector<QString> fileTypes) override;
     Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice> fileTypes) override;
     Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice> fileTypes, QString suggestedName,
-        QString folder = {}, bool isBeside = false) override;
+        QString folder = {}, bool needsNewName = false) override;
     Task<std::shared_ptr<IDirectory>> browseForDirectory() override;
 
     Task<QString> addFutureAccess(std::shared_ptr<IDirectoryItem> item) override;
@@ -57,7 +57,7 @@ private:
     Task<> saveFutureAccess();
     // Returns the path for the token if the item exists. Otherwise, returns an empty string, and removes the entry,
     // unless the item may be on a disk that is not mounted.
-    Task<QString> findItem(QString token, bool mayBeDisk);
+    Task<QString> findItem(QString token, bool mayBeMountPoint);
 
     const std::shared_ptr<IDirectory> _localStore;
     const std::shared_ptr<IDirectory> _roamingStore;
@@ -66,5 +66,5 @@ private:
     std::optional<FutureAccessList> _futureAccess;
     QString _lastFolder; // empty before the first choice
     // Parent of the folder that was chosen last, because the next one is often next to it.
-    QString _placeOfFolders;
+    QString _lastParentFolder;
 };

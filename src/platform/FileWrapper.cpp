@@ -1,6 +1,6 @@
 #include <framework/Attempt.h>
+#include <framework/CheckedWrites.h>
 #include <framework/Guard.h>
-#include <framework/WholeWrites.h>
 #include <platform/FileWrapper.h>
 #include <platform/ImageProperties.h>
 
@@ -17,13 +17,13 @@ using namespace std::chrono_literals;
 namespace {
 
 // Open file that keeps the lock of its FileWrapper until it is destroyed.
-class LockedFile : public WholeWrites<QFile> {
+class LockedFile : public CheckedWrites<QFile> {
 public:
-    LockedFile(const QString& path, Hold hold) : WholeWrites(path), _hold(std::move(hold)) { }
+    LockedFile(const QString& path, ScopedRelease lock) : CheckedWrites(path), _lock(std::move(lock)) { }
     ~LockedFile() override { close(); }
 
 private:
-    Hold _hold;
+    ScopedRelease _lock;
 };
 
 int openDescriptor(const QString& path, int flags)
@@ -110,7 +110,8 @@ Task<QDateTime> FileWrapper::getDateModified()
         if (!file.exists())
             throwStorageError(path, ENOENT);
         const auto modified = file.lastModified();
-        co_return modified.isValid() ? modified.toUTC() : QDateTime::fromSecsSinceEpoch(0, Qt::UTC); // Qt tells no such
+        // Qt has no date for these files.
+        co_return modified.isValid() ? modified.toUTC() : QDateTime::fromSecsSinceEpoch(0, Qt::UTC);
     };
     return attempt<StorageError>(date, 10, 10ms);
 }
@@ -118,7 +119,7 @@ Task<QDateTime> FileWrapper::getDateModified()
 Task<FilePropertiesImage> FileWrapper::getImageProperties()
 {
     const auto self = shared_from_this();
-    const auto hold = co_await _lock.lockRead();
+    const auto lock = co_await _lock.lockRead();
     co_await toPool();
     ::close(openDescriptor(path(), O_RDONLY));
     co_return readImageProperties(path());
@@ -139,7 +140,7 @@ Task<> FileWrapper::setReadOnlyProperty(bool readOnly)
 }
 
 // Retries for two and a half seconds if access is denied, because another program may be using the file for a moment.
-Task<std::unique_ptr<QIODevice>> FileWrapper::open(int flags, Hold hold)
+Task<std::unique_ptr<QIODevice>> FileWrapper::open(int flags, ScopedRelease lock)
 {
     const auto openOnce = [self = shared_from_this(), flags]() -> Task<int> {
         const auto path = self->path();
@@ -147,7 +148,7 @@ Task<std::unique_ptr<QIODevice>> FileWrapper::open(int flags, Hold hold)
         co_return openDescriptor(path, flags);
     };
     const int descriptor = co_await attempt<AccessDeniedError>(openOnce, 10, 250ms, true);
-    auto file = std::make_unique<LockedFile>(path(), std::move(hold));
+    auto file = std::make_unique<LockedFile>(path(), std::move(lock));
     const auto mode = flags == O_RDONLY ? QIODevice::ReadOnly : QIODevice::ReadWrite;
     if (!file->open(descriptor, mode, QFileDevice::AutoCloseHandle))
         throw StorageError(file->errorString());
@@ -157,16 +158,16 @@ Task<std::unique_ptr<QIODevice>> FileWrapper::open(int flags, Hold hold)
 Task<std::unique_ptr<QIODevice>> FileWrapper::openRead()
 {
     const auto self = shared_from_this();
-    auto hold = co_await _lock.lockRead();
-    co_return co_await open(O_RDONLY, std::move(hold));
+    auto lock = co_await _lock.lockRead();
+    co_return co_await open(O_RDONLY, std::move(lock));
 }
 
 Task<std::unique_ptr<QIODevice>> FileWrapper::openWrite()
 {
-    refuseReadOnly();
+    throwIfReadOnly();
     const auto self = shared_from_this();
-    auto hold = co_await _lock.lockWrite();
-    co_return co_await open(O_RDWR, std::move(hold));
+    auto lock = co_await _lock.lockWrite();
+    co_return co_await open(O_RDWR, std::move(lock));
 }
 
 Task<QString> FileWrapper::readText()
@@ -195,10 +196,10 @@ Task<> FileWrapper::appendText(QString text)
         throw StorageError(QStringLiteral("Cannot write “%1”: %2").arg(path(), file->errorString()));
 }
 
-Task<> FileWrapper::copyFrom(QIODevice& source, QDateTime known)
+Task<> FileWrapper::copyFrom(QIODevice& source, QDateTime expectedDate)
 {
-    return replaceContent([&source, known](const QString& path) {
-        replaceFile(path, [&](QIODevice& file) { copyRest(path, source, file); }, known);
+    return replaceContent([&source, expectedDate](const QString& path) {
+        replaceFile(path, [&](QIODevice& file) { copyRest(path, source, file); }, expectedDate);
     });
 }
 
@@ -231,7 +232,7 @@ Task<> FileWrapper::copyTo(std::shared_ptr<IFile> destination, std::stop_token t
         co_return;
     }
     // Does not use the locks, because a document keeps its file open for reading while it saves to the same file.
-    target->refuseReadOnly();
+    target->throwIfReadOnly();
     const auto self = shared_from_this();
     co_await toPool();
     QFile source(path());
@@ -255,7 +256,7 @@ Task<> FileWrapper::remove(bool isPermanentDelete)
     co_await toPool();
     if (!QFileInfo::exists(path()))
         throwStorageError(path(), ENOENT);
-    isPermanentDelete ? removePermanently(path()) : removeToBin(path(), storageType());
+    isPermanentDelete ? removePermanently(path()) : moveToTrash(path(), storageType());
 }
 
 Task<> FileWrapper::rename(QString newName)
@@ -271,21 +272,21 @@ Task<> FileWrapper::rename(QString newName)
 
 Task<> FileWrapper::replaceContent(std::function<void(const QString&)> replace)
 {
-    refuseReadOnly();
+    throwIfReadOnly();
     const auto self = shared_from_this();
-    const auto hold = co_await _lock.lockWrite();
-    const auto look = [self]() -> Task<> {
+    const auto lock = co_await _lock.lockWrite();
+    const auto checkAccess = [self]() -> Task<> {
         const auto path = self->path();
         co_await toPool();
         (void)canWriteInto(path); // throws if the file is missing or cannot be written
     };
-    co_await attempt<AccessDeniedError>(look, 10, 250ms, true);
+    co_await attempt<AccessDeniedError>(checkAccess, 10, 250ms, true);
     co_await toPool();
     replace(path());
 }
 
 // Throws if the file is read-only. Call it before locking, so that the caller does not wait for this error.
-void FileWrapper::refuseReadOnly() const
+void FileWrapper::throwIfReadOnly() const
 {
     if (isReadOnly())
         throw AccessDeniedError(QStringLiteral("“%1” is read-only.").arg(name()));
@@ -295,7 +296,7 @@ void copyContent(const QString& from, const QString& to)
 {
     QFile source(from);
     source.open(openDescriptor(from, O_RDONLY), QIODevice::ReadOnly, QFileDevice::AutoCloseHandle);
-    WholeWrites<QFile> target(to);
+    CheckedWrites<QFile> target(to);
     target.open(openDescriptor(to, O_WRONLY | O_TRUNC), QIODevice::WriteOnly | QIODevice::Unbuffered,
         QFileDevice::AutoCloseHandle);
     // With copy_file_range, some file systems share the data between both files instead of copying it. `copyRest`

@@ -25,7 +25,7 @@ public:
     Task<QString> readText() override;
     Task<> writeText(QString text) override;
     Task<> appendText(QString text) override;
-    Task<> copyFrom(QIODevice& source, QDateTime known = {}) override;
+    Task<> copyFrom(QIODevice& source, QDateTime expectedDate = {}) override;
     Task<> copyFrom(std::shared_ptr<IFile> source) override;
     Task<> copyTo(QIODevice& destination) override;
     Task<> copyTo(std::shared_ptr<IFile> destination, std::stop_token token) override;
@@ -35,9 +35,9 @@ public:
     Task<> rename(QString newName) override;
 
 private:
-    Task<std::unique_ptr<QIODevice>> open(int flags, Hold hold);
+    Task<std::unique_ptr<QIODevice>> open(int flags, ScopedRelease lock);
     Task<> replaceContent(std::function<void(const QString&)> replace);
-    void refuseReadOnly() const;
+    void throwIfReadOnly() const;
 
     AsyncReadWriteLock _lock;
 };

@@ -15,7 +15,7 @@ FutureAccessList::FutureAccessList(QString path) : _path(std::move(path))
         const auto content = readFile(_path).value_or(QByteArray());
         json = QJsonDocument::fromJson(content);
         if (!json.isArray() && !content.isEmpty())
-            moveMalformedAside(_path);
+            renameMalformedFile(_path);
     } catch (const StorageError& failure) {
         _readFailure = failure.message();
     }

@@ -1,7 +1,7 @@
-#include <framework/Hold.h>
 #include <framework/Logger.h>
 #include <framework/ReplaceFile.h>
 #include <framework/SafeName.h>
+#include <framework/ScopedRelease.h>
 #include <platform/DialogService.h>
 #include <platform/DirectoryWrapper.h>
 #include <platform/FileService.h>
@@ -25,7 +25,7 @@ QString chosenPrinter; // Print job that calls `completed` once, when the last r
 struct RunningJob {
     explicit RunningJob(PrintJob newJob) : job(std::move(newJob)), completion(job.completed) { }
     const PrintJob job;
-    const Hold completion;
+    const ScopedRelease completion;
 };
 
 // Settings that the user has chosen for a print job.
@@ -70,7 +70,7 @@ void printToFile(const PrintJob& job, const PrintOrder& order)
 }
 
 // Throws if CUPS has rejected the job, which Qt does not report. libcups stores the last error per thread.
-void throwIfRefused()
+void throwIfRejected()
 {
     constexpr int firstError = 0x400;
     QLibrary cups(QStringLiteral("cups"), 2);
@@ -91,13 +91,14 @@ void printOnPaper(const PrintJob& job, const PrintOrder& order)
     printer.setCopyCount(order.copies);
     printer.setDocName(job.title);
     printPages(printer, job, order);
-    throwIfRefused();
+    throwIfRejected();
 }
 
-Task<> print(std::shared_ptr<RunningJob> running, PrintOrder order, std::shared_ptr<IDialogService> dialogs, Hold sign)
+Task<> print(std::shared_ptr<RunningJob> running, PrintOrder order, std::shared_ptr<IDialogService> dialogs,
+    ScopedRelease progress)
 {
     ++runningPrints;
-    Hold printing([] { --runningPrints; });
+    ScopedRelease printing([] { --runningPrints; });
     co_await toPool();
     QString failure;
     try {
@@ -109,7 +110,7 @@ Task<> print(std::shared_ptr<RunningJob> running, PrintOrder order, std::shared_
     printing.release();
     running.reset(); // ends the job before the user closes the error message
     co_await toUi();
-    sign.release();
+    progress.release();
     if (!failure.isEmpty())
         co_await dialogs->send(QStringLiteral("Unable to print"), failure);
 }
@@ -123,16 +124,16 @@ Task<QString> chooseFile(QString documentName)
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setNameFilter(QStringLiteral("*.pdf"));
     // The suffix prevents the printed pages from replacing the document itself.
-    dialog->selectFile(withoutPdf(safeFileName(documentName)) + QStringLiteral(", printed.pdf"));
-    const auto chosen = co_await choose(dialog);
+    dialog->selectFile(withoutPdfExtension(safeFileName(documentName)) + QStringLiteral(", printed.pdf"));
+    const auto chosen = co_await showFileDialog(dialog);
     if (chosen.isEmpty())
         co_return QString();
     // The dialog has asked whether to replace the file with the typed name, not the one with the added extension.
     const auto& typed = chosen.first();
-    const bool hasEnding = typed.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive);
-    const auto wanted = hasEnding ? typed : typed + QStringLiteral(".pdf");
+    const bool hasExtension = typed.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive);
+    const auto wanted = hasExtension ? typed : typed + QStringLiteral(".pdf");
     auto name = wanted;
-    for (int number = 2; !hasEnding && QFileInfo::exists(name); ++number)
+    for (int number = 2; !hasExtension && QFileInfo::exists(name); ++number)
         name = numbered(wanted, number);
     co_return name;
 }
@@ -149,8 +150,8 @@ Task<PrinterPapers> readPapers(QString printerName)
     PrinterPapers papers;
     for (const auto& size : sizes)
         papers.sizes.push_back({size.name(), QVariant::fromValue(size)});
-    const auto usual = printerName.isEmpty() ? QPageSize(QPageSize::A4) : printer.defaultPageSize();
-    papers.usual = qMax(0, int(sizes.indexOf(usual)));
+    const auto defaultSize = printerName.isEmpty() ? QPageSize(QPageSize::A4) : printer.defaultPageSize();
+    papers.defaultIndex = qMax(0, int(sizes.indexOf(defaultSize)));
     co_return papers;
 }
 
@@ -186,15 +187,16 @@ Task<QByteArray> drawPreview(
 class PrintTask : public IPrintTask, public std::enable_shared_from_this<PrintTask> {
 public:
     PrintTask(std::shared_ptr<RunningJob> running, PrintManager::IsOpen isOpen, std::shared_ptr<IDialogService> dialogs,
-        PrintManager::ShowWork showWork, QStringList printers, QString usualPrinter)
+        PrintManager::ShowProgress showProgress, QStringList printers, QString defaultPrinter)
         : _running(std::move(running)), _isOpen(std::move(isOpen)), _dialogs(std::move(dialogs)),
-          _showWork(std::move(showWork)), _printers(std::move(printers)), _usualPrinter(std::move(usualPrinter))
+          _showProgress(std::move(showProgress)), _printers(std::move(printers)),
+          _defaultPrinter(std::move(defaultPrinter))
     {
     }
 
     const PrintJob& job() const override { return _running->job; }
     QStringList printers() const override { return _printers; }
-    QString usualPrinter() const override { return _usualPrinter; }
+    QString defaultPrinter() const override { return _defaultPrinter; }
     Task<PrinterPapers> papersOf(QString printer) const override { return readPapers(std::move(printer)); }
     CreateImageHandler preview(quint32 pageNumber, const PrintChoices& choices) const override
     {
@@ -218,9 +220,9 @@ public:
                 co_return false;
             }
         }
-        if (!order.printerName.isEmpty() && order.printerName != _usualPrinter)
+        if (!order.printerName.isEmpty() && order.printerName != _defaultPrinter)
             chosenPrinter = order.printerName;
-        ::print(_running, std::move(order), _dialogs, _showWork()).forget();
+        ::print(_running, std::move(order), _dialogs, _showProgress()).forget();
         co_return true;
     }
 
@@ -228,9 +230,9 @@ private:
     const std::shared_ptr<RunningJob> _running;
     const PrintManager::IsOpen _isOpen;
     const std::shared_ptr<IDialogService> _dialogs;
-    const PrintManager::ShowWork _showWork;
+    const PrintManager::ShowProgress _showProgress;
     const QStringList _printers;
-    const QString _usualPrinter;
+    const QString _defaultPrinter;
 };
 
 } // namespace
@@ -247,11 +249,12 @@ Task<> PrintManager::print(PrintJob job)
     QPlatformPrinterSupportPlugin::get();
     co_await toPool(); // the print server may take long to respond
     const auto printers = QPrinterInfo::availablePrinterNames();
-    auto usual = printers.isEmpty() ? QString() : QPrinterInfo::defaultPrinterName();
-    if (usual.isEmpty())
-        usual = printers.value(0);
+    auto defaultPrinter = printers.isEmpty() ? QString() : QPrinterInfo::defaultPrinterName();
+    if (defaultPrinter.isEmpty())
+        defaultPrinter = printers.value(0);
     co_await toUi();
     if (printers.contains(chosenPrinter))
-        usual = chosenPrinter;
-    co_await ask(std::make_shared<PrintTask>(std::move(running), _isOpen, _dialogs, _showWork, printers, usual));
+        defaultPrinter = chosenPrinter;
+    co_await ask(
+        std::make_shared<PrintTask>(std::move(running), _isOpen, _dialogs, _showProgress, printers, defaultPrinter));
 }

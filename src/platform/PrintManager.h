@@ -1,6 +1,6 @@
 #pragma once
 
-#include <framework/Hold.h>
+#include <framework/ScopedRelease.h>
 #include <platform/DialogService.h>
 #include <services/IPrintManager.h>
 
@@ -8,15 +8,15 @@
 class PrintManager : public IPrintManager {
 public:
     using IsOpen = std::function<bool(const QString& path)>;
-    using ShowWork = std::function<Hold()>;
+    using ShowProgress = std::function<ScopedRelease()>;
 
-    // `isOpen` prevents printing to a file that is open in the program. `showWork` tells the user that pages are being
-    // printed, until its result is destroyed.
+    // `isOpen` prevents printing to a file that is open in the program. `showProgress` tells the user that pages are
+    // being printed, until its result is destroyed.
     explicit PrintManager(
         IsOpen isOpen = [](const QString&) { return false; },
         std::shared_ptr<IDialogService> dialogs = std::make_shared<DialogService>(),
-        ShowWork showWork = [] { return Hold(); })
-        : _isOpen(std::move(isOpen)), _dialogs(std::move(dialogs)), _showWork(std::move(showWork))
+        ShowProgress showProgress = [] { return ScopedRelease(); })
+        : _isOpen(std::move(isOpen)), _dialogs(std::move(dialogs)), _showProgress(std::move(showProgress))
     {
     }
 
@@ -31,5 +31,5 @@ protected:
 private:
     const IsOpen _isOpen;
     const std::shared_ptr<IDialogService> _dialogs;
-    const ShowWork _showWork;
+    const ShowProgress _showProgress;
 };

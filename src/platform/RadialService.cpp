@@ -28,8 +28,8 @@ Angle checked(Angle resolution)
 
 } // namespace
 
-RadialServiceItem::RadialServiceItem(QString label, QString icon, Angle resolution, int place)
-    : _label(std::move(label)), _icon(std::move(icon)), _resolution(checked(resolution)), _place(place)
+RadialServiceItem::RadialServiceItem(QString label, QString icon, Angle resolution, int position)
+    : _label(std::move(label)), _icon(std::move(icon)), _resolution(checked(resolution)), _position(position)
 {
 }
 
@@ -47,7 +47,7 @@ RadialService::RadialService(std::vector<std::shared_ptr<IWheelDevice>> devices,
     : _itemFactory(std::move(itemFactory)), _devices(std::move(devices))
 {
     for (const auto& device : _devices)
-        follow(*device);
+        subscribeTo(*device);
     _longPress.setSingleShot(true);
     _longPress.setInterval(500ms);
     QObject::connect(&_longPress, &QTimer::timeout, &_longPress, [this] { runGuarded([this] { onLongPress(); }); });
@@ -56,21 +56,21 @@ RadialService::RadialService(std::vector<std::shared_ptr<IWheelDevice>> devices,
     QObject::connect(&_idle, &QTimer::timeout, &_idle, [this] { runGuarded([this] { setHighlighted(-1); }); });
 }
 
-void RadialService::follow(IWheelDevice& device)
+void RadialService::subscribeTo(IWheelDevice& device)
 {
-    const auto tellContact = [this](const Event<const Rectangle2D&>& event) {
+    const auto forwardContact = [this](const Event<const Rectangle2D&>& event) {
         return [this, &event](const Rectangle2D& area) {
-            _place = area.center();
+            _position = area.center();
             event(area);
         };
     };
     _subscriptions.push_back(device.controlAcquired.subscribe([this] { onControlAcquired(); }));
     _subscriptions.push_back(device.turned.subscribe([this](int steps) { onTurned(steps); }));
     _subscriptions.push_back(device.pressed.subscribe([this](bool isPressed) { onPressed(isPressed); }));
-    _subscriptions.push_back(device.contactStarted.subscribe(tellContact(contactStarted)));
-    _subscriptions.push_back(device.contactChanged.subscribe(tellContact(contactChanged)));
+    _subscriptions.push_back(device.contactStarted.subscribe(forwardContact(contactStarted)));
+    _subscriptions.push_back(device.contactChanged.subscribe(forwardContact(contactChanged)));
     _subscriptions.push_back(device.contactLost.subscribe([this] {
-        _place = {};
+        _position = {};
         contactLost();
     }));
 }
@@ -80,7 +80,7 @@ void RadialService::follow(IWheelDevice& device)
 std::shared_ptr<IRadialServiceItem> RadialService::addItem(int type, const QString& label)
 {
     const Item item = _itemFactory(type, label);
-    _items.insert(std::ranges::upper_bound(_items, item->place(), {}, &RadialServiceItem::place), item);
+    _items.insert(std::ranges::upper_bound(_items, item->position(), {}, &RadialServiceItem::position), item);
     return item;
 }
 
@@ -158,7 +158,7 @@ void RadialService::onPressed(bool isPressed)
     if (_highlighted >= 0)
         pick(_highlighted);
     else if (const Item item = selected())
-        item->actioned(_place);
+        item->actioned(_position);
 }
 
 void RadialService::onLongPress()

@@ -9,20 +9,20 @@
 // Item in the menu of the wheel.
 class RadialServiceItem : public IRadialServiceItem {
     Observable<IRadialServiceItem, bool> _isSelected{this};
-    ObservableReadOnly<IRadialServiceItem, bool> _isSelectedFace{_isSelected};
+    ObservableReadOnly<IRadialServiceItem, bool> _readOnlyIsSelected{_isSelected};
 
 public:
-    // `icon` is the name of an icon in the toolkit. `place` determines the position in the menu.
-    RadialServiceItem(QString label, QString icon, Angle resolution, int place = 0);
+    // `icon` is the name of an icon in the toolkit. `position` determines the position in the menu.
+    RadialServiceItem(QString label, QString icon, Angle resolution, int position = 0);
 
     // Throws if there is no such type.
     static std::shared_ptr<RadialServiceItem> create(int type, const QString& label);
 
     QString label() const override { return _label; }
     const QString& icon() const { return _icon; }
-    int place() const { return _place; }
+    int position() const { return _position; }
     Angle resolution() const override { return _resolution; }
-    ObservableReadOnly<IRadialServiceItem, bool>& isSelected() override { return _isSelectedFace; }
+    ObservableReadOnly<IRadialServiceItem, bool>& isSelected() override { return _readOnlyIsSelected; }
 
     void notifySelectionChanged(bool isSelected) { _isSelected.set(isSelected); }
 
@@ -30,14 +30,14 @@ private:
     const QString _label;
     const QString _icon;
     const Angle _resolution;
-    const int _place;
+    const int _position;
 };
 
 // Assigns the wheel to one menu item at a time. A long press on the wheel opens the menu, turning it highlights an
 // item, and a press selects that item. Use it on the UI thread.
 class RadialService : public IRadialService, public IWheelMenu {
     Observable<IRadialService, std::shared_ptr<IRadialServiceItem>> _selectedItem{this};
-    ObservableReadOnly<IRadialService, std::shared_ptr<IRadialServiceItem>> _selectedItemFace{_selectedItem};
+    ObservableReadOnly<IRadialService, std::shared_ptr<IRadialServiceItem>> _readOnlySelectedItem{_selectedItem};
 
 public:
     using ItemFactory = std::function<std::shared_ptr<RadialServiceItem>(int type, const QString& label)>;
@@ -46,7 +46,7 @@ public:
 
     ObservableReadOnly<IRadialService, std::shared_ptr<IRadialServiceItem>>& selectedItem() override
     {
-        return _selectedItemFace;
+        return _readOnlySelectedItem;
     }
     std::shared_ptr<IRadialServiceItem> addItem(int type, const QString& label) override;
     void removeItem(const std::shared_ptr<IRadialServiceItem>& item) override;
@@ -60,7 +60,7 @@ public:
 private:
     using Item = std::shared_ptr<RadialServiceItem>;
 
-    void follow(IWheelDevice& device);
+    void subscribeTo(IWheelDevice& device);
     void onTurned(int steps);
     void onPressed(bool isPressed);
     void onLongPress();
@@ -74,7 +74,7 @@ private:
     const std::vector<std::shared_ptr<IWheelDevice>> _devices;
     std::vector<Subscription> _subscriptions;
     std::vector<Item> _items;
-    Point2D _place; // position of the wheel while it is on the screen
+    Point2D _position; // position of the wheel while it is on the screen
     bool _isEnabled = true;
     bool _isPressed = false;
     int _highlighted = -1; // index in the menu; −1 while the menu is closed

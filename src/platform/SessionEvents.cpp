@@ -16,19 +16,19 @@
 
 namespace {
 
-constexpr std::array endingSignals{SIGTERM, SIGINT, SIGHUP};
+constexpr std::array quitSignals{SIGTERM, SIGINT, SIGHUP};
 
 const QString service = QStringLiteral("org.freedesktop.login1");
 const QString path = QStringLiteral("/org/freedesktop/login1");
 const QString manager = QStringLiteral("org.freedesktop.login1.Manager");
 
 // A signal handler may only call async-signal-safe functions. So it writes to this pipe, which the event loop reads.
-std::array<int, 2> wakingPipe{-1, -1};
+std::array<int, 2> signalPipe{-1, -1};
 
-void noteSignal(int /*signal*/)
+void onSignal(int /*signal*/)
 {
     const char mark = 1;
-    [[maybe_unused]] const auto written = ::write(wakingPipe[1], &mark, 1);
+    [[maybe_unused]] const auto written = ::write(signalPipe[1], &mark, 1);
 }
 
 } // namespace
@@ -42,54 +42,54 @@ SessionEvents::SessionEvents(Handlers handlers, QDBusConnection systemBus)
     if (!_bus.isConnected())
         return;
     _bus.connect(service, path, manager, QStringLiteral("PrepareForSleep"), this, SLOT(onPrepareForSleep(bool)));
-    askForTime().forget();
+    delaySuspend().forget();
 }
 
 SessionEvents::~SessionEvents()
 {
-    for (const int signal : endingSignals)
+    for (const int signal : quitSignals)
         std::signal(signal, SIG_DFL);
-    for (int& end : wakingPipe)
+    for (int& end : signalPipe)
         ::close(std::exchange(end, -1));
 }
 
 void SessionEvents::watchSignals()
 {
-    if (::socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0, wakingPipe.data()) != 0) {
+    if (::socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0, signalPipe.data()) != 0) {
         Logger::write(SeverityLevel::Warning, QStringLiteral("The program cannot hear of signals."));
         return;
     }
-    auto* const reader = new QSocketNotifier(wakingPipe[0], QSocketNotifier::Read, this);
+    auto* const reader = new QSocketNotifier(signalPipe[0], QSocketNotifier::Read, this);
     connect(reader, &QSocketNotifier::activated, this, [this] {
         char marks[16];
-        [[maybe_unused]] const auto read = ::read(wakingPipe[0], marks, sizeof marks);
+        [[maybe_unused]] const auto read = ::read(signalPipe[0], marks, sizeof marks);
         _handlers.end(true);
     });
-    for (const int signal : endingSignals)
-        std::signal(signal, noteSignal);
+    for (const int signal : quitSignals)
+        std::signal(signal, onSignal);
 }
 
 // Closes the program in order when it gets a quit event, as at the end of an X11 session. The session manager's earlier
 // request to save is ignored, because the session may continue after it, and the program saves its data all the time.
 bool SessionEvents::eventFilter(QObject* receiver, QEvent* event)
 {
-    const bool isEnding = receiver == qGuiApp && event->type() == QEvent::Quit;
-    if (isEnding)
+    const bool isQuit = receiver == qGuiApp && event->type() == QEvent::Quit;
+    if (isQuit)
         _handlers.end(false);
-    return isEnding;
+    return isQuit;
 }
 
-void SessionEvents::onPrepareForSleep(bool isFallingAsleep)
+void SessionEvents::onPrepareForSleep(bool isSuspending)
 {
-    if (isFallingAsleep) {
-        fallAsleep().forget();
+    if (isSuspending) {
+        handleSuspend().forget();
         return;
     }
-    askForTime().forget();
+    delaySuspend().forget();
     withLoggedFailure(_handlers.wake()).forget();
 }
 
-Task<> SessionEvents::fallAsleep()
+Task<> SessionEvents::handleSuspend()
 {
     // Released at the end of this function. The next suspend gets a new one.
     const auto delay = std::exchange(_delay, {});
@@ -97,7 +97,7 @@ Task<> SessionEvents::fallAsleep()
 }
 
 // Asks logind to delay suspend. If that is refused, the program stores what it can before the computer suspends.
-Task<> SessionEvents::askForTime()
+Task<> SessionEvents::delaySuspend()
 {
     const QPointer self(this);
     auto call = QDBusMessage::createMethodCall(service, path, manager, QStringLiteral("Inhibit"));

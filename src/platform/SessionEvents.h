@@ -26,10 +26,10 @@ public:
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
 private:
-    Q_SLOT void onPrepareForSleep(bool isFallingAsleep);
+    Q_SLOT void onPrepareForSleep(bool isSuspending);
     void watchSignals();
-    Task<> fallAsleep();
-    Task<> askForTime();
+    Task<> handleSuspend();
+    Task<> delaySuspend();
 
     const Handlers _handlers;
     QDBusConnection _bus;

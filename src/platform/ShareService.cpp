@@ -39,7 +39,7 @@ class PortalRequest : public QObject {
 
 public:
     const QString token = QStringLiteral("quillmark%1").arg(QRandomGenerator::global()->generate());
-    const TaskSource<bool> isServed; // also true if the user has canceled
+    const TaskSource<bool> isHandled; // also true if the user has canceled
 
     PortalRequest()
     {
@@ -54,7 +54,7 @@ private:
     Q_SLOT void onResponse(uint response, const QVariantMap& /*results*/)
     {
         constexpr uint failed = 2;
-        isServed.complete(response != failed);
+        isHandled.complete(response != failed);
     }
 };
 
@@ -93,7 +93,7 @@ QStringList mailCommand(const QByteArray& program, const QString& path)
 
 // Returns a path that can be part of a mailto URL, because portals do not encode it. For "A&B.pdf", creates a hard link
 // with the encoded name "A%26B.pdf". The mail program decodes that name, and opens the original file.
-QString pathForAddress(const QString& path)
+QString pathForMailto(const QString& path)
 {
     const QFileInfo file(path);
     const auto name = file.fileName().replace(u'%', QStringLiteral("%25")).replace(u'&', QStringLiteral("%26"));
@@ -111,7 +111,7 @@ Task<bool> mail(QString path)
         const auto program = command.takeFirst();
         co_return QProcess::startDetached(program, command);
     }
-    QFile file(pathForAddress(path));
+    QFile file(pathForMailto(path));
     if (!file.open(QIODevice::ReadOnly))
         throw AccessDeniedError(QStringLiteral("Unable to share file."));
     auto message = QDBusMessage::createMethodCall(QStringLiteral("org.freedesktop.portal.Desktop"),
@@ -123,10 +123,10 @@ Task<bool> mail(QString path)
         {QStringLiteral("subject"), QFileInfo(path).completeBaseName()},
         {QStringLiteral("attachment_fds"), QVariant::fromValue(attachments)}};
     message.setArguments({QString(), options});
-    const bool isServed = co_await call(message) && co_await request->isServed.task();
-    if (!isServed && QFileInfo(file).fileName() != QFileInfo(path).fileName())
+    const bool isHandled = co_await call(message) && co_await request->isHandled.task();
+    if (!isHandled && QFileInfo(file).fileName() != QFileInfo(path).fileName())
         file.remove(); // removes the hard link, because the user will see the folder
-    co_return isServed;
+    co_return isHandled;
 }
 
 Task<bool> showInFolder(QString path)
@@ -146,8 +146,8 @@ Task<bool> openFolder(QString path)
     auto* const command = new QProcess;
     command->setStandardOutputFile(QProcess::nullDevice());
     command->setStandardErrorFile(QProcess::nullDevice());
-    const auto end = [isOpen, command](bool isServed) {
-        isOpen.complete(isServed);
+    const auto end = [isOpen, command](bool isHandled) {
+        isOpen.complete(isHandled);
         command->deleteLater();
     };
     QObject::connect(command, &QProcess::errorOccurred, command, [end] { end(false); });

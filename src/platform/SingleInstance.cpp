@@ -151,7 +151,7 @@ bool SingleInstance::handleMessage(const QDBusMessage& message, const QDBusConne
     return true;
 }
 
-Task<bool> SingleInstance::handOver(StartRequest request)
+Task<bool> SingleInstance::forwardRequest(StartRequest request)
 {
     const auto first = co_await connectToFirst();
     if (!first)

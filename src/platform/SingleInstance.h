@@ -38,7 +38,7 @@ public:
 
     // Sends the request to the running instance, and waits for its reply. Returns false if that instance has ended
     // meanwhile, and this one has taken its place.
-    Task<bool> handOver(StartRequest request);
+    Task<bool> forwardRequest(StartRequest request);
 
 private:
     QString introspect(const QString& path) const override;

@@ -26,7 +26,7 @@ void removePermanently(const QString& path)
         throwStorageError(path, failure.value());
 }
 
-void removeToBin(const QString& path, StorageType storageType)
+void moveToTrash(const QString& path, StorageType storageType)
 {
     if (storageType != StorageType::External || !QFile::moveToTrash(path))
         removePermanently(path);

@@ -45,4 +45,4 @@ void renameItem(const QString& from, const QString& to);
 void removePermanently(const QString& path);
 // Moves one of the user's items to the trash. Deletes it permanently if its disk has no trash, or if it belongs to the
 // program's own data.
-void removeToBin(const QString& path, StorageType storageType);
+void moveToTrash(const QString& path, StorageType storageType);

@@ -68,12 +68,12 @@ std::vector<QNetworkInterface> networkAdapters()
 }
 
 // Keeps only harmless headers of a mailto link. Some mail programs would also attach local files that a link names.
-QUrlQuery harmlessHeaders(const QUrl& letter)
+QUrlQuery harmlessHeaders(const QUrl& mailtoUrl)
 {
     static const QStringList harmless{QStringLiteral("to"), QStringLiteral("cc"), QStringLiteral("bcc"),
         QStringLiteral("subject"), QStringLiteral("body")};
     QUrlQuery headers;
-    for (const auto& [name, value] : QUrlQuery(letter).queryItems(QUrl::FullyEncoded))
+    for (const auto& [name, value] : QUrlQuery(mailtoUrl).queryItems(QUrl::FullyEncoded))
         if (harmless.contains(QUrl::fromPercentEncoding(name.toUtf8()), Qt::CaseInsensitive))
             headers.addQueryItem(name, value);
     return headers;
@@ -93,17 +93,17 @@ SystemService::SystemService(const DeviceNames& names)
       _model(modelOf(names))
 {
     QObject::connect(qGuiApp, &QGuiApplication::primaryScreenChanged, &_screenEvents, [this] {
-        followScreen();
+        subscribeToScreen();
         dpiChanged();
     });
-    followScreen();
+    subscribeToScreen();
 }
 
-void SystemService::followScreen()
+void SystemService::subscribeToScreen()
 {
-    QObject::disconnect(_screenFollowed);
+    QObject::disconnect(_screenConnection);
     if (const auto* screen = QGuiApplication::primaryScreen())
-        _screenFollowed =
+        _screenConnection =
             QObject::connect(screen, &QScreen::logicalDotsPerInchChanged, &_screenEvents, [this] { dpiChanged(); });
 }
 

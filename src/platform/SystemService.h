@@ -42,11 +42,11 @@ public:
     Task<> navigateToRating(QString appId) override { return navigateToStore(std::move(appId)); }
 
 private:
-    void followScreen();
+    void subscribeToScreen();
 
     const QString _manufacturer;
     const QString _model;
     // Receiver of the screen's signals. Destroying it disconnects them.
     QObject _screenEvents;
-    QMetaObject::Connection _screenFollowed;
+    QMetaObject::Connection _screenConnection;
 };

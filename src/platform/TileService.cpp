@@ -1,5 +1,5 @@
 #include <framework/ReplaceFile.h>
-#include <platform/NoticeXml.h>
+#include <platform/NotificationXml.h>
 #include <platform/TileService.h>
 
 #include <QCoreApplication>
@@ -46,12 +46,12 @@ QString entryArgument(const QString& argument)
     return entryText(quoted + u'"');
 }
 
-void writeLauncher(const QString& path, const NoticeXml::Notice& notice, const QString& arguments)
+void writeLauncher(const QString& path, const NotificationXml::Notification& notification, const QString& arguments)
 {
-    const QUrl image(notice.image);
+    const QUrl image(notification.image);
     const QStringList lines{QStringLiteral("[Desktop Entry]"), QStringLiteral("Type=Application"),
-        QStringLiteral("Categories=Office;Viewer;"), QStringLiteral("Name=") + entryText(notice.texts.front()),
-        QStringLiteral("Icon=") + entryText(image.isLocalFile() ? image.toLocalFile() : notice.image),
+        QStringLiteral("Categories=Office;Viewer;"), QStringLiteral("Name=") + entryText(notification.texts.front()),
+        QStringLiteral("Icon=") + entryText(image.isLocalFile() ? image.toLocalFile() : notification.image),
         QStringLiteral("Exec=") + entryArgument(QCoreApplication::applicationFilePath()) + u' ' + arguments, {}};
     replaceFile(path, lines.join(u'\n').toUtf8());
 }
@@ -59,8 +59,8 @@ void writeLauncher(const QString& path, const NoticeXml::Notice& notice, const Q
 QString binding(const char* name, const char* fallback, const QString& image, const std::vector<QString>& texts)
 {
     const auto other = fallback ? QStringLiteral(" fallback='") + QLatin1String(fallback) + u'\'' : QString();
-    return QStringLiteral("<binding template='") + QLatin1String(name) + u'\'' + other + u'>' + NoticeXml::image(image)
-        + NoticeXml::texts(texts) + QStringLiteral("</binding>");
+    return QStringLiteral("<binding template='") + QLatin1String(name) + u'\'' + other + u'>'
+        + NotificationXml::image(image) + NotificationXml::texts(texts) + QStringLiteral("</binding>");
 }
 
 QString tile(const QString& bindings)
@@ -81,10 +81,10 @@ Task<> writeTile(QString id, QString title, ITileService::CreateThumbnail create
     const auto content =
         TileService::createNotification(title, squareImage.toString(), wideImage.toString(), largeImage.toString());
     co_await toPool();
-    auto notice = NoticeXml::read(content);
-    if (notice.texts.empty())
-        notice.texts.push_back(QStringLiteral("Quillmark"));
-    writeLauncher(tilePath(id), notice, QStringLiteral("--tile ") + entryArgument(id));
+    auto notification = NotificationXml::read(content);
+    if (notification.texts.empty())
+        notification.texts.push_back(QStringLiteral("Quillmark"));
+    writeLauncher(tilePath(id), notification, QStringLiteral("--tile ") + entryArgument(id));
 }
 
 } // namespace

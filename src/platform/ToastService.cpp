@@ -2,7 +2,7 @@
 #include <framework/Guard.h>
 #include <framework/Logger.h>
 #include <framework/UIThread.h>
-#include <platform/NoticeXml.h>
+#include <platform/NotificationXml.h>
 #include <platform/ToastService.h>
 
 #include <QDBusConnection>
@@ -27,7 +27,7 @@ class ToastListener : public QObject, public std::enable_shared_from_this<ToastL
     Q_OBJECT
 
 public:
-    explicit ToastListener(ToastService::ShowOtherwise showOtherwise) : _showOtherwise(std::move(showOtherwise))
+    explicit ToastListener(ToastService::ShowFallback showFallback) : _showFallback(std::move(showFallback))
     {
         auto bus = QDBusConnection::sessionBus();
         bus.connect(server, serverPath, server, QStringLiteral("ActionInvoked"), this,
@@ -38,32 +38,33 @@ public:
             new QDBusPendingCallWatcher(bus.asyncCall(serverCall(QStringLiteral("GetCapabilities"))), this);
         connect(answer, &QDBusPendingCallWatcher::finished, this, [this](QDBusPendingCallWatcher* call) {
             const QDBusPendingReply<QStringList> capabilities = *call;
-            _readsMarkup = !capabilities.isValid() || capabilities.value().contains(QStringLiteral("body-markup"));
+            _supportsMarkup = !capabilities.isValid() || capabilities.value().contains(QStringLiteral("body-markup"));
             call->deleteLater();
         });
     }
 
-    void show(const NoticeXml::Notice& notice, std::function<void()> onActivated)
+    void show(const NotificationXml::Notification& notification, std::function<void()> onActivated)
     {
         QVariantMap hints;
-        if (notice.isSilent)
+        if (notification.isSilent)
             hints.insert(QStringLiteral("suppress-sound"), true);
-        const auto summary = notice.texts.empty() ? QString() : notice.texts.front();
-        const auto body = notice.texts.size() < 2 ? QString() : notice.texts[1];
+        const auto summary = notification.texts.empty() ? QString() : notification.texts.front();
+        const auto body = notification.texts.size() < 2 ? QString() : notification.texts[1];
         const auto bus = QDBusConnection::sessionBus();
         if (!bus.isConnected())
-            return showOtherwise(summary, body, QStringLiteral("There is no bus.")); // calls would never finish
+            return showFallback(summary, body, QStringLiteral("There is no bus.")); // calls would never finish
         const QStringList actions =
             onActivated ? QStringList{QStringLiteral("default"), QStringLiteral("Open")} : QStringList();
         auto message = serverCall(QStringLiteral("Notify"));
-        message.setArguments({QStringLiteral("Quillmark"), 0U, notice.image, summary,
-            _readsMarkup ? NoticeXml::escaped(body) : body, actions, hints, notice.isLong ? 25'000 : 7'000});
+        message.setArguments({QStringLiteral("Quillmark"), 0U, notification.image, summary,
+            _supportsMarkup ? NotificationXml::escaped(body) : body, actions, hints,
+            notification.isLong ? 25'000 : 7'000});
 
         const auto* answer = new QDBusPendingCallWatcher(bus.asyncCall(message), this);
         const auto onAnswer = [this, onActivated, summary, body](QDBusPendingCallWatcher* call) {
             const QDBusPendingReply<quint32> id = *call;
             if (!id.isValid())
-                showOtherwise(summary, body, id.error().message());
+                showFallback(summary, body, id.error().message());
             else if (onActivated)
                 _toasts[id.value()] = onActivated;
             call->deleteLater();
@@ -72,13 +73,13 @@ public:
     }
 
 private:
-    void showOtherwise(const QString& summary, const QString& body, const QString& reason)
+    void showFallback(const QString& summary, const QString& body, const QString& reason)
     {
         Logger::write(SeverityLevel::Information, QStringLiteral("The desktop shows no notices: ") + reason);
-        if (_showOtherwise && body.isEmpty())
-            _showOtherwise(QStringLiteral("Quillmark"), summary);
-        else if (_showOtherwise)
-            _showOtherwise(summary, body);
+        if (_showFallback && body.isEmpty())
+            _showFallback(QStringLiteral("Quillmark"), summary);
+        else if (_showFallback)
+            _showFallback(summary, body);
     }
 
     Q_SLOT void onToastActivated(quint32 id, const QString& /*action*/)
@@ -89,13 +90,13 @@ private:
     }
     Q_SLOT void onToastDismissed(quint32 id) { _toasts.erase(id); }
 
-    const ToastService::ShowOtherwise _showOtherwise;
+    const ToastService::ShowFallback _showFallback;
     std::unordered_map<quint32, std::function<void()>> _toasts;
-    bool _readsMarkup = true; // unless the server says otherwise
+    bool _supportsMarkup = true; // unless the server says otherwise
 };
 
-ToastService::ToastService(QString logoPath, ShowOtherwise showOtherwise)
-    : _logoPath(std::move(logoPath)), _listener(std::make_shared<ToastListener>(std::move(showOtherwise)))
+ToastService::ToastService(QString logoPath, ShowFallback showFallback)
+    : _logoPath(std::move(logoPath)), _listener(std::make_shared<ToastListener>(std::move(showFallback)))
 {
     if (_logoPath.isNull())
         throw MissingArgumentError(QStringLiteral("logoPath"));
@@ -121,16 +122,17 @@ QString ToastService::createContent(const QString& logoPath, const std::optional
                                : QStringLiteral("<binding template='ToastImageAndText01'>");
     const auto texts = title ? std::vector{*title, message} : std::vector{message};
     const auto document = (isShortDuration ? QStringLiteral("<toast>") : QStringLiteral("<toast duration='long'>"))
-        + QStringLiteral("<visual version='1'>") + binding + NoticeXml::image(logoPath, QStringLiteral("Quillmark"))
-        + NoticeXml::texts(texts) + QStringLiteral("</binding></visual>")
-        + (isSilent ? QStringLiteral("<audio silent='true'/>") : QString()) + QStringLiteral("</toast>");
+        + QStringLiteral("<visual version='1'>") + binding
+        + NotificationXml::image(logoPath, QStringLiteral("Quillmark")) + NotificationXml::texts(texts)
+        + QStringLiteral("</binding></visual>") + (isSilent ? QStringLiteral("<audio silent='true'/>") : QString())
+        + QStringLiteral("</toast>");
     return QString(document).replace(u'\'', u'"'); // quotation marks within texts are escaped
 }
 
 void ToastService::displayToast(const QString& content, std::function<void()> onActivated)
 {
     const auto show = [listener = _listener, content, onActivated] {
-        listener->show(NoticeXml::read(content), onActivated);
+        listener->show(NotificationXml::read(content), onActivated);
     };
     // Immediately, because the program may be closing, and not return to the event loop.
     UIThread::invoke(show, false);

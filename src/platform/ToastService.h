@@ -9,9 +9,9 @@ class ToastListener;
 class ToastService : public IToastService {
 public:
     // Shows a text if there is no notification server, as on some minimal desktops.
-    using ShowOtherwise = std::function<void(const QString& title, const QString& message)>;
+    using ShowFallback = std::function<void(const QString& title, const QString& message)>;
 
-    explicit ToastService(QString logoPath, ShowOtherwise showOtherwise = {});
+    explicit ToastService(QString logoPath, ShowFallback showFallback = {});
     ~ToastService() override;
 
     void create(QString message, bool isShortDuration, bool isSilent, std::function<void()> onActivated) override;

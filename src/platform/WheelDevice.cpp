@@ -83,13 +83,13 @@ private:
                 presses.push_back(event.value == 1);
         }
         if (isActive())
-            tell(steps, presses);
+            notifyOwner(steps, presses);
         if (status != -EAGAIN && status != -EINTR)
             QMetaObject::invokeMethod(
                 &_owner, [&owner = _owner, path = _path] { owner._wheels.erase(path); }, Qt::QueuedConnection);
     }
 
-    void tell(int steps, const std::vector<bool>& presses) const
+    void notifyOwner(int steps, const std::vector<bool>& presses) const
     {
         runGuarded([&] {
             if (steps != 0)
@@ -130,7 +130,7 @@ void WheelDevices::find()
             continue;
         if (auto wheel = Wheel::open(path, *this))
             _wheels[path] = std::move(wheel);
-        else if (!std::exchange(_isRefused, true))
+        else if (!std::exchange(_isFailureLogged, true))
             Logger::write(SeverityLevel::Information,
                 QStringLiteral("There is a wheel, but it cannot be read: %1")
                     .arg(QString::fromLocal8Bit(strerror(errno))));

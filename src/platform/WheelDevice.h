@@ -39,7 +39,7 @@ private:
 
     std::map<QString, std::unique_ptr<Wheel>> _wheels; // the key is the device file
     QFileSystemWatcher _watcher;
-    bool _isRefused = false; // whether a failure to open a wheel was already logged
+    bool _isFailureLogged = false; // whether a failure to open a wheel was already logged
 };
 
 // Simulates a wheel with three keys: F7 and F8 turn it, F9 presses it.

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int patienceMs = 10'000; // timeout between two events
+constexpr int timeoutMs = 10'000; // timeout between two events
 
 struct Free {
     void operator()(void* reply) const { std::free(reply); }
@@ -87,7 +87,7 @@ private:
                 continue;
             }
             pollfd input{.fd = xcb_get_file_descriptor(_connection.get()), .events = POLLIN, .revents = 0};
-            if (poll(&input, 1, patienceMs) <= 0)
+            if (poll(&input, 1, timeoutMs) <= 0)
                 return false;
         }
         return false;

@@ -19,7 +19,7 @@ bool isPen(quint16 id)
 
 } // namespace
 
-bool X11Pens::areForgotten()
+bool X11Pens::isNeeded()
 {
     return QGuiApplication::platformName() == u"xcb" && QLibraryInfo::version() < QVersionNumber(6, 8);
 }
@@ -31,9 +31,10 @@ bool X11Pens::nativeEventFilter(const QByteArray&, void* message, qintptr*)
     if ((event.response_type & 0x7F) != XCB_GE_GENERIC)
         return false;
     if (event.event_type == XCB_INPUT_HIERARCHY) {
-        constexpr quint32 comesOrGoes = XCB_INPUT_HIERARCHY_MASK_SLAVE_ADDED | XCB_INPUT_HIERARCHY_MASK_SLAVE_REMOVED;
-        if (static_cast<xcb_input_hierarchy_event_t*>(message)->flags & comesOrGoes)
-            _forgotten = _pressed;
+        constexpr quint32 addedOrRemoved =
+            XCB_INPUT_HIERARCHY_MASK_SLAVE_ADDED | XCB_INPUT_HIERARCHY_MASK_SLAVE_REMOVED;
+        if (static_cast<xcb_input_hierarchy_event_t*>(message)->flags & addedOrRemoved)
+            _lostPresses = _pressed;
         return false;
     }
     const int type = event.event_type;
@@ -49,7 +50,7 @@ bool X11Pens::nativeEventFilter(const QByteArray&, void* message, qintptr*)
     auto* const buttons = reinterpret_cast<quint32*>(&event + 1);
     if (type == XCB_INPUT_MOTION && _pressed.contains(tip) && !(*buttons & 1U << tip.second)) {
         _pressed.erase(tip);
-        if (_forgotten.erase(tip))
+        if (_lostPresses.erase(tip))
             return false;
         event.event_type = XCB_INPUT_BUTTON_RELEASE;
         event.detail = tip.second;
@@ -64,13 +65,13 @@ bool X11Pens::nativeEventFilter(const QByteArray&, void* message, qintptr*)
     else if (type == XCB_INPUT_TOUCH_END || type == XCB_INPUT_BUTTON_RELEASE)
         _pressed.erase(press);
     const auto lost = type == XCB_INPUT_MOTION
-        ? std::ranges::find(_forgotten, event.sourceid, &Presses::value_type::first)
-        : _forgotten.find(press);
-    if (lost == _forgotten.end())
+        ? std::ranges::find(_lostPresses, event.sourceid, &Presses::value_type::first)
+        : _lostPresses.find(press);
+    if (lost == _lostPresses.end())
         return false;
     event.event_type = isTouch ? XCB_INPUT_TOUCH_BEGIN : XCB_INPUT_BUTTON_PRESS;
     event.detail = lost->second;
     event.deviceid = XCB_INPUT_DEVICE_ALL; // makes Qt handle this copy of the event, too
-    _forgotten.erase(lost);
+    _lostPresses.erase(lost);
     return false;
 }

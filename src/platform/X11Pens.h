@@ -11,7 +11,7 @@
 // pen was lifted while the window was hidden. Otherwise, Qt would continue the stroke when the window is shown again.
 class X11Pens : public QAbstractNativeEventFilter {
 public:
-    static bool areForgotten();
+    static bool isNeeded();
 
     bool nativeEventFilter(const QByteArray& type, void* message, qintptr* result) override;
 
@@ -20,5 +20,5 @@ private:
     using Presses = std::set<std::pair<quint16, quint32>>;
 
     Presses _pressed;
-    Presses _forgotten;
+    Presses _lostPresses;
 };

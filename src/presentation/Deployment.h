@@ -7,5 +7,5 @@ struct Deployment {
     QUrl help = {};
     QUrl releaseNotes = {};
     QUrl otherProduct = {}; // page about Pinfolio, by the same vendor
-    QString debugWord = QStringLiteral("QmHiddenLatch"); // author name that enables `commandDebugGarbageCollect`
+    QString debugAuthorName = QStringLiteral("QmHiddenLatch"); // author name that enables `commandDebugGarbageCollect`
 };

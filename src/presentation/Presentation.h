@@ -32,7 +32,7 @@ struct Presentation : PresentationServices {
 
     IAppContext& context;
     IMain& main;
-    PaperLook lastPaper; // look of the pages that were created last, as the default for the next ones
+    PageBackground lastBackground; // look of the pages that were created last, as the default for the next ones
     // Elements that were copied from one document and can be pasted into any. After that document is closed, they may
     // still refer to its pages.
     using CopiedElements = std::vector<std::shared_ptr<IPdfElement>>;

@@ -1,23 +1,23 @@
 #include <presentation/RunCommand.h>
 
 #include <context/INotification.h>
-#include <framework/Hold.h>
+#include <framework/ScopedRelease.h>
 #include <framework/ViewModelBase.h>
 
 namespace {
 
 // Returns references to the owner and all of its parents. They keep these view models alive while a command runs,
 // because it may use them after the user has closed them.
-std::vector<std::shared_ptr<NotifyBase>> holdWithOwners(NotifyBase& owner)
+std::vector<std::shared_ptr<NotifyBase>> keepOwnersAlive(NotifyBase& owner)
 {
-    std::vector<std::shared_ptr<NotifyBase>> held;
+    std::vector<std::shared_ptr<NotifyBase>> references;
     for (auto* object = &owner; object;) {
-        held.push_back(object->weak_from_this().lock());
+        references.push_back(object->weak_from_this().lock());
         const auto* const viewModel = dynamic_cast<ViewModelBase*>(object);
         auto* const parent = viewModel ? viewModel->parentViewModel() : nullptr;
         object = parent ? &parent->notifier() : nullptr;
     }
-    return held;
+    return references;
 }
 
 } // namespace
@@ -25,15 +25,16 @@ std::vector<std::shared_ptr<NotifyBase>> holdWithOwners(NotifyBase& owner)
 Task<bool> runCommand(
     IAppContext& context, NotifyBase& owner, ICommand& command, QString failureTitle, std::function<Task<>()> work)
 {
-    const auto self = holdWithOwners(owner);
+    const auto self = keepOwnersAlive(owner);
     command.setIsEnabled(false);
-    const Hold enabling([&command] { command.setIsEnabled(true); });
-    co_return co_await runTold(context, owner, std::move(failureTitle), std::move(work));
+    const ScopedRelease enabling([&command] { command.setIsEnabled(true); });
+    co_return co_await runReportingErrors(context, owner, std::move(failureTitle), std::move(work));
 }
 
-Task<bool> runTold(IAppContext& context, NotifyBase& owner, QString failureTitle, std::function<Task<>()> work)
+Task<bool> runReportingErrors(
+    IAppContext& context, NotifyBase& owner, QString failureTitle, std::function<Task<>()> work)
 {
-    const auto self = holdWithOwners(owner);
+    const auto self = keepOwnersAlive(owner);
     QString reason;
     try {
         co_await work();
@@ -48,8 +49,8 @@ Task<bool> runTold(IAppContext& context, NotifyBase& owner, QString failureTitle
         reason = textForUser(std::current_exception());
     }
     // Does not wait until the user has closed the message, which may take hours.
-    const auto telling = context.notifications().alert(failureTitle, reason, SeverityLevel::Error);
-    if (telling.isFailed())
-        co_await telling; // throws, because the message could not be shown
+    const auto alertTask = context.notifications().alert(failureTitle, reason, SeverityLevel::Error);
+    if (alertTask.isFailed())
+        co_await alertTask; // throws, because the message could not be shown
     co_return false;
 }

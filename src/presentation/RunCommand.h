@@ -10,4 +10,5 @@ Task<bool> runCommand(
     IAppContext& context, NotifyBase& owner, ICommand& command, QString failureTitle, std::function<Task<>()> work);
 
 // Same as runCommand(), but without a command to disable, for work that may run several times at once.
-Task<bool> runTold(IAppContext& context, NotifyBase& owner, QString failureTitle, std::function<Task<>()> work);
+Task<bool> runReportingErrors(
+    IAppContext& context, NotifyBase& owner, QString failureTitle, std::function<Task<>()> work);

@@ -1,12 +1,12 @@
 #include <presentation/Selection.h>
 
-void SelectionBase::choose(int index)
+void SelectionBase::setIndex(int index)
 {
     if (index >= 0 && index < _names.size())
         setProperty(_index, index, {"index", "name"});
 }
 
-void SelectionBase::offer(QStringList names, QStringList icons, int index)
+void SelectionBase::setChoices(QStringList names, QStringList icons, int index)
 {
     _names = std::move(names);
     _icons = std::move(icons);

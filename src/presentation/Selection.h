@@ -12,7 +12,7 @@ class SelectionBase : public NotifyBase {
     QML_UNCREATABLE("Belongs to a view model.")
     Q_PROPERTY(QStringList names READ names NOTIFY namesChanged)
     Q_PROPERTY(QStringList icons READ icons NOTIFY namesChanged) // empty if the options have no icons
-    Q_PROPERTY(int index READ index WRITE choose NOTIFY indexChanged) // -1 if nothing is selected
+    Q_PROPERTY(int index READ index WRITE setIndex NOTIFY indexChanged) // -1 if nothing is selected
     Q_PROPERTY(QString name READ name NOTIFY nameChanged)
 
 public:
@@ -20,14 +20,14 @@ public:
     const QStringList& icons() const { return _icons; }
     int index() const { return _index; }
     QString name() const { return _names.value(_index); }
-    void choose(int index);
+    void setIndex(int index);
 
     Q_SIGNAL void namesChanged();
     Q_SIGNAL void indexChanged();
     Q_SIGNAL void nameChanged();
 
 protected:
-    void offer(QStringList names, QStringList icons, int index);
+    void setChoices(QStringList names, QStringList icons, int index);
 
 private:
     QStringList _names;
@@ -52,7 +52,7 @@ public:
     {
         const auto found = std::ranges::find(_options, value);
         if (found != _options.end())
-            choose(static_cast<int>(found - _options.begin()));
+            setIndex(static_cast<int>(found - _options.begin()));
         return found != _options.end();
     }
 
@@ -68,7 +68,7 @@ public:
             if (_iconOf)
                 icons << _iconOf(option);
         }
-        offer(std::move(names), std::move(icons), 0);
+        setChoices(std::move(names), std::move(icons), 0);
     }
 
 private:
@@ -81,9 +81,9 @@ private:
 // SELECTION(PageOrientation, selectedOrientation). The constructor of the view model must pass the options.
 // clang-format off
 #define SELECTION(Type, name)                                                                                          \
-    Q_PROPERTY(SelectionBase* name READ name##InMarkup CONSTANT)                                                       \
+    Q_PROPERTY(SelectionBase* name READ name##InQml CONSTANT)                                                       \
 public:                                                                                                                \
     Selection<Type> name;                                                                                              \
 private:                                                                                                               \
-    SelectionBase* name##InMarkup() { return &name; }
+    SelectionBase* name##InQml() { return &name; }
 // clang-format on

@@ -80,7 +80,7 @@ private:
 // `isMetric.value`. The view model needs a member `_context` of type `IAppContext&`.
 // clang-format off
 #define SETTING(name)                                                                                                  \
-    Q_PROPERTY(ObservableBase* name READ name##InMarkup CONSTANT)                                                      \
+    Q_PROPERTY(ObservableBase* name READ name##InQml CONSTANT)                                                      \
 private:                                                                                                               \
-    ObservableBase* name##InMarkup() const { return &_context.settings().name; }
+    ObservableBase* name##InQml() const { return &_context.settings().name; }
 // clang-format on

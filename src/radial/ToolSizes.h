@@ -4,8 +4,8 @@
 
 // Minimum and maximum line thickness of a tool, or font size of the text tool.
 struct ToolSizes {
-    float least;
-    float most;
+    float minimum;
+    float maximum;
 };
 
 inline ToolSizes sizesOf(const Tool& tool)

@@ -11,10 +11,10 @@ namespace {
 constexpr auto dispatchPeriod = 5s;
 constexpr auto sessionTimeout = 5min;
 constexpr ReportQueue::Limits limits{.batchCount = 20, .batchSize = 16'000, .entrySize = 8'000, .capacity = 2'000};
-constexpr int longestDescription = 150; // the service cuts off the rest
+constexpr int maxDescriptionLength = 150; // the service cuts off the rest
 
 // Completes a queued hit, which has the form "TIME fields". The service expects its age instead of the time.
-QByteArray finished(const QByteArray& entry, const QByteArray& installation)
+QByteArray completeHit(const QByteArray& entry, const QByteArray& installation)
 {
     const qsizetype space = entry.indexOf(' ');
     const qint64 age = QDateTime::currentMSecsSinceEpoch() - entry.left(space).toLongLong();
@@ -26,7 +26,7 @@ ReportQueue::MakePost makePost(const QUrl& address)
     return [address](const QByteArrayList& batch, const QByteArray& installation) {
         QByteArrayList hits;
         for (const QByteArray& entry : batch)
-            hits << finished(entry, installation);
+            hits << completeHit(entry, installation);
         QNetworkRequest request(address.resolved(QUrl(QStringLiteral("/batch"))));
         request.setHeader(QNetworkRequest::ContentTypeHeader, QStringLiteral("text/plain"));
         return ReportQueue::Post{request, hits.join('\n')};
@@ -42,7 +42,7 @@ QByteArray field(const QByteArray& name, const QString& value)
 
 AnalyticsService::AnalyticsService(const QUrl& address, const QString& trackingId, const Program& program)
     : _queue(ReportQueue::create(limits, dispatchPeriod, makePost(address))),
-      _common("v=1" + field("tid", trackingId) + field("an", program.name) + field("av", program.version))
+      _commonFields("v=1" + field("tid", trackingId) + field("an", program.name) + field("av", program.version))
 {
 }
 
@@ -62,13 +62,13 @@ void AnalyticsService::endSession()
 void AnalyticsService::setDimension(int index, const QString& value)
 {
     const std::lock_guard guard(_lock);
-    _custom["cd" + QByteArray::number(index)] = value;
+    _customFields["cd" + QByteArray::number(index)] = value;
 }
 
 void AnalyticsService::setMetric(int index, qint64 value)
 {
     const std::lock_guard guard(_lock);
-    _custom["cm" + QByteArray::number(index)] = QString::number(value);
+    _customFields["cm" + QByteArray::number(index)] = QString::number(value);
 }
 
 void AnalyticsService::trackScreen(const QString& name)
@@ -103,13 +103,13 @@ void AnalyticsService::write(const std::exception_ptr& failure, bool isHandled, 
 
 void AnalyticsService::sendFailure(const QString& line, bool isFatal)
 {
-    const QString description = withoutPrivateTexts(line).left(longestDescription);
+    const QString description = withoutPrivateTexts(line).left(maxDescriptionLength);
     send(QStringLiteral("exception"), {{"exd", description}, {"exf", isFatal ? "1" : "0"}});
 }
 
 void AnalyticsService::send(const QString& type, const Fields& fields)
 {
-    QByteArray hit = QByteArray::number(QDateTime::currentMSecsSinceEpoch()) + ' ' + _common + field("t", type);
+    QByteArray hit = QByteArray::number(QDateTime::currentMSecsSinceEpoch()) + ' ' + _commonFields + field("t", type);
     for (const auto& [name, value] : fields)
         hit += field(name, value);
     const std::lock_guard guard(_lock);
@@ -118,7 +118,7 @@ void AnalyticsService::send(const QString& type, const Fields& fields)
         _session = QStringLiteral("start");
     _lastHit = now;
     hit += field("uid", _userId) + field("sc", std::exchange(_session, QString()));
-    for (const auto& [name, value] : _custom)
+    for (const auto& [name, value] : _customFields)
         hit += field(name, value);
     _queue->add(hit).forget();
 }

@@ -46,11 +46,11 @@ private:
     void sendFailure(const QString& line, bool isFatal);
 
     const std::shared_ptr<ReportQueue> _queue;
-    const QByteArray _common; // fields of every hit
+    const QByteArray _commonFields; // fields of every hit
 
     std::mutex _lock;
     QString _userId;
     QString _session; // "start" or "end", if the next hit starts or ends a session
-    std::map<QByteArray, QString> _custom; // dimensions and metrics
+    std::map<QByteArray, QString> _customFields; // dimensions and metrics
     std::chrono::steady_clock::time_point _lastHit;
 };

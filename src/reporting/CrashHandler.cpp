@@ -11,7 +11,7 @@
 namespace {
 
 constexpr int fatalSignals[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT};
-constexpr int deepest = 64;
+constexpr int maxFrames = 64;
 
 int file = -1;
 std::array<char, 64 << 10> handlerStack; // the program's own stack may be full
@@ -27,8 +27,8 @@ void onFatalSignal(int signal)
     const char digits[] = {char('0' + signal / 10), char('0' + signal % 10), '\n', '\0'};
     print("Signal ");
     print(digits);
-    void* frames[deepest];
-    ::backtrace_symbols_fd(frames, ::backtrace(frames, deepest), file);
+    void* frames[maxFrames];
+    ::backtrace_symbols_fd(frames, ::backtrace(frames, maxFrames), file);
     ::raise(signal); // delivered when this function returns, and handled by the default action
 }
 
@@ -36,13 +36,13 @@ void onFatalSignal(int signal)
 
 QString handleCrashes(const QString& path)
 {
-    const QString earlier = QString::fromUtf8(readFile(path).value_or(QByteArray()));
+    const QString previousStack = QString::fromUtf8(readFile(path).value_or(QByteArray()));
     static QFile opened;
     opened.close();
     opened.setFileName(path);
     constexpr auto mode = QIODevice::WriteOnly | QIODevice::Truncate | QIODevice::Unbuffered;
     if (!opened.open(mode, QFile::ReadOwner | QFile::WriteOwner))
-        return earlier;
+        return previousStack;
     file = opened.handle();
 
     void* frames[1];
@@ -54,5 +54,5 @@ QString handleCrashes(const QString& path)
     action.sa_flags = int(SA_ONSTACK | SA_RESETHAND);
     for (const int signal : fatalSignals)
         ::sigaction(signal, &action, nullptr);
-    return earlier;
+    return previousStack;
 }

@@ -15,8 +15,8 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr ReportQueue::Limits limits{.batchCount = 50, .batchSize = 500'000, .entrySize = 30'000, .capacity = 500};
-constexpr int longestName = 256; // characters of an event's name
-constexpr int longestValue = 125; // characters of a property
+constexpr int maxNameLength = 256; // characters of an event's name
+constexpr int maxValueLength = 125; // characters of a property
 
 QJsonObject device()
 {
@@ -68,11 +68,11 @@ void LogReportingService::write(const std::exception_ptr& failure, bool isHandle
 void LogReportingService::send(
     const QString& line, const QString& severity, const std::optional<LogProperties>& properties)
 {
-    QJsonObject facts;
+    QJsonObject eventProperties;
     for (const auto& [key, value] : properties.value_or(LogProperties()))
-        facts[key] = withoutPrivateTexts(value).left(longestValue);
-    facts[u"SeverityLevel"] = severity;
-    send({{"type", "event"}, {"name", withoutPrivateTexts(line).left(longestName)}, {"properties", facts}});
+        eventProperties[key] = withoutPrivateTexts(value).left(maxValueLength);
+    eventProperties[u"SeverityLevel"] = severity;
+    send({{"type", "event"}, {"name", withoutPrivateTexts(line).left(maxNameLength)}, {"properties", eventProperties}});
 }
 
 void LogReportingService::reportCrash(QString callStack)

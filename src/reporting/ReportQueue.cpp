@@ -8,9 +8,9 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto firstPause = 10s;
-constexpr auto longestPause = 1h;
-constexpr auto longestRequest = 30s;
+constexpr auto initialRetryDelay = 10s;
+constexpr auto maxRetryDelay = 1h;
+constexpr auto requestTimeout = 30s;
 
 // Shared by all queues. Ends with the last one.
 class ReportThread : public QThread {
@@ -38,9 +38,9 @@ std::shared_ptr<ReportThread> sharedThread()
 
 // Whether the service has accepted the reports, or rejected them for good. Otherwise, sending them again may succeed:
 // without a network, in one that requires a login first, or if the service is busy.
-bool isSettled(const QNetworkReply& answer)
+bool isFinalReply(const QNetworkReply& reply)
 {
-    const int status = answer.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     return status / 100 == 2 || (status / 100 == 4 && status != 408 && status != 429);
 }
 
@@ -58,7 +58,7 @@ std::shared_ptr<ReportQueue> ReportQueue::create(Limits limits, std::chrono::mil
 }
 
 ReportQueue::ReportQueue(Limits limits, std::chrono::milliseconds period, MakePost makePost)
-    : _limits(limits), _period(period), _makePost(std::move(makePost)), _pause(firstPause)
+    : _limits(limits), _period(period), _makePost(std::move(makePost)), _retryDelay(initialRetryDelay)
 {
     _timer.setSingleShot(true);
     connect(&_timer, &QTimer::timeout, this, &ReportQueue::send);
@@ -75,7 +75,8 @@ void ReportQueue::open(const QString& path, const QUuid& installation)
 void ReportQueue::readFile(const QString& path)
 {
     _file.setFileName(path);
-    if (_file.open(QIODevice::ReadWrite, QFile::ReadOwner | QFile::WriteOwner)) { // or nothing outlives the program
+    // Otherwise, reports are lost when the program ends.
+    if (_file.open(QIODevice::ReadWrite, QFile::ReadOwner | QFile::WriteOwner)) {
         QByteArrayList earlier = _file.readAll().split('\n');
         earlier.removeLast(); // empty, or incomplete after a crash
         _entries = earlier + _entries;
@@ -101,13 +102,13 @@ void ReportQueue::append(const QByteArray& entry)
         return;
     _entries.append(entry);
     if (_entries.size() > _limits.capacity) {
-        _entries.remove(_underWay, _entries.size() - _limits.capacity);
+        _entries.remove(_sendingCount, _entries.size() - _limits.capacity);
         writeFile();
     } else if (_file.isOpen()) {
         _file.write(entry + '\n');
         _file.flush();
     }
-    if (_maySend && !_timer.isActive() && _underWay == 0)
+    if (_maySend && !_timer.isActive() && _sendingCount == 0)
         _timer.start(_period);
 }
 
@@ -124,21 +125,21 @@ void ReportQueue::writeFile()
 
 void ReportQueue::send()
 {
-    if (_underWay > 0)
+    if (_sendingCount > 0)
         return;
     if (_entries.isEmpty() || !_maySend)
         return endFlush();
     if (!_network)
         _network = new QNetworkAccessManager(this);
     const QByteArrayList batch = nextBatch();
-    _underWay = batch.size();
+    _sendingCount = batch.size();
     Post post = _makePost(batch, _installation);
     post.request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
-    post.request.setTransferTimeout(int(std::chrono::milliseconds(longestRequest).count()));
-    QNetworkReply* const answer = _network->post(post.request, post.body);
-    connect(answer, &QNetworkReply::finished, this, [this, answer] {
-        onAnswer(*answer, _underWay);
-        answer->deleteLater();
+    post.request.setTransferTimeout(int(std::chrono::milliseconds(requestTimeout).count()));
+    QNetworkReply* const reply = _network->post(post.request, post.body);
+    connect(reply, &QNetworkReply::finished, this, [this, reply] {
+        onReply(*reply, _sendingCount);
+        reply->deleteLater();
     });
 }
 
@@ -155,18 +156,18 @@ QByteArrayList ReportQueue::nextBatch() const
     return batch;
 }
 
-void ReportQueue::onAnswer(const QNetworkReply& answer, qsizetype count)
+void ReportQueue::onReply(const QNetworkReply& reply, qsizetype count)
 {
-    _underWay = 0;
-    if (!isSettled(answer)) {
-        _timer.start(_pause);
-        _pause = std::min<std::chrono::milliseconds>(_pause * 2, longestPause);
+    _sendingCount = 0;
+    if (!isFinalReply(reply)) {
+        _timer.start(_retryDelay);
+        _retryDelay = std::min<std::chrono::milliseconds>(_retryDelay * 2, maxRetryDelay);
         return endFlush();
     }
-    _pause = firstPause;
+    _retryDelay = initialRetryDelay;
     _entries.remove(0, count);
     writeFile();
-    if (!_flushes.empty())
+    if (!_pendingFlushes.empty())
         send();
     else if (!_entries.isEmpty())
         _timer.start(_period);
@@ -176,7 +177,7 @@ Task<> ReportQueue::flush(QDeadlineTimer end)
 {
     const TaskSource<> sent;
     QMetaObject::invokeMethod(this, [this, sent, end] {
-        _flushes.push_back(sent);
+        _pendingFlushes.push_back(sent);
         QTimer::singleShot(int(end.remainingTime()), this, [sent] { sent.complete(); });
         send();
     });
@@ -185,6 +186,6 @@ Task<> ReportQueue::flush(QDeadlineTimer end)
 
 void ReportQueue::endFlush()
 {
-    for (const auto& flush : std::exchange(_flushes, {}))
+    for (const auto& flush : std::exchange(_pendingFlushes, {}))
         flush.complete();
 }

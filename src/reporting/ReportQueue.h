@@ -29,7 +29,7 @@ public:
         QNetworkRequest request;
         QByteArray body;
     };
-    static constexpr std::chrono::seconds longestFlush{2}; // limits the time that the end of the program takes
+    static constexpr std::chrono::seconds flushTimeout{2}; // limits the time that the end of the program takes
     using MakePost = std::function<Post(const QByteArrayList& batch, const QByteArray& installation)>;
 
     // Nothing is sent before the first period has passed.
@@ -41,7 +41,7 @@ public:
     // Finishes when the entry is in the queue and, after `open`, in the file.
     Task<> add(QByteArray entry);
     // Sends all entries now. Finishes when they are sent, after a failure, or at the given time.
-    Task<> flush(QDeadlineTimer end = longestFlush);
+    Task<> flush(QDeadlineTimer end = flushTimeout);
 
 private:
     ReportQueue(Limits limits, std::chrono::milliseconds period, MakePost makePost);
@@ -51,7 +51,7 @@ private:
     void writeFile();
     void send();
     QByteArrayList nextBatch() const;
-    void onAnswer(const QNetworkReply& answer, qsizetype count);
+    void onReply(const QNetworkReply& reply, qsizetype count);
     void endFlush();
 
     const Limits _limits;
@@ -63,7 +63,7 @@ private:
     bool _maySend = false; // since `open`, even if the file could not be opened
     QByteArray _installation;
     QByteArrayList _entries;
-    qsizetype _underWay = 0; // number of entries that are being sent, from the start of `_entries`
-    std::chrono::milliseconds _pause;
-    std::vector<TaskSource<>> _flushes;
+    qsizetype _sendingCount = 0; // number of entries that are being sent, from the start of `_entries`
+    std::chrono::milliseconds _retryDelay;
+    std::vector<TaskSource<>> _pendingFlushes;
 };

@@ -11,7 +11,7 @@
 namespace {
 
 // Whether reports to this address cannot be intercepted in the network.
-bool isSafe(const QUrl& address)
+bool isSecure(const QUrl& address)
 {
     if (address.scheme() == u"https")
         return !address.host().isEmpty();
@@ -24,7 +24,7 @@ std::shared_ptr<T> create(const QJsonObject& service, QStringView keyName, A&&..
 {
     const QUrl address(service[u"Address"].toString(), QUrl::StrictMode);
     const QString key = service[keyName].toString();
-    if (!isSafe(address) || key.isEmpty())
+    if (!isSecure(address) || key.isEmpty())
         return nullptr;
     return std::make_shared<T>(address, key, std::forward<A>(arguments)...);
 }

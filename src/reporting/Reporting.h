@@ -32,7 +32,7 @@ public:
     void begin(const QString& folder, const QUuid& installation) const;
     // Call it before the program ends: sends as many reports as possible in the given time. The rest is sent after the
     // next start.
-    Task<> flush(QDeadlineTimer end = ReportQueue::longestFlush) const;
+    Task<> flush(QDeadlineTimer end = ReportQueue::flushTimeout) const;
 
 private:
     std::shared_ptr<AnalyticsService> _analytics;

@@ -28,12 +28,12 @@ public:
     virtual Task<std::unique_ptr<QIODevice>> openRead() = 0;
     virtual Task<std::unique_ptr<QIODevice>> openWrite() = 0;
 
-    // Writes are atomic: after a failure, the file has its old content. Streams must outlive the task. `known` is the
-    // expected modification date: `copyFrom` fails if another program has written the file since then.
+    // Writes are atomic: after a failure, the file has its old content. Streams must outlive the task. `expectedDate`
+    // is the expected modification date: `copyFrom` fails if another program has written the file since then.
     virtual Task<QString> readText() = 0;
     virtual Task<> writeText(QString text) = 0;
     virtual Task<> appendText(QString text) = 0;
-    virtual Task<> copyFrom(QIODevice& source, QDateTime known = {}) = 0;
+    virtual Task<> copyFrom(QIODevice& source, QDateTime expectedDate = {}) = 0;
     virtual Task<> copyFrom(std::shared_ptr<IFile> source) = 0;
     virtual Task<> copyTo(QIODevice& destination) = 0;
     virtual Task<> copyTo(std::shared_ptr<IFile> destination, std::stop_token token = {}) = 0;

@@ -25,9 +25,9 @@ public:
     virtual Task<std::shared_ptr<IFile>> browseForFile(std::vector<QString> fileTypes) = 0;
     virtual Task<std::vector<std::shared_ptr<IFile>>> browseForFiles(std::vector<QString> fileTypes) = 0;
     virtual Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice> fileTypes) = 0;
-    // Starts in `folder`, or in the last used one. There, or with `isBeside`, the suggested name is made unique.
-    virtual Task<std::shared_ptr<IFile>> browseForSave(
-        std::vector<FileTypeChoice> fileTypes, QString suggestedName, QString folder = {}, bool isBeside = false) = 0;
+    // Starts in `folder`, or in the last used one. There, or with `needsNewName`, the suggested name is made unique.
+    virtual Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice> fileTypes, QString suggestedName,
+        QString folder = {}, bool needsNewName = false) = 0;
     virtual Task<std::shared_ptr<IDirectory>> browseForDirectory() = 0;
 
     // If the list is full, its first entry is removed. Functions return an empty token for "none".

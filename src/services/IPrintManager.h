@@ -18,7 +18,7 @@ struct PrintPageRequest {
 // A document to be printed. The functions are called on the thread pool.
 struct PrintJob {
     QString title;
-    QString name; // of the document's file; its title when there is none
+    QString name; // name of the document's file, or its title
     quint32 pageCount = 0;
     std::function<Dimensions(quint32 pageNumber)> pageSize; // points
     // Returns premultiplied RGBA pixels, 8 bits per channel, from top to bottom without padding.
@@ -34,7 +34,7 @@ struct PrinterPaper {
 
 struct PrinterPapers {
     std::vector<PrinterPaper> sizes; // never empty
-    int usual = 0; // index of the default size
+    int defaultIndex = 0; // index of the default size
 };
 
 // The user's settings in the print dialog.
@@ -59,7 +59,7 @@ public:
 
     virtual const PrintJob& job() const = 0;
     virtual QStringList printers() const = 0;
-    virtual QString usualPrinter() const = 0; // the last used one, or the system default; may be empty
+    virtual QString defaultPrinter() const = 0; // the last used one, or the system default; may be empty
 
     // May take long, because it queries the print server.
     virtual Task<PrinterPapers> papersOf(QString printer) const = 0;

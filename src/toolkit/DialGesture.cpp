@@ -11,7 +11,7 @@ DialGesture::DialGesture(QQuickItem& target, QQuickItem& reference, const Point2
           _drag.dragDelta.subscribe([this](const DragGestureArgs& args) { rotateTo(args.current.point); }),
           _drag.dragCompleted.subscribe([this](const DragGestureArgs&) { completed({0, _cumulativeRotation}); }),
           _drag.dragCanceled.subscribe([this](const DragGestureArgs& last) {
-              if (last.isOfWritingHand())
+              if (last.isPalm())
                   rotated({-_cumulativeRotation, 0});
           }),
       }

@@ -44,10 +44,10 @@ void DragGesture::pointerMoved(std::span<const PointerSample> samples)
     if (!_hasMoved || !dragDelta.hasSubscribers())
         return;
 
-    const auto life = this->life();
+    const auto lifetime = this->lifetime();
     for (const PointerSample& sample : relevant(samples)) {
         dragDelta({_startPoint, _lastPoint, sample, _startMs});
-        if (life.expired())
+        if (lifetime.expired())
             return;
         _lastPoint = sample.point;
     }

@@ -11,7 +11,7 @@ struct DragGestureArgs {
 
     // Whether a canceled drag was probably made by the palm of the writing hand, which often touches the screen before
     // the pen is detected. The movement should then be reverted.
-    bool isOfWritingHand() const
+    bool isPalm() const
     {
         constexpr quint64 shortMs = 300;
         return current.type == PointerType::Touch && current.timestampMs <= startMs + shortMs;

@@ -16,7 +16,7 @@ constexpr int tremor = 24; // maximum movement of a tap, in pixels
 
 // Movement of the panel in one direction. Speeds are in pixels per second.
 struct Axis {
-    double place;
+    double position;
     double speed;
     double first;
     double last;
@@ -26,19 +26,19 @@ struct Axis {
     {
         constexpr double friction = 0.92; // fraction of the speed that remains after 1/60 second
         constexpr double pull = 0.75; // same for the distance from the limits, if the panel is beyond them
-        const double edge = qBound(first, place, qMax(first, last));
-        if (place != edge) {
+        const double edge = qBound(first, position, qMax(first, last));
+        if (position != edge) {
             speed = 0;
-            place = edge + (place - edge) * std::pow(pull, seconds * 60);
-            if (std::abs(place - edge) < 0.5)
-                place = edge;
-            return place != edge;
+            position = edge + (position - edge) * std::pow(pull, seconds * 60);
+            if (std::abs(position - edge) < 0.5)
+                position = edge;
+            return position != edge;
         }
-        const double remains = std::pow(friction, seconds * 60);
-        place += speed * (1 - remains) / (-60 * std::log(friction));
-        speed *= remains;
-        if (place < first || place > qMax(first, last)) {
-            place = qBound(first, place, qMax(first, last));
+        const double remaining = std::pow(friction, seconds * 60);
+        position += speed * (1 - remaining) / (-60 * std::log(friction));
+        speed *= remaining;
+        if (position < first || position > qMax(first, last)) {
+            position = qBound(first, position, qMax(first, last));
             speed = -speed;
         }
         return std::abs(speed) > slowestGlide;
@@ -75,7 +75,7 @@ protected:
         const double seconds = (time - std::exchange(_time, time)) / 1000.0;
         const bool isMovingAcross = _x.glide(seconds);
         const bool isMovingDown = _y.glide(seconds);
-        _panel.place({_x.place, _y.place});
+        _panel.setOffset({_x.position, _y.position});
         if (!isMovingAcross && !isMovingDown)
             stop();
     }
@@ -92,7 +92,7 @@ FlickAndBouncePanel::FlickAndBouncePanel(QQuickItem* parent) : QQuickItem(parent
     setFiltersChildMouseEvents(true);
     setAcceptedMouseButtons(Qt::LeftButton);
     setAcceptTouchEvents(true);
-    followContainer();
+    connectToContainer();
 }
 
 FlickAndBouncePanel::~FlickAndBouncePanel() = default;
@@ -107,7 +107,7 @@ void FlickAndBouncePanel::setContainer(QQuickItem* container)
     if (_container == container)
         return;
     _container = container;
-    followContainer();
+    connectToContainer();
     Q_EMIT containerChanged();
 }
 
@@ -118,42 +118,42 @@ void FlickAndBouncePanel::setPadding(double padding)
 }
 
 // Resets the offset if the container has changed.
-void FlickAndBouncePanel::followContainer()
+void FlickAndBouncePanel::connectToContainer()
 {
     auto* const now = container();
-    if (_followedContainer == now)
+    if (_connectedContainer == now)
         return;
-    if (_followedContainer)
-        disconnect(_followedContainer, nullptr, this, nullptr);
-    _followedContainer = now;
+    if (_connectedContainer)
+        disconnect(_connectedContainer, nullptr, this, nullptr);
+    _connectedContainer = now;
     if (now) {
-        connect(now, &QQuickItem::widthChanged, this, &FlickAndBouncePanel::followSize);
-        connect(now, &QQuickItem::heightChanged, this, &FlickAndBouncePanel::followSize);
+        connect(now, &QQuickItem::widthChanged, this, &FlickAndBouncePanel::onContainerResized);
+        connect(now, &QQuickItem::heightChanged, this, &FlickAndBouncePanel::onContainerResized);
     }
     resetTranslations();
 }
 
 // Keeps the offset that the user has chosen, as far as the container has room for it. Restores it when the container
 // grows again, for example after an on-screen keyboard was closed.
-void FlickAndBouncePanel::followSize()
+void FlickAndBouncePanel::onContainerResized()
 {
-    if (_offset != _squeezed)
-        _chosen = _offset;
-    const QPointF place = nearestTo(_chosen);
-    if (_chosen.isNull())
+    if (_offset != _limitedOffset)
+        _chosenOffset = _offset;
+    const QPointF allowed = nearestTo(_chosenOffset);
+    if (_chosenOffset.isNull())
         return;
-    _squeezed = place;
-    moveTo(place.x(), place.y());
+    _limitedOffset = allowed;
+    moveTo(allowed.x(), allowed.y());
 }
 
 std::pair<QPointF, QPointF> FlickAndBouncePanel::limits() const
 {
-    const auto* const around = container();
-    if (!around || !parentItem())
+    const auto* const area = container();
+    if (!area || !parentItem())
         return {};
-    const QPointF place = parentItem()->mapToItem(around, position()); // without the offset
-    return {QPointF(_padding, _padding) - place,
-        QPointF(around->width() - width() - _padding, around->height() - height() - _padding) - place};
+    const QPointF origin = parentItem()->mapToItem(area, position()); // without the offset
+    return {QPointF(_padding, _padding) - origin,
+        QPointF(area->width() - width() - _padding, area->height() - height() - _padding) - origin};
 }
 
 QPointF FlickAndBouncePanel::nearestTo(const QPointF& offset) const
@@ -166,10 +166,10 @@ QPointF FlickAndBouncePanel::nearestTo(const QPointF& offset) const
 void FlickAndBouncePanel::moveTo(double x, double y)
 {
     _glide.reset();
-    place({x, y});
+    setOffset({x, y});
 }
 
-void FlickAndBouncePanel::place(const QPointF& offset)
+void FlickAndBouncePanel::setOffset(const QPointF& offset)
 {
     if (std::exchange(_offset, offset) != offset)
         Q_EMIT offsetChanged();
@@ -179,25 +179,25 @@ bool FlickAndBouncePanel::mayDrag(const QPointF& point) const
 {
     if (_thumb && !_thumb->contains(_thumb->mapFromScene(point)))
         return false;
-    const auto below = [&](const QQuickItem* item) {
-        const QPointF place = item->mapFromScene(point);
-        return item->childAt(place.x(), place.y());
+    const auto childAtPoint = [&](const QQuickItem* item) {
+        const QPointF localPoint = item->mapFromScene(point);
+        return item->childAt(localPoint.x(), localPoint.y());
     };
-    for (const auto* item = below(this); item; item = below(item))
+    for (const auto* item = childAtPoint(this); item; item = childAtPoint(item))
         if (isRangeControl(item) || isIgnored(item))
             return false;
     return true;
 }
 
-bool FlickAndBouncePanel::follow(QPointerEvent& event)
+bool FlickAndBouncePanel::handlePointer(QPointerEvent& event)
 {
-    const QEventPoint& hand = event.point(0);
-    const QPointF point = hand.scenePosition();
-    if (hand.state() == QEventPoint::Pressed) {
+    const QEventPoint& pointer = event.point(0);
+    const QPointF point = pointer.scenePosition();
+    if (pointer.state() == QEventPoint::Pressed) {
         _glide.reset();
         _mayDrag = mayDrag(point);
         _isDragging = false;
-        _pressed = point;
+        _pressPoint = point;
         _steps.clear();
         return false;
     }
@@ -205,26 +205,26 @@ bool FlickAndBouncePanel::follow(QPointerEvent& event)
         return false;
     _steps.push_back({event.timestamp(), point});
     std::erase_if(_steps, [&](const Step& step) { return step.timestampMs + speedWindowMs < event.timestamp(); });
-    if (hand.state() == QEventPoint::Released) {
+    if (pointer.state() == QEventPoint::Released) {
         const bool wasDragging = _isDragging;
-        letGo();
+        endDrag();
         return wasDragging;
     }
     const int enough = std::max(tremor, QGuiApplication::styleHints()->startDragDistance());
-    const QPointF way = point - _pressed;
-    if (!_isDragging && std::hypot(way.x(), way.y()) > enough) {
+    const QPointF distance = point - _pressPoint;
+    if (!_isDragging && std::hypot(distance.x(), distance.y()) > enough) {
         _isDragging = true;
-        _grabbed = _offset - _pressed;
-        event.setExclusiveGrabber(hand, this); // so that a pressed button below is not clicked
+        _grabOffset = _offset - _pressPoint;
+        event.setExclusiveGrabber(pointer, this); // so that a pressed button below is not clicked
         setKeepMouseGrab(true);
         setKeepTouchGrab(true);
     }
     if (_isDragging)
-        place(_grabbed + point);
+        setOffset(_grabOffset + point);
     return _isDragging;
 }
 
-void FlickAndBouncePanel::letGo()
+void FlickAndBouncePanel::endDrag()
 {
     _mayDrag = false;
     setKeepMouseGrab(false);
@@ -247,7 +247,7 @@ bool FlickAndBouncePanel::childMouseEventFilter(QQuickItem*, QEvent* event)
     case QEvent::TouchBegin:
     case QEvent::TouchUpdate:
     case QEvent::TouchEnd:
-        return follow(static_cast<QPointerEvent&>(*event));
+        return handlePointer(static_cast<QPointerEvent&>(*event));
     default:
         return false;
     }
@@ -255,39 +255,39 @@ bool FlickAndBouncePanel::childMouseEventFilter(QQuickItem*, QEvent* event)
 
 void FlickAndBouncePanel::mousePressEvent(QMouseEvent* event)
 {
-    follow(*event);
+    handlePointer(*event);
 }
 
 void FlickAndBouncePanel::mouseMoveEvent(QMouseEvent* event)
 {
-    follow(*event);
+    handlePointer(*event);
 }
 
 void FlickAndBouncePanel::mouseReleaseEvent(QMouseEvent* event)
 {
-    follow(*event);
+    handlePointer(*event);
 }
 
 void FlickAndBouncePanel::mouseUngrabEvent()
 {
-    letGo();
+    endDrag();
 }
 
 void FlickAndBouncePanel::touchEvent(QTouchEvent* event)
 {
-    follow(*event);
+    handlePointer(*event);
 }
 
 void FlickAndBouncePanel::touchUngrabEvent()
 {
-    letGo();
+    endDrag();
 }
 
 void FlickAndBouncePanel::itemChange(ItemChange change, const ItemChangeData& data)
 {
     QQuickItem::itemChange(change, data);
     if (change == ItemParentHasChanged)
-        followContainer();
+        connectToContainer();
 }
 
 void FlickAndBouncePanel::geometryChange(const QRectF& now, const QRectF& before)

@@ -71,25 +71,25 @@ private:
 
     // Handles a pointer event. Returns whether the panel is being dragged, so that its children must not receive the
     // event.
-    bool follow(QPointerEvent& event);
+    bool handlePointer(QPointerEvent& event);
     bool mayDrag(const QPointF& point) const;
-    void letGo();
-    void followContainer();
-    void followSize();
-    void place(const QPointF& offset);
+    void endDrag();
+    void connectToContainer();
+    void onContainerResized();
+    void setOffset(const QPointF& offset);
 
     QPointer<QQuickItem> _container;
-    QPointer<QQuickItem> _followedContainer;
+    QPointer<QQuickItem> _connectedContainer;
     QPointer<QQuickItem> _thumb;
     double _padding = 0;
     QPointF _offset;
-    QPointF _chosen; // offset chosen by the user; differs from `_offset` while the container is too small for it
-    QPointF _squeezed;
+    QPointF _chosenOffset; // offset chosen by the user; differs from `_offset` while the container is too small for it
+    QPointF _limitedOffset;
 
     bool _mayDrag = false;
     bool _isDragging = false;
-    QPointF _pressed;
-    QPointF _grabbed; // offset at the start of the drag, minus the position of the press
+    QPointF _pressPoint;
+    QPointF _grabOffset; // offset at the start of the drag, minus the position of the press
     struct Step {
         quint64 timestampMs;
         QPointF point;

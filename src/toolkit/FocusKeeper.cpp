@@ -11,7 +11,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto seesMessage = 1s;
+constexpr auto noticeDelay = 1s;
 
 // Whether the focused control is pressed and acts only when the key is released, such as a combo box, or a button in
 // one of Qt's own dialogs.
@@ -22,7 +22,7 @@ bool isAwaitingRelease()
 }
 
 // Whether an item needs the repetitions of a held key. That is true for text, and for pages, which the space bar turns.
-bool takesManyKeys(const QObject* target)
+bool needsAutoRepeat(const QObject* target)
 {
     return target
         && (QInputMethod::queryFocusObject(Qt::ImEnabled, {}).toBool() || target->property("autoRepeat").toBool());
@@ -39,7 +39,7 @@ int englishKey(quint32 scanCode)
 
 // Whether Qt may take a shortcut with Shift for the same one without it. A Hebrew keyboard has Latin letters only with
 // Shift. So Qt takes Ctrl+Shift+S for Ctrl+S there, or for both at once.
-bool isUnclear(const QKeyEvent& press)
+bool isAmbiguousShortcut(const QKeyEvent& press)
 {
     return press.nativeScanCode() != 0 && press.modifiers() == (Qt::ControlModifier | Qt::ShiftModifier)
         && press.key() >= Qt::Key_A && press.key() <= Qt::Key_Z;
@@ -49,28 +49,29 @@ bool isUnclear(const QKeyEvent& press)
 
 FocusKeeper::FocusKeeper(QQuickWindow& window) : _window(window)
 {
-    connect(&window, &QQuickWindow::activeFocusItemChanged, this, &FocusKeeper::follow);
+    connect(&window, &QQuickWindow::activeFocusItemChanged, this, &FocusKeeper::onFocusChanged);
     qGuiApp->installEventFilter(this);
-    connect(window.contentItem(), &QQuickItem::heightChanged, this, &FocusKeeper::showTyping, Qt::QueuedConnection);
-    follow();
+    connect(
+        window.contentItem(), &QQuickItem::heightChanged, this, &FocusKeeper::scrollToTextField, Qt::QueuedConnection);
+    onFocusChanged();
 }
 
 bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
 {
     switch (event->type()) {
     case QEvent::ShortcutOverride: // sent before each key press
-        noticeKey(static_cast<const QKeyEvent&>(*event));
-        if (!isUnclear(static_cast<const QKeyEvent&>(*event)))
+        detectRepetition(static_cast<const QKeyEvent&>(*event));
+        if (!isAmbiguousShortcut(static_cast<const QKeyEvent&>(*event)))
             return false;
         event->accept(); // Qt then sends a key press instead, which `pressEnglishKey` replaces
         return true;
     case QEvent::Shortcut: {
         // While a native dialog is open, Qt blocks the keys of the window, but not its shortcuts.
-        const bool isBehind = QGuiApplication::modalWindow() && watched->inherits("QQuickShortcut");
-        const bool isSpent = _heldKey && (_heldKey == _spentKey || !watched->property("autoRepeat").toBool());
-        if (!isBehind && !isSpent)
-            finishWord();
-        return isBehind || isSpent;
+        const bool isBlockedByDialog = QGuiApplication::modalWindow() && watched->inherits("QQuickShortcut");
+        const bool isSuppressed = _heldKey && (_heldKey == _suppressedKey || !watched->property("autoRepeat").toBool());
+        if (!isBlockedByDialog && !isSuppressed)
+            commitPreedit();
+        return isBlockedByDialog || isSuppressed;
     }
     case QEvent::InputMethod:
         _isTyping = _isTyping || !static_cast<const QInputMethodEvent&>(*event).preeditString().isEmpty();
@@ -82,7 +83,8 @@ bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
     case QEvent::KeyPress:
         // Physical keys are sent to a window first. Input methods send keys directly to a text, and these are not
         // repetitions.
-        if (_spentKey && watched->isWindowType() && static_cast<const QKeyEvent&>(*event).nativeScanCode() == _spentKey)
+        if (_suppressedKey && watched->isWindowType()
+            && static_cast<const QKeyEvent&>(*event).nativeScanCode() == _suppressedKey)
             return event->type() == QEvent::KeyPress || !isAwaitingRelease();
         if (event->type() == QEvent::KeyPress && watched->isWindowType()
             && pressEnglishKey(static_cast<QWindow&>(*watched), static_cast<const QKeyEvent&>(*event)))
@@ -95,21 +97,21 @@ bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
         return false;
     switch (event->type()) {
     case QEvent::Close:
-        finishWord();
+        commitPreedit();
         return false;
     case QEvent::FocusOut: // a user who returns to the window sees where the focus is
         _isTyping = _isTyping && watched != &_window;
         return false;
     case QEvent::KeyPress:
-        _isOnKeys = true;
+        _isKeyboardInput = true;
         return false;
     case QEvent::MouseButtonPress:
     case QEvent::TabletPress:
     case QEvent::TouchBegin:
-        _isOnKeys = false;
+        _isKeyboardInput = false;
         _isTyping = false;
-        _surprise = {};
-        finishWord(); // now, because the pressed button may need the text, or may not take the focus
+        _unnoticedFocus = {};
+        commitPreedit(); // now, because the pressed button may need the text, or may not take the focus
         return false;
     default:
         return false;
@@ -119,29 +121,29 @@ bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
 // Detects repetitions of a held key. On X11, most of them arrive as a release and a press with the same timestamp.
 // Repetitions type text, but do not press a button again, and do not act on a dialog or field that the first press has
 // opened.
-void FocusKeeper::noticeKey(const QKeyEvent& press)
+void FocusKeeper::detectRepetition(const QKeyEvent& press)
 {
-    constexpr std::array decisive{Qt::Key_Return, Qt::Key_Enter, Qt::Key_Space, Qt::Key_Escape, Qt::Key_Delete};
+    constexpr std::array actionKeys{Qt::Key_Return, Qt::Key_Enter, Qt::Key_Space, Qt::Key_Escape, Qt::Key_Delete};
     const quint32 key = press.nativeScanCode(); // 0 for an on-screen keyboard
-    const bool isBack = key == _releasedKey && press.timestamp() == _releaseTime && _releaseTime != 0;
-    _heldKey = press.isAutoRepeat() || isBack ? key : 0;
-    if (!_heldKey && key == _spentKey)
-        _spentKey = 0; // otherwise the keypad's Delete key, once held, could not type a decimal point later
+    const bool isRepetition = key == _releasedKey && press.timestamp() == _releaseTime && _releaseTime != 0;
+    _heldKey = press.isAutoRepeat() || isRepetition ? key : 0;
+    if (!_heldKey && key == _suppressedKey)
+        _suppressedKey = 0; // otherwise the keypad's Delete key, once held, could not type a decimal point later
     auto* const target = QGuiApplication::focusObject();
-    noticeTyping(press, target);
-    if (std::ranges::find(decisive, press.key()) == decisive.end()) {
+    detectTyping(press, target);
+    if (std::ranges::find(actionKeys, press.key()) == actionKeys.end()) {
         if (!_isTyping)
-            _surprise = {}; // other keys, such as Tab, show that the user has noticed the new focus
+            _unnoticedFocus = {}; // other keys, such as Tab, show that the user has noticed the new focus
         return;
     }
-    if (!_surprise.hasExpired()) {
-        _spentKey = key;
+    if (!_unnoticedFocus.hasExpired()) {
+        _suppressedKey = key;
         return;
     }
     if (!_heldKey)
         _keyTarget = target;
-    const bool goesOn = target == _keyTarget && takesManyKeys(target);
-    _spentKey = goesOn ? 0 : _heldKey;
+    const bool repeats = target == _keyTarget && needsAutoRepeat(target);
+    _suppressedKey = repeats ? 0 : _heldKey;
 }
 
 // Maps shortcuts on layouts without Latin letters, such as Russian or Greek, to the keys of an English keyboard. Qt
@@ -151,11 +153,11 @@ void FocusKeeper::noticeKey(const QKeyEvent& press)
 bool FocusKeeper::pressEnglishKey(QWindow& window, const QKeyEvent& press) const
 {
     const int english = englishKey(press.nativeScanCode());
-    const bool isForeign = QChar::script(static_cast<char32_t>(press.key())) > QChar::Script_Latin
+    const bool isNonLatin = QChar::script(static_cast<char32_t>(press.key())) > QChar::Script_Latin
         || (press.key() == Qt::Key_Apostrophe && english == Qt::Key_W)
         || ((press.key() == Qt::Key_Agrave || press.key() == Qt::Key_Eacute) && english == Qt::Key_0);
-    int key = isForeign && press.modifiers() & Qt::ControlModifier ? english : 0;
-    if (isUnclear(press))
+    int key = isNonLatin && press.modifiers() & Qt::ControlModifier ? english : 0;
+    if (isAmbiguousShortcut(press))
         key = press.key();
     if (key != 0) // synchronously, otherwise keys that are typed next would overtake it
         QWindowSystemInterface::handleKeyEvent<QWindowSystemInterface::SynchronousDelivery>(
@@ -166,90 +168,91 @@ bool FocusKeeper::pressEnglishKey(QWindow& window, const QKeyEvent& press) const
 // Detects whether the user is typing text. A message may take the focus at any time, and the user notices that only
 // some characters later: characters that reach a button are a sign of this. Qt's own dialogs do not count, because the
 // user waits for their result.
-void FocusKeeper::noticeTyping(const QKeyEvent& press, const QObject* target)
+void FocusKeeper::detectTyping(const QKeyEvent& press, const QObject* target)
 {
     constexpr auto commands = Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier;
     const bool isLetter = !press.text().isEmpty() && press.text().front().isPrint() && !(press.modifiers() & commands);
     const bool isOnButton = target && target->inherits("QQuickAbstractButton");
-    const bool isOnText = takesManyKeys(target) && !target->isWidgetType();
+    const bool isOnText = needsAutoRepeat(target) && !target->isWidgetType();
     _isTyping = isLetter && (isOnButton ? press.key() != Qt::Key_Space : isOnText);
     if (_isTyping && isOnButton)
-        _surprise.setRemainingTime(seesMessage);
+        _unnoticedFocus.setRemainingTime(noticeDelay);
 }
 
 // Commits the preedit text of an input method or on-screen keyboard, so that saving or closing includes an unfinished
 // word.
-void FocusKeeper::finishWord()
+void FocusKeeper::commitPreedit()
 {
     const auto* const field = QGuiApplication::focusObject();
     const QString word = field ? field->property("preeditText").toString() : QString();
     if (word.isEmpty())
         return;
     auto* const method = QGuiApplication::inputMethod();
-    _finished = word;
-    _isWritten = false;
+    _committedText = word;
+    _isCommitInserted = false;
     method->commit();
     method->reset(); // Fcitx commits the text only on reset
-    QTimer::singleShot(1000, this, [this] { _finished.clear(); });
+    QTimer::singleShot(1000, this, [this] { _committedText.clear(); });
 }
 
-// Whether an event repeats the text that `finishWord` has committed. IBus sends the last Korean syllable again after Qt
-// has inserted it, to the item that has the focus by then.
+// Whether an event repeats the text that `commitPreedit` has committed. IBus sends the last Korean syllable again after
+// Qt has inserted it, to the item that has the focus by then.
 bool FocusKeeper::isRepeated(const QInputMethodEvent& event)
 {
     if (event.commitString().isEmpty() && event.preeditString().isEmpty())
         return false;
-    const bool isFinished = event.preeditString().isEmpty() && event.commitString() == _finished;
-    if (isFinished && !std::exchange(_isWritten, true))
+    const bool isFinished = event.preeditString().isEmpty() && event.commitString() == _committedText;
+    if (isFinished && !std::exchange(_isCommitInserted, true))
         return false;
-    _finished.clear();
+    _committedText.clear();
     return isFinished;
 }
 
-void FocusKeeper::follow()
+void FocusKeeper::onFocusChanged()
 {
     if (_focused)
         _focused->disconnect(this);
     _focused = _window.activeFocusItem();
     if (!_focused)
         return;
-    const bool isLedAstray = _isTyping && !_focused->flags().testFlag(QQuickItem::ItemAcceptsInputMethod);
-    _surprise.setRemainingTime(isLedAstray ? seesMessage : 0s);
-    connect(_focused, &QQuickItem::visibleChanged, this, &FocusKeeper::leaveHidden);
-    leaveHidden();
-    showReached();
+    const bool isAccidental = _isTyping && !_focused->flags().testFlag(QQuickItem::ItemAcceptsInputMethod);
+    _unnoticedFocus.setRemainingTime(isAccidental ? noticeDelay : 0s);
+    connect(_focused, &QQuickItem::visibleChanged, this, &FocusKeeper::clearHiddenFocus);
+    clearHiddenFocus();
+    showKeyboardFocus();
 }
 
 // Shows the focus ring of the focused item and scrolls to it if the user works with the keyboard, even if the focus was
 // not moved by Tab, but by a list, a dialog or the program.
-void FocusKeeper::showReached()
+void FocusKeeper::showKeyboardFocus()
 {
     const int reason = _focused ? _focused->property("focusReason").toInt() : Qt::MouseFocusReason;
-    const bool isBack = reason == Qt::ActiveWindowFocusReason; // the window was activated again
-    const bool isGiven = _isOnKeys && (isBack || reason == Qt::OtherFocusReason);
-    if (!isGiven && reason != Qt::TabFocusReason && reason != Qt::BacktabFocusReason)
+    const bool isWindowActivated = reason == Qt::ActiveWindowFocusReason; // the window was activated again
+    const bool isMovedByProgram = _isKeyboardInput && (isWindowActivated || reason == Qt::OtherFocusReason);
+    if (!isMovedByProgram && reason != Qt::TabFocusReason && reason != Qt::BacktabFocusReason)
         return;
-    if (isGiven && _focused->property("visualFocus").isValid()) // text fields have a caret, and would select all text
+    if (isMovedByProgram
+        && _focused->property("visualFocus").isValid()) // text fields have a caret, and would select all text
         _focused->setProperty("focusReason", Qt::TabFocusReason);
-    scrollIntoSight();
+    scrollToFocus();
 }
 
 // Scrolls to the focused text field, because an on-screen keyboard may have made the window smaller.
-void FocusKeeper::showTyping()
+void FocusKeeper::scrollToTextField()
 {
     if (_focused && _focused->flags().testFlag(QQuickItem::ItemAcceptsInputMethod))
-        scrollIntoSight();
+        scrollToFocus();
 }
 
-void FocusKeeper::scrollIntoSight()
+void FocusKeeper::scrollToFocus()
 {
     constexpr QMarginsF room(0, 16, 0, 16); // the border of a field lies outside of its text
-    for (auto* around = _focused->parentItem(); around; around = around->parentItem())
-        if (around->inherits("QQuickFlickable") && !around->property("highlightFollowsCurrentItem").toBool())
-            scrollIntoView(around, _focused, room);
+    for (auto* ancestor = _focused->parentItem(); ancestor; ancestor = ancestor->parentItem())
+        if (ancestor->inherits("QQuickFlickable") && !ancestor->property("highlightFollowsCurrentItem").toBool())
+            scrollIntoView(ancestor, _focused, room);
 }
 
-void FocusKeeper::leaveHidden()
+void FocusKeeper::clearHiddenFocus()
 {
     QList<QQuickItem*> hidden; // outermost first, so that the field remains the focus item of its panel
     for (auto* item = _focused.get(); item && !item->isVisible(); item = item->parentItem())

@@ -17,27 +17,27 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    void noticeKey(const QKeyEvent& press);
+    void detectRepetition(const QKeyEvent& press);
     bool pressEnglishKey(QWindow& window, const QKeyEvent& press) const;
-    void noticeTyping(const QKeyEvent& press, const QObject* target);
-    void finishWord();
+    void detectTyping(const QKeyEvent& press, const QObject* target);
+    void commitPreedit();
     bool isRepeated(const QInputMethodEvent& event);
-    void follow();
-    void showReached();
-    void showTyping();
-    void scrollIntoSight();
-    void leaveHidden();
+    void onFocusChanged();
+    void showKeyboardFocus();
+    void scrollToTextField();
+    void scrollToFocus();
+    void clearHiddenFocus();
 
     QQuickWindow& _window;
     QPointer<QQuickItem> _focused;
-    bool _isOnKeys = false; // the last input came from the keyboard, not from a pointer
+    bool _isKeyboardInput = false; // the last input came from the keyboard, not from a pointer
     bool _isTyping = false; // the last input was text
-    QDeadlineTimer _surprise{0}; // until it expires, the user may not have noticed yet that the focus has moved
+    QDeadlineTimer _unnoticedFocus{0}; // until it expires, the user may not have noticed yet that the focus has moved
     quint32 _heldKey = 0; // scan code of the last press if that was a repetition, otherwise 0
-    quint32 _spentKey = 0; // scan code of a held key that has already acted, so that its repetitions are ignored
+    quint32 _suppressedKey = 0; // scan code of a held key that has already acted, so that its repetitions are ignored
     QPointer<QObject> _keyTarget; // focus object when a key such as Enter was first pressed
     quint32 _releasedKey = 0;
     quint64 _releaseTime = 0;
-    QString _finished; // preedit text that was committed within the last second
-    bool _isWritten = false; // `_finished` has already been inserted
+    QString _committedText; // preedit text that was committed within the last second
+    bool _isCommitInserted = false; // `_committedText` has already been inserted
 };

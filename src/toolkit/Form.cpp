@@ -51,11 +51,11 @@ void Form::componentComplete()
     if (!panel())
         return;
     panel()->installEventFilter(this);
-    connect(panel(), &QQuickItem::windowChanged, this, &Form::followWindow);
-    followWindow(panel()->window());
+    connect(panel(), &QQuickItem::windowChanged, this, &Form::onWindowChanged);
+    onWindowChanged(panel()->window());
 }
 
-void Form::followWindow(QQuickWindow* window)
+void Form::onWindowChanged(QQuickWindow* window)
 {
     if (_window) {
         _window->removeEventFilter(this);
@@ -63,20 +63,20 @@ void Form::followWindow(QQuickWindow* window)
     }
     _window = window;
     if (window)
-        connect(window, &QQuickWindow::activeFocusItemChanged, this, &Form::followFocus);
-    followFocus();
+        connect(window, &QQuickWindow::activeFocusItemChanged, this, &Form::onFocusChanged);
+    onFocusChanged();
 }
 
-void Form::followFocus()
+void Form::onFocusChanged()
 {
     auto* const focused = _window ? _window->activeFocusItem() : nullptr;
-    const bool isOurs = focused && panel()->isAncestorOf(focused);
-    _field = isOurs && isTypedInto(focused) ? focused : nullptr;
-    if (_choice)
-        _choice->removeEventFilter(this);
-    _choice = isOurs && focused->inherits("QQuickComboBox") ? focused : nullptr;
-    if (_choice)
-        _choice->installEventFilter(this);
+    const bool isInForm = focused && panel()->isAncestorOf(focused);
+    _field = isInForm && isTypedInto(focused) ? focused : nullptr;
+    if (_comboBox)
+        _comboBox->removeEventFilter(this);
+    _comboBox = isInForm && focused->inherits("QQuickComboBox") ? focused : nullptr;
+    if (_comboBox)
+        _comboBox->installEventFilter(this);
     if (!_window)
         return;
     _window->removeEventFilter(this);
@@ -89,8 +89,8 @@ bool Form::eventFilter(QObject* watched, QEvent* event)
     switch (event->type()) {
     case QEvent::KeyPress: {
         const auto* const key = static_cast<QKeyEvent*>(event);
-        const bool isClosedChoice = watched == _choice && !_choice->property("down").toBool();
-        if ((watched != panel() && !isClosedChoice) || !handleKey(key->key(), key->isAutoRepeat()))
+        const bool isClosedComboBox = watched == _comboBox && !_comboBox->property("down").toBool();
+        if ((watched != panel() && !isClosedComboBox) || !handleKey(key->key(), key->isAutoRepeat()))
             return false;
         event->accept();
         return true;
@@ -98,11 +98,11 @@ bool Form::eventFilter(QObject* watched, QEvent* event)
     case QEvent::MouseButtonPress:
     case QEvent::TabletPress:
         if (watched == _window)
-            leaveFieldSoon(static_cast<QPointerEvent*>(event)->point(0).scenePosition());
+            leaveFieldLater(static_cast<QPointerEvent*>(event)->point(0).scenePosition());
         return false;
     case QEvent::TouchEnd: // not TouchBegin, because the touch may be a resting palm
         if (watched == _window)
-            leaveFieldSoon(static_cast<QPointerEvent*>(event)->point(0).scenePressPosition());
+            leaveFieldLater(static_cast<QPointerEvent*>(event)->point(0).scenePressPosition());
         return false;
     default:
         return false;
@@ -112,7 +112,7 @@ bool Form::eventFilter(QObject* watched, QEvent* event)
 bool Form::handleKey(int key, bool isHeld)
 {
     const bool isEnter = key == Qt::Key_Return || key == Qt::Key_Enter;
-    bool isOurs = isEnter;
+    bool isHandled = isEnter;
     if (isEnter && !isHeld) {
         auto* const focused = _window ? _window->activeFocusItem() : nullptr;
         const bool isButton = focused && focused->inherits("QQuickAbstractButton");
@@ -125,27 +125,27 @@ bool Form::handleKey(int key, bool isHeld)
         const bool isSame = button && (button->key == key || (isEnter && button->key == Qt::Key_Return));
         if (!isSame || qobject_cast<FormSubmit*>(button))
             continue;
-        isOurs = true;
+        isHandled = true;
         if (!isHeld)
             focusAndPress(button->element());
     }
-    return isOurs;
+    return isHandled;
 }
 
 // Applies the typed text, then focuses and presses the button. If the button is disabled, the focus stays in the text
 // field.
 void Form::focusAndPress(QQuickItem* button)
 {
-    const QPointer<QQuickItem> life(button);
-    writeField();
-    if (!life || !button->isEnabled())
+    const QPointer<QQuickItem> guardedButton(button);
+    commitField();
+    if (!guardedButton || !button->isEnabled())
         return;
     button->forceActiveFocus(Qt::OtherFocusReason); // a field that loses the focus may affect the button
-    if (life)
+    if (guardedButton)
         press(button);
 }
 
-void Form::writeField()
+void Form::commitField()
 {
     if (_field && _field->metaObject()->indexOfMethod("write()") >= 0)
         QMetaObject::invokeMethod(_field, "write");
@@ -153,14 +153,14 @@ void Form::writeField()
 
 void Form::submit()
 {
-    writeField();
+    commitField();
     if (auto* const button = submitButton(this))
         press(button);
 }
 
 // Moves the focus from the text field to the submit button, unless the press has already moved it. The field keeps the
 // focus if that button is disabled, for example because nothing has been typed yet.
-void Form::leaveFieldSoon(const QPointF& press)
+void Form::leaveFieldLater(const QPointF& press)
 {
     if (panel()->contains(panel()->mapFromScene(press)))
         return;

@@ -33,14 +33,14 @@ private:
     QQuickItem* panel() const { return qobject_cast<QQuickItem*>(parent()); }
     bool handleKey(int key, bool isHeld);
     void focusAndPress(QQuickItem* button);
-    void writeField();
-    void followWindow(QQuickWindow* window);
-    void followFocus();
-    void leaveFieldSoon(const QPointF& press);
+    void commitField();
+    void onWindowChanged(QQuickWindow* window);
+    void onFocusChanged();
+    void leaveFieldLater(const QPointF& press);
 
     QPointer<QQuickWindow> _window;
     QPointer<QQuickItem> _field; // focused text field
-    QPointer<QQuickItem> _choice; // focused combo box, which would consume Enter even while its list is closed
+    QPointer<QQuickItem> _comboBox; // focused combo box, which would consume Enter even while its list is closed
 };
 
 // Base of the elements that connect their parent control to the form around it.

@@ -42,7 +42,7 @@ void IconStrokes::paint(QPainter* painter)
     }
     painter->setRenderHint(QPainter::Antialiasing);
     painter->translate(width() / 2, height() / 2);
-    painter->rotate(_turn);
+    painter->rotate(_pathRotation);
     painter->scale(width() / _grid.width(), height() / _grid.height());
     painter->translate(-_grid.width() / 2, -_grid.height() / 2);
     if (_progress > 0)

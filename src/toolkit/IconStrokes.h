@@ -12,7 +12,7 @@ class IconStrokes : public QQuickPaintedItem {
     Q_PROPERTY(QColor color MEMBER _color WRITE setColor NOTIFY colorChanged)
     Q_PROPERTY(QSizeF grid MEMBER _grid)
     Q_PROPERTY(double thickness MEMBER _thickness) // in units of the grid
-    Q_PROPERTY(double turn MEMBER _turn) // clockwise rotation about the center, in degrees
+    Q_PROPERTY(double pathRotation MEMBER _pathRotation) // clockwise rotation about the center, in degrees
     Q_PROPERTY(double progress MEMBER _progress WRITE setProgress NOTIFY progressChanged) // fraction that is drawn
 
 public:
@@ -31,6 +31,6 @@ private:
     QColor _color;
     QSizeF _grid{24, 24};
     double _thickness = 1.5;
-    double _turn = 0;
+    double _pathRotation = 0;
     double _progress = 1;
 };

@@ -10,25 +10,25 @@
 
 namespace {
 
-constexpr int mostPicturesAtOnce = 100;
+constexpr int maxConcurrentImages = 100;
 
-AsyncSemaphore& places()
+AsyncSemaphore& imageSlots()
 {
-    static AsyncSemaphore semaphore(mostPicturesAtOnce);
+    static AsyncSemaphore semaphore(maxConcurrentImages);
     return semaphore;
 }
 
 // Returns the size of an image within an item, in whole pixels.
-QSize stretched(QSize picture, const QSize& item, ImageAsync::Stretch stretch)
+QSize scaledSize(QSize imageSize, const QSize& item, ImageAsync::Stretch stretch)
 {
     if (stretch == ImageAsync::Fill)
         return item;
     if (stretch != ImageAsync::None)
-        picture.scale(item, stretch == ImageAsync::Uniform ? Qt::KeepAspectRatio : Qt::KeepAspectRatioByExpanding);
-    return picture.expandedTo({1, 1});
+        imageSize.scale(item, stretch == ImageAsync::Uniform ? Qt::KeepAspectRatio : Qt::KeepAspectRatioByExpanding);
+    return imageSize.expandedTo({1, 1});
 }
 
-bool isLifeSize(const QQuickItem& item)
+bool isUnscaled(const QQuickItem& item)
 {
     const QPointF step = item.mapToScene({1, 0}) - item.mapToScene({0, 0});
     return qFuzzyCompare(std::hypot(step.x(), step.y()), 1);
@@ -36,7 +36,7 @@ bool isLifeSize(const QQuickItem& item)
 
 // Decodes a PNG, JPEG or TIFF image. The format is detected here, because Qt would load the plugins of all formats for
 // that. Large JPEG images are scaled down while they are decoded, so that the shorter side has `enough` pixels.
-QImage readPicture(QByteArray file, int enough)
+QImage readImage(QByteArray file, int enough)
 {
     const bool isPhoto = file.startsWith("\xff\xd8");
     QBuffer buffer(&file);
@@ -54,8 +54,8 @@ QImage readPicture(QByteArray file, int enough)
 Task<QImage> decode(QByteArray file, QSize item, ImageAsync::Stretch stretch)
 {
     co_await toPool();
-    QImage image = readPicture(std::move(file), 2 * qMax(item.width(), item.height()));
-    const QSize shown = stretched(image.size(), item, stretch);
+    QImage image = readImage(std::move(file), 2 * qMax(item.width(), item.height()));
+    const QSize shown = scaledSize(image.size(), item, stretch);
     const QSize largest = image.size().expandedTo(item);
     if (shown != image.size() && shown == shown.boundedTo(largest))
         image = image.scaled(shown, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
@@ -80,7 +80,7 @@ void ImageAsync::setImageHandler(const CreateImageHandler& handler)
 {
     _imageHandler = handler;
     Q_EMIT imageHandlerChanged();
-    fetchAnew();
+    refetch();
 }
 
 void ImageAsync::setSubject(QObject* subject)
@@ -90,7 +90,7 @@ void ImageAsync::setSubject(QObject* subject)
     _subject = subject;
     setImage({});
     Q_EMIT subjectChanged();
-    fetchAnew();
+    refetch();
 }
 
 void ImageAsync::setStretch(Stretch stretch)
@@ -106,17 +106,17 @@ QSize ImageAsync::sizeInPixels() const
     return (size() * window()->effectiveDevicePixelRatio()).toSize().expandedTo({1, 1});
 }
 
-QSize ImageAsync::wantedSize() const
+QSize ImageAsync::requiredSize() const
 {
     const bool canBeSeen = isComponentComplete() && window() && _imageHandler && width() > 0 && height() > 0;
     return canBeSeen ? sizeInPixels() : QSize();
 }
 
-void ImageAsync::fetchAnew()
+void ImageAsync::refetch()
 {
-    _shownSize = _wantedSize = {};
+    _shownSize = _requestedSize = {};
     _fetching.request_stop();
-    if (_image.isNull() && !wantedSize().isEmpty())
+    if (_image.isNull() && !requiredSize().isEmpty())
         setLoadingState(LoadingState::Loading);
     polish();
 }
@@ -127,12 +127,12 @@ void ImageAsync::updatePolish()
 {
     if (!isVisible())
         return; // the image is requested when the item becomes visible
-    const QSize size = wantedSize();
-    if (size == _wantedSize && !size.isEmpty())
+    const QSize size = requiredSize();
+    if (size == _requestedSize && !size.isEmpty())
         return; // already requested or shown
     _fetching.request_stop();
     _fetching = {};
-    _wantedSize = size;
+    _requestedSize = size;
     if (size.isEmpty() && window())
         show({}, {});
     else if (size != _shownSize)
@@ -144,7 +144,7 @@ void ImageAsync::updatePolish()
 Task<> ImageAsync::fetch(QSize size, std::stop_token token)
 {
     const QPointer<ImageAsync> self(this);
-    const auto oneAtATime = _oneAtATime;
+    const auto fetchLock = _fetchLock;
     const Stretch stretch = _stretch;
     const bool isFirst = _image.isNull();
     try {
@@ -152,9 +152,9 @@ Task<> ImageAsync::fetch(QSize size, std::stop_token token)
             setLoadingState(LoadingState::Loading);
         if (!isFirst && _updateDelay > 0)
             co_await delay(std::chrono::milliseconds(_updateDelay), token);
-        const auto turn = co_await oneAtATime->lock(token);
-        auto place = co_await places().wait(token);
-        const std::stop_callback leaving(token, [&place] { place.release(); }); // a network mount may block for hours
+        const auto lock = co_await fetchLock->lock(token);
+        auto slot = co_await imageSlots().wait(token);
+        const std::stop_callback leaving(token, [&slot] { slot.release(); }); // a network mount may block for hours
         const auto handler = self ? _imageHandler : nullptr;
         if (!handler || token.stop_requested())
             co_return;
@@ -197,14 +197,14 @@ void ImageAsync::setLoadingState(LoadingState state)
 void ImageAsync::componentComplete()
 {
     QQuickItem::componentComplete();
-    fetchAnew();
+    refetch();
 }
 
 void ImageAsync::itemChange(ItemChange change, const ItemChangeData& data)
 {
     QQuickItem::itemChange(change, data);
     if (change == ItemSceneChange)
-        fetchAnew();
+        refetch();
     else if (change == ItemDevicePixelRatioHasChanged || change == ItemVisibleHasChanged)
         polish();
 }
@@ -231,25 +231,25 @@ QSGNode* ImageAsync::updatePaintNode(QSGNode* old, UpdatePaintNodeData*)
     if (std::exchange(_isImageNew, false))
         node->setTexture(window()->createTextureFromImage(_image));
     const QRect item(QPoint(), sizeInPixels());
-    QRect place(QPoint(), stretched(_image.size(), item.size(), _stretch));
-    place.moveTopLeft({(item.width() - place.width()) / 2, (item.height() - place.height()) / 2});
-    const QRect visible = place & item;
+    QRect imageRect(QPoint(), scaledSize(_image.size(), item.size(), _stretch));
+    imageRect.moveTopLeft({(item.width() - imageRect.width()) / 2, (item.height() - imageRect.height()) / 2});
+    const QRect visible = imageRect & item;
     const double pixelRatio = window()->effectiveDevicePixelRatio();
     const auto toItem = QTransform::fromScale(1 / pixelRatio, 1 / pixelRatio);
     const auto toImage =
-        QTransform::fromScale(double(_image.width()) / place.width(), double(_image.height()) / place.height());
+        QTransform::fromScale(double(_image.width()) / imageRect.width(), double(_image.height()) / imageRect.height());
     // Whole pixels minus a tiny margin, so that rounding never adds a pixel, which would cover the frame around the
     // image.
-    constexpr double hair = 0.01;
-    const QRectF shown = QRectF(visible).adjusted(0, 0, -hair, -hair);
+    constexpr double margin = 0.01;
+    const QRectF shown = QRectF(visible).adjusted(0, 0, -margin, -margin);
     node->setRect(toItem.mapRect(shown));
     // If the item is not aligned to the screen pixels, linear filtering on a GPU would blur the image.
     const bool isSoftware = window()->rendererInterface()->graphicsApi() == QSGRendererInterface::Software;
-    const bool isExact = !isSoftware && place.size() == _image.size() && isLifeSize(*this);
+    const bool isExact = !isSoftware && imageRect.size() == _image.size() && isUnscaled(*this);
     node->setFiltering(isExact ? QSGTexture::Nearest : QSGTexture::Linear);
     // With nearest filtering, a GPU would round positions halfway between two image pixels inconsistently. The offset
     // avoids such positions.
-    const QPointF start = place.topLeft() - (isExact ? QPointF(hair, hair) : QPointF());
+    const QPointF start = imageRect.topLeft() - (isExact ? QPointF(margin, margin) : QPointF());
     node->setSourceRect(toImage.mapRect(shown.translated(-start)));
     return node;
 }

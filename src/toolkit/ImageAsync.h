@@ -15,7 +15,7 @@ class ImageAsync : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
     // A CreateImageHandler, or nothing.
-    Q_PROPERTY(QVariant imageHandler READ imageHandlerInMarkup WRITE takeImageHandler NOTIFY imageHandlerChanged)
+    Q_PROPERTY(QVariant imageHandler READ imageHandlerInQml WRITE takeImageHandler NOTIFY imageHandlerChanged)
     // The object that the image belongs to. Lists recycle their delegates, so the old image is removed when the subject
     // changes, and the first image of the new subject is requested without a delay.
     Q_PROPERTY(QObject* subject MEMBER _subject WRITE setSubject NOTIFY subjectChanged)
@@ -58,13 +58,13 @@ protected:
     QSGNode* updatePaintNode(QSGNode* node, UpdatePaintNodeData* data) override;
 
 private:
-    QVariant imageHandlerInMarkup() const { return QVariant::fromValue(_imageHandler); }
+    QVariant imageHandlerInQml() const { return QVariant::fromValue(_imageHandler); }
     void takeImageHandler(const QVariant& handler) { setImageHandler(handler.value<CreateImageHandler>()); }
 
     QSize sizeInPixels() const;
-    QSize wantedSize() const; // empty if no image is needed
+    QSize requiredSize() const; // empty if no image is needed
     // Marks the present image as outdated, and requests a new one.
-    void fetchAnew();
+    void refetch();
     Task<> fetch(QSize size, std::stop_token token);
     void show(QImage image, QSize size);
     void setLoadingState(LoadingState state);
@@ -78,9 +78,9 @@ private:
 
     QImage _image;
     QSize _shownSize; // size for which the present image was requested
-    QSize _wantedSize; // size of the last request
+    QSize _requestedSize; // size of the last request
     LoadingState _loadingState = LoadingState::Empty;
     std::stop_source _fetching;
-    std::shared_ptr<AsyncLock> _oneAtATime = std::make_shared<AsyncLock>();
+    std::shared_ptr<AsyncLock> _fetchLock = std::make_shared<AsyncLock>();
     bool _isImageNew = false;
 };

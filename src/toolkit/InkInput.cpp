@@ -14,7 +14,7 @@ InkInput::InkInput(QQuickItem* parent) : QQuickItem(parent)
     _subscriptions.push_back(_capture.started.subscribe([this](const PointerInput& press) { start(press); }));
     _subscriptions.push_back(_capture.pointsAdded.subscribe([this](auto samples) { add(samples); }));
     _subscriptions.push_back(_capture.ended.subscribe([this](const PointerInput&) { finish(); }));
-    _subscriptions.push_back(_capture.canceled.subscribe([this] { lose(); }));
+    _subscriptions.push_back(_capture.canceled.subscribe([this] { cancelStroke(); }));
 }
 
 void InkInput::setData(const PathGeometry2D& data)
@@ -37,12 +37,12 @@ void InkInput::setColor(const QColor& color)
 
 void InkInput::start(const PointerInput& press)
 {
-    constexpr float pixelsThatPiecesShare = 2;
-    _isOfFinger = press.type == PointerType::Touch;
+    constexpr float pieceOverlap = 2;
+    _isTouch = press.type == PointerType::Touch;
     _ink = {};
     _ink.strokeThickness = static_cast<float>(_strokeThickness);
-    _ink.overlap = pixelsThatPiecesShare;
-    lay(_stroke.emplace_back(_ink.start(press)));
+    _ink.overlap = pieceOverlap;
+    paintPiece(_stroke.emplace_back(_ink.start(press)));
     if (!std::exchange(_isEditing, true))
         Q_EMIT isEditingChanged();
 }
@@ -50,7 +50,7 @@ void InkInput::start(const PointerInput& press)
 void InkInput::add(std::span<const PointerInput> samples)
 {
     if (_ink.isDrawing())
-        lay(_stroke.emplace_back(_ink.apply(samples)));
+        paintPiece(_stroke.emplace_back(_ink.apply(samples)));
 }
 
 void InkInput::finish()
@@ -69,9 +69,9 @@ void InkInput::finish()
 
 // Handles a lost pointer. Keeps the stroke, unless it was drawn by a finger: that may have been the palm, which touches
 // the screen before the pen does.
-void InkInput::lose()
+void InkInput::cancelStroke()
 {
-    if (!_isOfFinger || _capture.isInterrupted())
+    if (!_isTouch || _capture.isInterrupted())
         return finish();
     _ink = {};
     _stroke.clear();
@@ -92,15 +92,15 @@ void InkInput::redraw()
         painter.fillPath(toQt(_data), _color);
     }
     for (const QPainterPath& piece : _stroke)
-        lay(piece);
+        paintPiece(piece);
     update();
 }
 
-void InkInput::lay(const QPainterPath& piece)
+void InkInput::paintPiece(const QPainterPath& piece)
 {
     const double scale = _surface.devicePixelRatio();
-    const QRectF place = piece.controlPointRect();
-    const QRect pixels = QRectF(place.topLeft() * scale, place.size() * scale).toAlignedRect() & _surface.rect();
+    const QRectF bounds = piece.controlPointRect();
+    const QRect pixels = QRectF(bounds.topLeft() * scale, bounds.size() * scale).toAlignedRect() & _surface.rect();
     if (pixels.isEmpty())
         return;
     QImage ink(pixels.size(), _surface.format());

@@ -40,10 +40,10 @@ private:
     void start(const PointerInput& press);
     void add(std::span<const PointerInput> samples);
     void finish();
-    void lose();
+    void cancelStroke();
 
     void redraw();
-    void lay(const QPainterPath& piece);
+    void paintPiece(const QPainterPath& piece);
 
     PathCapture _capture{*this, *this};
     std::vector<Subscription> _subscriptions;
@@ -54,6 +54,6 @@ private:
 
     BlobInk _ink;
     std::vector<QPainterPath> _stroke; // parts of the current stroke
-    bool _isOfFinger = false;
+    bool _isTouch = false;
     QImage _surface;
 };

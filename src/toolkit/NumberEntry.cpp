@@ -9,10 +9,10 @@ namespace {
 // digits.
 QString plain(QString text)
 {
-    text.removeIf([](QChar letter) { return letter.isSpace(); });
-    for (QChar& letter : text)
-        if (letter.isDigit())
-            letter = QChar(u'0' + letter.digitValue());
+    text.removeIf([](QChar character) { return character.isSpace(); });
+    for (QChar& character : text)
+        if (character.isDigit())
+            character = QChar(u'0' + character.digitValue());
     return text;
 }
 
@@ -45,19 +45,19 @@ QString NumberEntry::type(const QString& text)
         return print(value);
     if (canGrow(*number))
         return typed;
-    const double taken = std::clamp(*number, from, to);
-    take(taken);
-    return print(taken); // not `value`, because the owner may update that later
+    const double limited = std::clamp(*number, from, to);
+    apply(limited);
+    return print(limited); // not `value`, because the owner may update that later
 }
 
 QString NumberEntry::leave(const QString& text)
 {
-    return take(std::clamp(parse(plain(text), true).value_or(value), from, to));
+    return apply(std::clamp(parse(plain(text), true).value_or(value), from, to));
 }
 
 QString NumberEntry::step(const QString& text, int by)
 {
-    return take(std::clamp(parse(plain(text), true).value_or(value) + by, from, to));
+    return apply(std::clamp(parse(plain(text), true).value_or(value) + by, from, to));
 }
 
 QString NumberEntry::commit(const QString& text)
@@ -67,7 +67,7 @@ QString NumberEntry::commit(const QString& text)
         return print(value);
     if (*number < from || *number > to)
         return print(std::clamp(*number, from, to));
-    return take(*number);
+    return apply(*number);
 }
 
 QString NumberEntry::print(double number)
@@ -84,7 +84,7 @@ std::optional<double> NumberEntry::read(const QString& text)
     return parse(plain(text), false);
 }
 
-QString NumberEntry::take(double number)
+QString NumberEntry::apply(double number)
 {
     if (number != value)
         Q_EMIT edited(number);

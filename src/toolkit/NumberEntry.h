@@ -37,6 +37,6 @@ public:
     Q_SIGNAL void edited(double number);
 
 private:
-    QString take(double number);
+    QString apply(double number);
     bool canGrow(double number) const;
 };

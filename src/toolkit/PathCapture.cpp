@@ -25,7 +25,7 @@ void PathCapture::reset()
     _points.clear();
     if (_pointerId == 0)
         return;
-    letGo();
+    releasePointer();
     if (_transformer)
         _transformer->end();
 }
@@ -63,9 +63,9 @@ void PathCapture::pointerMoved(std::span<const PointerSample> samples)
 
 void PathCapture::pointerReleased(const PointerSample& last)
 {
-    const auto life = this->life();
+    const auto lifetime = this->lifetime();
     ended(add(relative(last)));
-    if (!life.expired())
+    if (!lifetime.expired())
         reset();
 }
 

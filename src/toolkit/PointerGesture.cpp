@@ -11,7 +11,7 @@ bool PointerGesture::capture(const PointerSample& pointer)
     return window && PointerHub::of(*window).capture(pointer.pointerId, *this);
 }
 
-void PointerGesture::letGo()
+void PointerGesture::releasePointer()
 {
     const quint32 pointerId = std::exchange(_pointerId, 0);
     if (QQuickWindow* const window = _target ? _target->window() : nullptr)
@@ -46,8 +46,8 @@ std::vector<PointerSample> PointerGesture::relevant(std::span<const PointerSampl
 PointerSample PointerGesture::relative(const PointerSample& sample)
 {
     if (_reference && _reference->window())
-        _place = sample.relativeTo(*_reference).point;
+        _lastPosition = sample.relativeTo(*_reference).point;
     PointerSample relative = sample;
-    relative.point = _place;
+    relative.point = _lastPosition;
     return relative;
 }

@@ -21,7 +21,7 @@ protected:
     // Takes over a pointer that is already pressed. Returns false if it is not pressed any more.
     bool capture(const PointerSample& pointer);
     // Stops following the current pointer.
-    void letGo();
+    void releasePointer();
     // Whether the gesture is idle, and enabled for this type of pointer.
     bool accepts(const PointerSample& press) const;
     // Returns the samples to report, in order and in the reference item's coordinates.
@@ -34,5 +34,5 @@ protected:
 private:
     QPointer<QQuickItem> _target;
     QPointer<QQuickItem> _reference;
-    Point2D _place; // last known position of the pointer, in the reference item's coordinates
+    Point2D _lastPosition; // last known position of the pointer, in the reference item's coordinates
 };

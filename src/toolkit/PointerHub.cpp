@@ -16,15 +16,15 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto handRestsAfterPen = 500ms;
+constexpr auto palmTimeout = 500ms;
 // Timeout for a pen that lies on the screen, or whose leave event was lost. Without it, touches would be ignored
 // forever.
-constexpr auto silentPenLeaves = 10s;
+constexpr auto penTimeout = 10s;
 // Maximum distance between the two taps of a double tap, because a finger does not hit the same point twice.
 constexpr double doubleTapDistance = 30;
 
 // Returns the maximum distance between a pen and the palm of the hand that holds it, in pixels.
-double handReach(const QQuickWindow& window)
+double palmDistance(const QQuickWindow& window)
 {
     constexpr double inches = 4.2; // from the tip of the pen to the heel of the hand
     constexpr double coarsest = 96; // some screens report a wrong physical size
@@ -38,7 +38,7 @@ PointerListener* alive(const std::weak_ptr<PointerListener>& listener)
 }
 
 // Whether a mouse event was synthesized from a pen or touch event, which the hub has already handled.
-bool isSecondHand(const QMouseEvent& event)
+bool isSynthesized(const QMouseEvent& event)
 {
     using enum QInputDevice::DeviceType;
     const auto type = event.deviceType();
@@ -46,9 +46,9 @@ bool isSecondHand(const QMouseEvent& event)
         || type == Puck;
 }
 
-// Whether this is a tablet event that must not reach Qt Quick: `passOn` converts it to a mouse event. Otherwise, a
-// slider on a draggable panel would not move, and a `MouseArea` would not notice when it loses the pen.
-bool isOfPen(const QEvent& event)
+// Whether this is a tablet event that must not reach Qt Quick: `sendToQtQuick` converts it to a mouse event. Otherwise,
+// a slider on a draggable panel would not move, and a `MouseArea` would not notice when it loses the pen.
+bool isTabletEvent(const QEvent& event)
 {
     return event.type() == QEvent::TabletPress || event.type() == QEvent::TabletMove
         || event.type() == QEvent::TabletRelease;
@@ -73,12 +73,12 @@ bool isShown(const QQuickItem* item)
 
 // Returns the panel, list or screen that contains an item. This is the closest focus scope, so rows of lists must not
 // be focus scopes.
-QQuickItem* partAround(const QQuickItem& item)
+QQuickItem* focusScopeOf(const QQuickItem& item)
 {
-    QQuickItem* part = item.parentItem();
-    while (part && !part->isFocusScope())
-        part = part->parentItem();
-    return part;
+    QQuickItem* focusScope = item.parentItem();
+    while (focusScope && !focusScope->isFocusScope())
+        focusScope = focusScope->parentItem();
+    return focusScope;
 }
 
 } // namespace
@@ -90,9 +90,9 @@ struct PointerHub::Pointer {
 
     PointerSample latest;
     // Samples since the last frame.
-    std::vector<PointerSample> waiting;
+    std::vector<PointerSample> pendingSamples;
     // Listeners that have received `pointerEntered`, but not `pointerExited`.
-    PointerRoute::Stops onlookers;
+    PointerRoute::ListenerEntries hoveredListeners;
 
     bool isPressed = false;
     // Whether no listener has taken the press, so that Qt Quick receives the events. Otherwise they go to `owner`, or
@@ -104,55 +104,56 @@ struct PointerHub::Pointer {
     QElapsedTimer sincePress;
     bool mayTap = false;
     bool isSecondPress = false; // second press of a double click on a stock control
-    bool hasMetPen = false; // the pen has sent an event since this touch began
+    bool isCheckedForPalm = false; // the pen has sent an event since this touch began
     // Last position that was reported to the owner.
-    Point2D told;
+    Point2D reportedPoint;
 
-    void follow(const PointerSample& sample);
-    void tellOnlookers(PointerRoute::Stops now);
-    void findOnlookers(const QQuickWindow& window);
+    void update(const PointerSample& sample);
+    void setHoveredListeners(PointerRoute::ListenerEntries now);
+    void updateHoveredListeners(const QQuickWindow& window);
 };
 
-void PointerHub::Pointer::follow(const PointerSample& sample)
+void PointerHub::Pointer::update(const PointerSample& sample)
 {
     latest = sample;
     latest.pointerId = id;
     mayTap = mayTap && sample.point.distanceTo(pressed.point) <= QGuiApplication::styleHints()->startDragDistance();
     if (dynamic_cast<PointerGesture*>(alive(owner))) // a gesture, which may rest without any events
-        _workEnd = std::chrono::steady_clock::now() + (isPressed ? 2s : 0s);
+        _lastGestureEnd = std::chrono::steady_clock::now() + (isPressed ? 2s : 0s);
 }
 
 // Replaces the list of listeners. Calls `pointerExited` of the removed ones and `pointerEntered` of the new ones.
-void PointerHub::Pointer::tellOnlookers(PointerRoute::Stops now)
+void PointerHub::Pointer::setHoveredListeners(PointerRoute::ListenerEntries now)
 {
-    const auto isMissingIn = [](const PointerRoute::Stops& stops) {
-        return [&stops](const PointerRoute::Stop& wanted) {
-            return std::ranges::none_of(
-                stops, [&](const PointerRoute::Stop& stop) { return alive(stop.listener) == alive(wanted.listener); });
+    const auto isMissingIn = [](const PointerRoute::ListenerEntries& listenerEntries) {
+        return [&listenerEntries](const PointerRoute::ListenerEntry& wanted) {
+            return std::ranges::none_of(listenerEntries, [&](const PointerRoute::ListenerEntry& entry) {
+                return alive(entry.listener) == alive(wanted.listener);
+            });
         };
     };
-    const PointerRoute::Stops before = std::exchange(onlookers, now);
+    const PointerRoute::ListenerEntries before = std::exchange(hoveredListeners, now);
     const PointerSample sample = latest;
-    for (const PointerRoute::Stop& stop : before | std::views::filter(isMissingIn(now)))
-        if (PointerListener* listener = alive(stop.listener))
+    for (const PointerRoute::ListenerEntry& entry : before | std::views::filter(isMissingIn(now)))
+        if (PointerListener* listener = alive(entry.listener))
             runGuarded([&] { listener->pointerExited(sample); });
-    for (const PointerRoute::Stop& stop : now | std::views::filter(isMissingIn(before)))
-        if (PointerListener* listener = alive(stop.listener))
+    for (const PointerRoute::ListenerEntry& entry : now | std::views::filter(isMissingIn(before)))
+        if (PointerListener* listener = alive(entry.listener))
             runGuarded([&] { listener->pointerEntered(sample); });
 }
 
-void PointerHub::Pointer::findOnlookers(const QQuickWindow& window)
+void PointerHub::Pointer::updateHoveredListeners(const QQuickWindow& window)
 {
     if (!isPressed) {
-        tellOnlookers(
-            type == PointerType::Touch ? PointerRoute::Stops() : PointerRoute::find(window, latest.point).stops());
+        setHoveredListeners(type == PointerType::Touch ? PointerRoute::ListenerEntries()
+                                                       : PointerRoute::find(window, latest.point).listenerEntries());
         return;
     }
-    PointerRoute::Stops inside = route.stops();
-    std::erase_if(inside, [&](const PointerRoute::Stop& stop) {
-        return !stop.item || !stop.item->contains(toQt(latest.relativeTo(*stop.item).point));
+    PointerRoute::ListenerEntries inside = route.listenerEntries();
+    std::erase_if(inside, [&](const PointerRoute::ListenerEntry& entry) {
+        return !entry.item || !entry.item->contains(toQt(latest.relativeTo(*entry.item).point));
     });
-    tellOnlookers(std::move(inside));
+    setHoveredListeners(std::move(inside));
 }
 
 // Reports the moves while Qt polishes the window's items, so that changes made by listeners are part of the frame that
@@ -163,7 +164,7 @@ public:
     explicit FrameStart(PointerHub& hub) : _hub(hub) { setParentItem(hub._window.contentItem()); }
 
 protected:
-    void updatePolish() override { _hub.tellWaitingMoves(); }
+    void updatePolish() override { _hub.deliverPendingMoves(); }
 
 private:
     PointerHub& _hub;
@@ -204,8 +205,8 @@ bool PointerHub::capture(quint32 pointerId, PointerListener& owner)
     if (pointer == _pointers.end() || !(*pointer)->isPressed || (*pointer)->isForStockControls)
         return false;
     const PointerSample latest = (*pointer)->latest;
-    PointerListener* const before = alive(std::exchange((*pointer)->owner, owner.life()));
-    (*pointer)->follow(latest); // updates `_workEnd` for the new owner
+    PointerListener* const before = alive(std::exchange((*pointer)->owner, owner.lifetime()));
+    (*pointer)->update(latest); // updates `_lastGestureEnd` for the new owner
     if (before && before != &owner)
         runGuarded([&] { before->pointerCanceled(latest); });
     return true;
@@ -222,17 +223,17 @@ bool PointerHub::eventFilter(QObject* watched, QEvent* event)
 {
     if (event->type() == QEvent::TabletEnterProximity) {
         _isPenInRange = true;
-        penCameNear();
+        onPenNear();
     } else if (event->type() == QEvent::TabletLeaveProximity) {
-        penLeft();
+        onPenLeft();
     }
-    if (watched != &_window || _isPassingOn)
+    if (watched != &_window || _isSendingToQtQuick)
         return false;
     const bool isTaken = filter(*event);
-    if (!isTaken && !isOfPen(*event))
+    if (!isTaken && !isTabletEvent(*event))
         return false;
     if (!isTaken)
-        passOn(static_cast<const QTabletEvent&>(*event));
+        sendToQtQuick(static_cast<const QTabletEvent&>(*event));
     event->accept();
     return true;
 }
@@ -259,7 +260,7 @@ bool PointerHub::filter(QEvent& event)
         return filterTouchpad(static_cast<QNativeGestureEvent&>(event));
     case QEvent::Leave:
         if (const auto mouse = pointerOf(PointerType::Mouse); !mouse->isPressed)
-            mouse->tellOnlookers({});
+            mouse->setHoveredListeners({});
         return false;
     case QEvent::TouchCancel:
         for (const auto& finger : pressedFingers()) {
@@ -281,7 +282,7 @@ bool PointerHub::filter(QEvent& event)
 
 bool PointerHub::filterMouse(const QMouseEvent& event)
 {
-    if (isSecondHand(event))
+    if (isSynthesized(event))
         return false;
 
     const auto mouse = pointerOf(PointerType::Mouse);
@@ -293,22 +294,22 @@ bool PointerHub::filterMouse(const QMouseEvent& event)
     if (isPress && !mouse->isPressed)
         return press(*mouse, sample);
     if (mouse->isPressed && event.buttons() == Qt::NoButton)
-        endUnseen(*mouse);
+        endLostPress(*mouse);
     return move(*mouse, sample);
 }
 
 bool PointerHub::filterPen(const QTabletEvent& event)
 {
-    penCameNear();
+    onPenNear();
     const auto pen = pointerOf(PointerType::Pen);
     const PointerSample sample = PointerSample::from(event);
-    takeBackHandAt(sample);
+    cancelPalmTouchesAt(sample);
     // Barrel buttons also send press and release events, sometimes together with the tip. Only the tip presses the
     // pointer.
     const bool isTipDown = event.buttons() & Qt::LeftButton;
     if (event.type() == QEvent::TabletMove) {
         if (pen->isPressed && !isTipDown)
-            endUnseen(*pen);
+            endLostPress(*pen);
         return move(*pen, sample);
     }
     if (isTipDown && (!pen->isPressed || event.button() == Qt::LeftButton))
@@ -320,42 +321,42 @@ bool PointerHub::filterPen(const QTabletEvent& event)
 
 bool PointerHub::filterTouch(const QTouchEvent& event)
 {
-    QList<QEventPoint> others;
+    QList<QEventPoint> unhandled;
     for (const QEventPoint& point : event.points()) {
         const auto finger = pointerOf(PointerType::Touch, point.id());
         const PointerSample sample = PointerSample::from(event, point);
-        bool isOurs = finger->isPressed && !finger->isForStockControls;
+        bool isHandled = finger->isPressed && !finger->isForStockControls;
         if (point.state() == QEventPoint::Pressed)
-            isOurs = press(*finger, sample);
+            isHandled = press(*finger, sample);
         else if (point.state() == QEventPoint::Updated && finger->isPressed)
-            isOurs = move(*finger, sample);
+            isHandled = move(*finger, sample);
         else if (point.state() == QEventPoint::Released)
-            isOurs = end(*finger, sample);
+            isHandled = end(*finger, sample);
         if (!finger->isPressed)
             std::erase(_pointers, finger);
-        if (!isOurs)
-            others.push_back(point);
+        if (!isHandled)
+            unhandled.push_back(point);
     }
     if (pressedFingers().empty())
-        leaveNothingLit();
+        clearHover();
     // Pop-ups must be reset before a new touch reaches them. That is not always a TouchBegin event, because the palm of
     // the writing hand may still be on the screen.
     const auto isNew = [](const QEventPoint& finger) { return finger.state() == QEventPoint::Pressed; };
-    if (!others.empty() && std::ranges::all_of(others, isNew))
-        freePopups(event.pointingDevice());
-    if (others.size() == event.points().size())
+    if (!unhandled.empty() && std::ranges::all_of(unhandled, isNew))
+        resetPopupTouches(event.pointingDevice());
+    if (unhandled.size() == event.points().size())
         return false;
-    if (!others.empty()) {
-        QTouchEvent rest(event.type(), event.pointingDevice(), event.modifiers(), others);
-        rest.setTimestamp(event.timestamp());
-        passOn(rest);
+    if (!unhandled.empty()) {
+        QTouchEvent unhandledEvent(event.type(), event.pointingDevice(), event.modifiers(), unhandled);
+        unhandledEvent.setTimestamp(event.timestamp());
+        sendToQtQuick(unhandledEvent);
     }
     return true;
 }
 
 bool PointerHub::filterWheel(const QWheelEvent& event)
 {
-    const PointerRoute route = PointerRoute::find(_window, toPortable(event.position()), "passesWheel");
+    const PointerRoute route = PointerRoute::find(_window, toPortable(event.position()), "letsWheelThrough");
     return !route.isStockScroller()
         && route.offer([&](PointerListener& listener) { return listener.wheelTurned(event); }).has_value();
 }
@@ -372,37 +373,37 @@ bool PointerHub::filterTouchpad(const QNativeGestureEvent& event)
     const Point2D center = toPortable(event.position());
     const PinchStep step{center, center, _touchpadScale / before};
     const auto offer = [&](PointerListener& listener) { return listener.pinched(step); };
-    return PointerRoute::find(_window, center, "passesWheel").offer(offer).has_value();
+    return PointerRoute::find(_window, center, "letsWheelThrough").offer(offer).has_value();
 }
 
 // Sends an event to Qt Quick, bypassing the hub.
-void PointerHub::passOn(QEvent& event)
+void PointerHub::sendToQtQuick(QEvent& event)
 {
-    const QScopedValueRollback passingOn(_isPassingOn, true);
+    const QScopedValueRollback sending(_isSendingToQtQuick, true);
     QCoreApplication::sendEvent(&_window, &event);
 }
 
-void PointerHub::passOn(const QTabletEvent& pen)
+void PointerHub::sendToQtQuick(const QTabletEvent& pen)
 {
-    const auto passAs = [&](QEvent::Type type) {
+    const auto sendAs = [&](QEvent::Type type) {
         QMouseEvent mouse(type, pen.position(), pen.position(), pen.globalPosition(), pen.button(), pen.buttons(),
             pen.modifiers(), Qt::MouseEventSynthesizedByApplication);
         mouse.setTimestamp(pen.timestamp());
-        passOn(mouse);
+        sendToQtQuick(mouse);
     };
     if (pen.type() == QEvent::TabletMove)
-        return passAs(QEvent::MouseMove);
+        return sendAs(QEvent::MouseMove);
     if (pen.type() == QEvent::TabletRelease)
-        return passAs(QEvent::MouseButtonRelease);
-    passAs(QEvent::MouseButtonPress);
+        return sendAs(QEvent::MouseButtonRelease);
+    sendAs(QEvent::MouseButtonPress);
     if (pointerOf(PointerType::Pen)->isSecondPress)
-        passAs(QEvent::MouseButtonDblClick);
+        sendAs(QEvent::MouseButtonDblClick);
 }
 
 // Makes Qt's pop-ups accept new touches. A pop-up ignores all other fingers until the first one is released. It is not
 // notified if that touch is canceled, or if it ends after the pop-up has closed, and would then ignore all touches when
 // it is opened again.
-void PointerHub::freePopups(const QPointingDevice* screen)
+void PointerHub::resetPopupTouches(const QPointingDevice* screen)
 {
     QTouchEvent cancel(QEvent::TouchCancel, screen);
     const auto* const layer = tryFindChild(_window.contentItem(), "QQuickOverlay");
@@ -433,38 +434,39 @@ PointerHub::Pointers PointerHub::pressedFingers() const
 
 bool PointerHub::press(Pointer& pointer, const PointerSample& sample)
 {
-    endUnseen(pointer);
-    tellWaitingMoves();
+    endLostPress(pointer);
+    deliverPendingMoves();
 
-    pointer.follow(sample);
+    pointer.update(sample);
     pointer.pressed = pointer.latest;
     pointer.sincePress.start();
-    pointer.told = sample.point;
+    pointer.reportedPoint = sample.point;
     pointer.isPressed = true;
     pointer.isForStockControls = false;
     pointer.mayTap = false;
     pointer.route =
-        PointerRoute::find(_window, sample.point, sample.type == PointerType::Touch ? "passesFingers" : nullptr);
+        PointerRoute::find(_window, sample.point, sample.type == PointerType::Touch ? "letsTouchThrough" : nullptr);
     const QPointer<QQuickItem> top = pointer.route.top();
     const bool isOnSomething = top;
 
     const auto first = std::exchange(_lastPress, {});
     const bool isSecond = first && isDouble(first->press, pointer.pressed);
-    pointer.isSecondPress = isSecond && first->taker == top;
+    pointer.isSecondPress = isSecond && first->target == top;
     // The second press of a double click is ignored if the first one has closed the pressed item, because it must not
     // press what is behind that. It is accepted if the next row of a list has moved below the pointer, so that the user
     // can quickly close several rows.
-    const bool isNextRow = pointer.route.isStockControl() && first && first->part && first->part->isAncestorOf(top);
+    const bool isNextRow =
+        pointer.route.isStockControl() && first && first->focusScope && first->focusScope->isAncestorOf(top);
     // The second press is also accepted if the first stroke of a pen has closed a pop-up, because the user continues to
     // write.
     const bool isNextStroke =
-        sample.type == PointerType::Pen && first && first->taker && first->taker->inherits("QQuickOverlay");
-    const bool isLate = isSecond && !isShown(first->taker) && !isNextRow && !isNextStroke;
-    if (isLate || isOfWritingHand(pointer)) {
+        sample.type == PointerType::Pen && first && first->target && first->target->inherits("QQuickOverlay");
+    const bool isLate = isSecond && !isShown(first->target) && !isNextRow && !isNextStroke;
+    if (isLate || isPalm(pointer)) {
         pointer.route = {};
         return true;
     }
-    pointer.tellOnlookers(pointer.route.stops());
+    pointer.setHoveredListeners(pointer.route.listenerEntries());
     pointer.mayTap = sample.buttons == Qt::LeftButton;
     if (const Pointers fingers = pressedFingers(); fingers.size() > 1)
         for (const auto& finger : fingers)
@@ -472,41 +474,42 @@ bool PointerHub::press(Pointer& pointer, const PointerSample& sample)
 
     const PointerSample press = pointer.pressed;
     const auto offer = [&](PointerListener& listener) {
-        const auto life = listener.life();
+        const auto lifetime = listener.lifetime();
         const PointerListener* const before = alive(pointer.owner);
         if (!listener.pointerPressed(press))
             return false;
-        if (!life.expired() && alive(pointer.owner) == before)
+        if (!lifetime.expired() && alive(pointer.owner) == before)
             capture(press.pointerId, listener);
         return true;
     };
     const bool isOffered = !pointer.route.isStockControl() && !alive(pointer.owner);
-    const auto taker = isOffered ? pointer.route.offer(offer) : std::nullopt;
-    pointer.isForStockControls = !taker && !alive(pointer.owner);
+    const auto target = isOffered ? pointer.route.offer(offer) : std::nullopt;
+    pointer.isForStockControls = !target && !alive(pointer.owner);
     if (isOnSomething && !isSecond)
-        _lastPress = {press, taker ? taker->item : top, top ? partAround(*top) : nullptr};
+        _lastPress = {press, target ? target->item : top, top ? focusScopeOf(*top) : nullptr};
     return !pointer.isForStockControls;
 }
 
 // Whether a touch is probably the palm of the writing hand, because it is near the pen or the pen is pressed. A finger
 // further away may press a control or move a ruler, but not touch the page below the pen.
-bool PointerHub::isOfWritingHand(const Pointer& finger)
+bool PointerHub::isPalm(const Pointer& finger)
 {
-    if (finger.type != PointerType::Touch || !isHandResting())
+    if (finger.type != PointerType::Touch || !isPenNear())
         return false;
     const auto pen = pointerOf(PointerType::Pen);
-    if (pen->isPressed || finger.pressed.point.distanceTo(pen->latest.point) <= handReach(_window))
+    if (pen->isPressed || finger.pressed.point.distanceTo(pen->latest.point) <= palmDistance(_window))
         return true;
-    return !finger.route.isStockControl() && finger.route.meets(PointerRoute::find(_window, pen->latest.point));
+    return !finger.route.isStockControl()
+        && finger.route.sharesListenerWith(PointerRoute::find(_window, pen->latest.point));
 }
 
 bool PointerHub::move(Pointer& pointer, const PointerSample& sample)
 {
-    pointer.follow(sample);
+    pointer.update(sample);
     if (!pointer.isPressed)
-        pointer.waiting.clear(); // only the latest position matters for hovering
+        pointer.pendingSamples.clear(); // only the latest position matters for hovering
     if (!pointer.isForStockControls) {
-        pointer.waiting.push_back(pointer.latest);
+        pointer.pendingSamples.push_back(pointer.latest);
         _frameStart->polish();
         _window.requestUpdate(); // within a nested event loop, `polish` does not schedule a frame
     }
@@ -515,22 +518,22 @@ bool PointerHub::move(Pointer& pointer, const PointerSample& sample)
 
 bool PointerHub::end(Pointer& pointer, const PointerSample& sample)
 {
-    tellWaitingMoves();
+    deliverPendingMoves();
     if (!std::exchange(pointer.isPressed, false))
         return false;
 
     const bool isForStockControls = std::exchange(pointer.isForStockControls, false);
-    pointer.follow(sample);
+    pointer.update(sample);
     const PointerSample last = pointer.latest;
     if (PointerListener* owner = alive(std::exchange(pointer.owner, {})))
         runGuarded([&] { owner->pointerReleased(last); });
-    tellTap(pointer);
-    pointer.findOnlookers(_window);
+    deliverTap(pointer);
+    pointer.updateHoveredListeners(_window);
     return !isForStockControls;
 }
 
 // Ends a press whose release event was lost, and keeps what the pointer has done.
-void PointerHub::endUnseen(Pointer& pointer)
+void PointerHub::endLostPress(Pointer& pointer)
 {
     pointer.mayTap = false;
     end(pointer, pointer.latest);
@@ -539,48 +542,50 @@ void PointerHub::endUnseen(Pointer& pointer)
 // Cancels what the pointer has begun. Its remaining events are ignored, even if it is still pressed.
 void PointerHub::cancel(Pointer& pointer)
 {
-    _workEnd = std::min(_workEnd, std::chrono::steady_clock::now()); // nothing must wait for the end of this gesture
-    pointer.waiting.clear();
+    _lastGestureEnd =
+        std::min(_lastGestureEnd, std::chrono::steady_clock::now()); // nothing must wait for the end of this gesture
+    pointer.pendingSamples.clear();
     pointer.mayTap = false;
     PointerSample last = pointer.latest;
     last.timestampMs = pointer.pressed.timestampMs + static_cast<quint64>(pointer.sincePress.elapsed());
     if (PointerListener* owner = alive(std::exchange(pointer.owner, {})))
         runGuarded([&] { owner->pointerCanceled(last); });
     pointer.route = {};
-    pointer.tellOnlookers({});
+    pointer.setHoveredListeners({});
 }
 
-void PointerHub::tellWaitingMoves()
+void PointerHub::deliverPendingMoves()
 {
-    tellPinches();
+    deliverPinches();
     for (const auto& pointer : Pointers(_pointers)) {
-        const std::vector<PointerSample> samples = std::exchange(pointer->waiting, {});
+        const std::vector<PointerSample> samples = std::exchange(pointer->pendingSamples, {});
         if (samples.empty())
             continue;
-        pointer->findOnlookers(_window);
-        pointer->told = samples.back().point;
+        pointer->updateHoveredListeners(_window);
+        pointer->reportedPoint = samples.back().point;
         if (PointerListener* owner = alive(pointer->owner))
             runGuarded([&] { owner->pointerMoved(samples); });
         if (pointer->isPressed)
             continue;
-        for (const PointerRoute::Stop& stop : PointerRoute::Stops(pointer->onlookers))
-            if (PointerListener* listener = alive(stop.listener))
+        for (const PointerRoute::ListenerEntry& entry : PointerRoute::ListenerEntries(pointer->hoveredListeners))
+            if (PointerListener* listener = alive(entry.listener))
                 runGuarded([&] { listener->pointerHovered(samples.back()); });
     }
 }
 
-void PointerHub::tellPinches()
+void PointerHub::deliverPinches()
 {
     const Pointers fingers = pressedFingers();
     for (const auto& first : fingers) {
         PointerListener* const owner = alive(first->owner);
         Pointers held = fingers;
         std::erase_if(held, [&](const auto& finger) { return alive(finger->owner) != owner; });
-        const bool hasMoved = std::ranges::any_of(held, [](const auto& finger) { return !finger->waiting.empty(); });
+        const bool hasMoved =
+            std::ranges::any_of(held, [](const auto& finger) { return !finger->pendingSamples.empty(); });
         if (!owner || held.size() < 2 || held.front() != first || !hasMoved)
             continue;
 
-        const Line2D before(held[0]->told, held[1]->told);
+        const Line2D before(held[0]->reportedPoint, held[1]->reportedPoint);
         const Line2D now(held[0]->latest.point, held[1]->latest.point);
         const PinchStep step{
             before.midPoint(), now.midPoint(), before.length() > 0 ? now.length() / before.length() : 1};
@@ -589,62 +594,62 @@ void PointerHub::tellPinches()
         if (!isTaken)
             continue;
         for (const auto& finger : held) {
-            finger->told = finger->latest.point;
-            finger->waiting.clear();
+            finger->reportedPoint = finger->latest.point;
+            finger->pendingSamples.clear();
         }
     }
 }
 
-void PointerHub::tellTap(const Pointer& pointer)
+void PointerHub::deliverTap(const Pointer& pointer)
 {
     const PointerSample tap = pointer.pressed;
     // A touch must be short, otherwise it is a resting finger. A click with a mouse or pen may be slow, unless the
     // pointer has moved: then the user has adjusted something, even if only by a pixel.
-    const double tremble = tap.type == PointerType::Pen ? 2 : 0; // nobody holds a pen completely still
+    const double tolerance = tap.type == PointerType::Pen ? 2 : 0; // nobody holds a pen completely still
     const bool isQuick = isWithin(tap, pointer.latest, QGuiApplication::styleHints()->mousePressAndHoldInterval());
-    const bool isStill = tap.type != PointerType::Touch && tap.point.distanceTo(pointer.latest.point) <= tremble;
+    const bool isStill = tap.type != PointerType::Touch && tap.point.distanceTo(pointer.latest.point) <= tolerance;
     if (!pointer.mayTap || pointer.route.isStockControl() || !(isQuick || isStill))
         return;
 
     const bool isSecond = _lastTap && isDouble(*_lastTap, tap);
     _lastTap = isSecond ? std::nullopt : std::optional(tap);
-    const auto taker = pointer.route.offer(
+    const auto target = pointer.route.offer(
         [&](PointerListener& listener) { return isSecond ? listener.doubleTapped(tap) : listener.tapped(tap); });
-    _tapTaker = taker && tap.type == PointerType::Touch ? taker->listener : std::weak_ptr<PointerListener>();
+    _tapTaker = target && tap.type == PointerType::Touch ? target->listener : std::weak_ptr<PointerListener>();
 }
 
 // Cancels touches when a pen approaches, because they may come from the palm.
-void PointerHub::penCameNear()
+void PointerHub::onPenNear()
 {
-    const bool wasAway = !isHandResting();
-    _handRests.setRemainingTime(_isPenInRange ? silentPenLeaves : handRestsAfterPen);
+    const bool wasAway = !isPenNear();
+    _palmRejection.setRemainingTime(_isPenInRange ? penTimeout : palmTimeout);
     if (wasAway)
-        takeBack(pressedFingers());
+        cancelTouches(pressedFingers());
 }
 
 // Cancels touches near the pen that have reached stock controls. A pen that was away for a moment may return at another
 // position, where its hand touches the screen first.
-void PointerHub::takeBackHandAt(const PointerSample& pen)
+void PointerHub::cancelPalmTouchesAt(const PointerSample& pen)
 {
-    const auto isInReach = [&](const PointerSample& finger) {
-        return finger.point.distanceTo(pen.point) <= handReach(_window);
+    const auto isReachable = [&](const PointerSample& finger) {
+        return finger.point.distanceTo(pen.point) <= palmDistance(_window);
     };
-    Pointers hand;
+    Pointers palmTouches;
     for (const auto& finger : pressedFingers()) {
-        const bool isNew = !std::exchange(finger->hasMetPen, true);
-        if (isNew && finger->isForStockControls && isInReach(finger->pressed))
-            hand.push_back(finger);
+        const bool isNew = !std::exchange(finger->isCheckedForPalm, true);
+        if (isNew && finger->isForStockControls && isReachable(finger->pressed))
+            palmTouches.push_back(finger);
     }
-    takeBack(hand);
+    cancelTouches(palmTouches);
 
     // The heel of the hand may also have touched the screen and left it again, just before the pen came near.
-    constexpr int longestMs = 300;
-    PointerListener* const taker = alive(std::exchange(_tapTaker, {}));
-    if (taker && _lastTap && isWithin(*_lastTap, pen, longestMs) && isInReach(*_lastTap))
-        runGuarded([&] { taker->tapCanceled(); });
+    constexpr int timeoutMs = 300;
+    PointerListener* const target = alive(std::exchange(_tapTaker, {}));
+    if (target && _lastTap && isWithin(*_lastTap, pen, timeoutMs) && isReachable(*_lastTap))
+        runGuarded([&] { target->tapCanceled(); });
 }
 
-void PointerHub::takeBack(const Pointers& fingers)
+void PointerHub::cancelTouches(const Pointers& fingers)
 {
     if (fingers.empty())
         return;
@@ -656,35 +661,36 @@ void PointerHub::takeBack(const Pointers& fingers)
         if (device->type() != QInputDevice::DeviceType::TouchScreen)
             continue;
         const auto* const screen = static_cast<const QPointingDevice*>(device);
-        QTouchEvent stop(QEvent::TouchCancel, screen);
-        passOn(stop);
-        freePopups(screen);
+        QTouchEvent cancelEvent(QEvent::TouchCancel, screen);
+        sendToQtQuick(cancelEvent);
+        resetPopupTouches(screen);
     }
 }
 
-void PointerHub::penLeft()
+void PointerHub::onPenLeft()
 {
     _isPenInRange = false;
-    _handRests.setRemainingTime(handRestsAfterPen);
+    _palmRejection.setRemainingTime(palmTimeout);
     const auto pen = pointerOf(PointerType::Pen);
-    endUnseen(*pen);
-    pen->tellOnlookers({});
-    leaveNothingLit();
+    endLostPress(*pen);
+    pen->setHoveredListeners({});
+    clearHover();
 }
 
 // Removes the hover effect after a finger was lifted or the pen was moved away, because Qt does not.
-void PointerHub::leaveNothingLit()
+void PointerHub::clearHover()
 {
-    const auto leave = [this] {
+    const auto sendLeaveEvent = [this] {
         QEvent event(QEvent::Leave);
-        passOn(event);
+        sendToQtQuick(event);
     };
-    QMetaObject::invokeMethod(this, leave, Qt::QueuedConnection); // after the controls have received the release
+    QMetaObject::invokeMethod(
+        this, sendLeaveEvent, Qt::QueuedConnection); // after the controls have received the release
 }
 
-bool PointerHub::isHandResting() const
+bool PointerHub::isPenNear() const
 {
-    return !_handRests.hasExpired() || std::ranges::any_of(_pointers, [](const auto& pointer) {
+    return !_palmRejection.hasExpired() || std::ranges::any_of(_pointers, [](const auto& pointer) {
         return pointer->type == PointerType::Pen && pointer->isPressed;
     });
 }

@@ -50,10 +50,10 @@ public:
 
     // Expires when the listener is destroyed. A handler of a gesture's event may destroy the gesture, so check this
     // after emitting an event.
-    std::weak_ptr<PointerListener> life() const { return _life; }
+    std::weak_ptr<PointerListener> lifetime() const { return _lifetime; }
 
 private:
-    std::shared_ptr<PointerListener> _life{this, [](PointerListener*) { }}; // does not own the listener
+    std::shared_ptr<PointerListener> _lifetime{this, [](PointerListener*) { }}; // does not own the listener
 };
 
 // Receives all mouse, touch and pen events of a window before Qt Quick does, and converts them to a common type. Offers
@@ -78,10 +78,10 @@ public:
     // Releases a pointer from its owner. Nothing receives its events until the next press.
     void release(quint32 pointerId, const PointerListener& owner);
     // Whether a pen is near the screen, so that touches may come from the palm.
-    bool isHandResting() const;
+    bool isPenNear() const;
     // Returns when the user has last drawn or dragged anything in any window. During a gesture, this lies in the
     // future.
-    static std::chrono::steady_clock::time_point workEnd() { return _workEnd; }
+    static std::chrono::steady_clock::time_point lastGestureEnd() { return _lastGestureEnd; }
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -100,48 +100,48 @@ private:
     bool filterTouch(const QTouchEvent& event);
     bool filterWheel(const QWheelEvent& event);
     bool filterTouchpad(const QNativeGestureEvent& event);
-    void passOn(QEvent& event);
-    void passOn(const QTabletEvent& pen);
-    void freePopups(const QPointingDevice* screen);
+    void sendToQtQuick(QEvent& event);
+    void sendToQtQuick(const QTabletEvent& pen);
+    void resetPopupTouches(const QPointingDevice* screen);
 
     std::shared_ptr<Pointer> pointerOf(PointerType type, int deviceId = 0);
     Pointers pressedFingers() const;
-    bool isOfWritingHand(const Pointer& finger);
+    bool isPalm(const Pointer& finger);
 
     // These return whether the pointer belongs to a listener or is ignored, so that Qt Quick must not receive the
     // event.
     bool press(Pointer& pointer, const PointerSample& sample);
     bool move(Pointer& pointer, const PointerSample& sample);
     bool end(Pointer& pointer, const PointerSample& sample);
-    void endUnseen(Pointer& pointer);
+    void endLostPress(Pointer& pointer);
     static void cancel(Pointer& pointer);
 
-    void tellWaitingMoves();
-    void tellPinches();
-    void tellTap(const Pointer& pointer);
+    void deliverPendingMoves();
+    void deliverPinches();
+    void deliverTap(const Pointer& pointer);
 
-    void penCameNear();
-    void takeBackHandAt(const PointerSample& pen);
-    void takeBack(const Pointers& fingers);
-    void penLeft();
-    void leaveNothingLit();
+    void onPenNear();
+    void cancelPalmTouchesAt(const PointerSample& pen);
+    void cancelTouches(const Pointers& fingers);
+    void onPenLeft();
+    void clearHover();
 
     QQuickWindow& _window;
     const std::unique_ptr<QQuickItem> _frameStart;
     Pointers _pointers;
     quint32 _lastId = 0;
-    inline static std::chrono::steady_clock::time_point _workEnd;
+    inline static std::chrono::steady_clock::time_point _lastGestureEnd;
     std::optional<PointerSample> _lastTap;
     std::weak_ptr<PointerListener> _tapTaker; // the listener that took the last tap, if a finger tapped
     struct Press {
         PointerSample press;
-        QPointer<QQuickItem> taker;
-        QPointer<QQuickItem> part; // focus scope around the pressed item
+        QPointer<QQuickItem> target;
+        QPointer<QQuickItem> focusScope; // focus scope around the pressed item
     };
     std::optional<Press> _lastPress; // may be the first press of a double click
-    bool _isPassingOn = false;
+    bool _isSendingToQtQuick = false;
     double _touchpadScale = 1; // total scale since a touchpad gesture began
 
     bool _isPenInRange = false;
-    QDeadlineTimer _handRests{0};
+    QDeadlineTimer _palmRejection{0};
 };

@@ -66,14 +66,14 @@ QQuickItem* topmostItemAt(QQuickItem& item, const QPointF& scenePoint, const cha
     std::ranges::sort(order, std::greater());
 
     const auto isTarget = [&] { return isInside && (!listenersOf(item).empty() || isPressable(item)); };
-    bool wasAsked = false;
+    bool wasChecked = false;
     for (const auto& [z, index] : order) {
-        if (z < 0 && !std::exchange(wasAsked, true) && isTarget())
+        if (z < 0 && !std::exchange(wasChecked, true) && isTarget())
             return &item;
         if (QQuickItem* hit = topmostItemAt(*children[index], scenePoint, passing))
             return hit;
     }
-    return !wasAsked && isTarget() ? &item : nullptr;
+    return !wasChecked && isTarget() ? &item : nullptr;
 }
 
 } // namespace
@@ -85,16 +85,16 @@ bool PointerRoute::add(QQuickItem& item, PointerListener& listener)
         QObject::connect(&item, &QObject::destroyed, [](const QObject* gone) { listenersByItem().remove(gone); });
     Listeners& listeners = listenersByItem()[&item];
     std::erase_if(listeners, [](const auto& entry) { return entry.expired(); });
-    listeners.push_back(listener.life());
+    listeners.push_back(listener.lifetime());
     return isFirst;
 }
 
-bool PointerRoute::meets(const PointerRoute& other) const
+bool PointerRoute::sharesListenerWith(const PointerRoute& other) const
 {
-    return std::ranges::any_of(_stops, [&](const Stop& stop) {
-        const auto listener = stop.listener.lock();
-        const auto isSame = [&](const Stop& met) { return met.listener.lock() == listener; };
-        return listener && std::ranges::any_of(other._stops, isSame);
+    return std::ranges::any_of(_listenerEntries, [&](const ListenerEntry& entry) {
+        const auto listener = entry.listener.lock();
+        const auto isSame = [&](const ListenerEntry& met) { return met.listener.lock() == listener; };
+        return listener && std::ranges::any_of(other._listenerEntries, isSame);
     });
 }
 
@@ -106,8 +106,8 @@ PointerRoute PointerRoute::find(const QQuickWindow& window, const Point2D& point
     route._isStockControl = top && listenersOf(*top).empty();
     for (QQuickItem* item = top; item; item = item->parentItem()) {
         for (const auto& listener : listenersOf(*item))
-            route._stops.push_back({item, listener});
-        route._isStockScroller = route._isStockScroller || (route._stops.empty() && isScrollable(*item));
+            route._listenerEntries.push_back({item, listener});
+        route._isStockScroller = route._isStockScroller || (route._listenerEntries.empty() && isScrollable(*item));
     }
     return route;
 }

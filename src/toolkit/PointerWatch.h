@@ -12,18 +12,18 @@ class PointerWatch : public QObject {
     Q_PROPERTY(bool isResting READ isResting NOTIFY isRestingChanged)
     Q_PROPERTY(bool isByFinger READ isByFinger NOTIFY isByFingerChanged) // the last press was a touch
     // Whether the last press was a touch that was canceled, so that it must have no effect.
-    Q_PROPERTY(bool isTouchLost READ isTouchLost NOTIFY isTouchLostChanged)
+    Q_PROPERTY(bool isTouchCanceled READ isTouchCanceled NOTIFY isTouchCanceledChanged)
 
 public:
     PointerWatch() { qGuiApp->installEventFilter(this); }
 
     bool isResting() const { return _isResting; }
     bool isByFinger() const { return _isByFinger; }
-    bool isTouchLost() const { return _isTouchLost; }
+    bool isTouchCanceled() const { return _isTouchCanceled; }
 
     Q_SIGNAL void isRestingChanged();
     Q_SIGNAL void isByFingerChanged();
-    Q_SIGNAL void isTouchLostChanged();
+    Q_SIGNAL void isTouchCanceledChanged();
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override
@@ -32,19 +32,19 @@ protected:
             return false;
         switch (event->type()) {
         case QEvent::TouchCancel:
-            setIsTouchLost(true);
+            setIsTouchCanceled(true);
             return false;
         case QEvent::TouchUpdate: // a new finger may arrive while the canceled one is still on the screen
             if (static_cast<QTouchEvent*>(event)->touchPointStates() & QEventPoint::Pressed) {
                 setIsByFinger(true);
-                setIsTouchLost(false);
+                setIsTouchCanceled(false);
             }
             return false;
         case QEvent::MouseButtonPress:
         case QEvent::TabletPress:
         case QEvent::TouchBegin:
             setIsByFinger(event->type() == QEvent::TouchBegin);
-            setIsTouchLost(false);
+            setIsTouchCanceled(false);
             [[fallthrough]];
         case QEvent::KeyPress:
             setIsResting(true);
@@ -69,13 +69,13 @@ private:
         if (std::exchange(_isByFinger, isByFinger) != isByFinger)
             Q_EMIT isByFingerChanged();
     }
-    void setIsTouchLost(bool isLost)
+    void setIsTouchCanceled(bool isCanceled)
     {
-        if (std::exchange(_isTouchLost, isLost) != isLost)
-            Q_EMIT isTouchLostChanged();
+        if (std::exchange(_isTouchCanceled, isCanceled) != isCanceled)
+            Q_EMIT isTouchCanceledChanged();
     }
 
     bool _isResting = false;
     bool _isByFinger = false;
-    bool _isTouchLost = false;
+    bool _isTouchCanceled = false;
 };

@@ -17,21 +17,21 @@ constexpr auto controls = {QAccessible::Button, QAccessible::CheckBox, QAccessib
 
 // Closes open menus as a click outside of them would do, because they may still refer to an earlier selection. A menu
 // stays open if it contains the pressed item, or has opened another pop-up that contains it.
-void closeMenusBeside(const QQuickItem& pressed)
+void closeOtherMenus(const QQuickItem& pressed)
 {
     const auto* const layer = tryFindChild(pressed.window()->contentItem(), "QQuickOverlay");
     const auto menus = layer ? layer->childItems() : QList<QQuickItem*>();
-    QList<QPointer<QQuickItem>> beside(menus.begin(), menus.end());
-    for (const QQuickItem* around = &pressed; around;) {
-        const bool isMenu = beside.removeAll(around) > 0;
-        around = isMenu ? around->parent()->property("parent").value<QQuickItem*>() : around->parentItem();
+    QList<QPointer<QQuickItem>> otherMenus(menus.begin(), menus.end());
+    for (const QQuickItem* ancestor = &pressed; ancestor;) {
+        const bool isMenu = otherMenus.removeAll(ancestor) > 0;
+        ancestor = isMenu ? ancestor->parent()->property("parent").value<QQuickItem*>() : ancestor->parentItem();
     }
-    for (const auto& menu : beside)
+    for (const auto& menu : otherMenus)
         if (menu && menu->isVisible())
             QMetaObject::invokeMethod(menu->parent(), "close");
 }
 
-class ToldItem : public QAccessibleQuickItem {
+class AccessibleItem : public QAccessibleQuickItem {
 public:
     using QAccessibleQuickItem::QAccessibleQuickItem;
 
@@ -79,15 +79,15 @@ public:
         const QVariant caret = item()->property("cursorRectangle");
         if (!caret.isValid() || !item()->window())
             return QAccessibleQuickItem::characterRect(offset);
-        const auto placeOf = [this](int position) {
+        const auto characterRectAt = [this](int position) {
             QRectF place;
             QMetaObject::invokeMethod(item(), "positionToRectangle", Q_RETURN_ARG(QRectF, place), Q_ARG(int, position));
             return place;
         };
         // In Qt 6.4, `positionToRectangle` ignores the padding of a text field, while `cursorRectangle` includes it.
-        const QPointF padding = caret.toRectF().topLeft() - placeOf(cursorPosition()).topLeft();
+        const QPointF padding = caret.toRectF().topLeft() - characterRectAt(cursorPosition()).topLeft();
         const QPoint corner = item()->window()->mapToGlobal(QPoint());
-        return item()->mapRectToScene(placeOf(offset).translated(padding)).toAlignedRect().translated(corner);
+        return item()->mapRectToScene(characterRectAt(offset).translated(padding)).toAlignedRect().translated(corner);
     }
 
     // The actions have the same effect as clicks. Without this, Qt would not press buttons, and would only change the
@@ -101,12 +101,12 @@ public:
     }
     void doAction(const QString& name) override
     {
-        if (!isInReach())
+        if (!isReachable())
             return;
         if (!isPressable() || (name != pressAction() && name != toggleAction()))
             return QAccessibleQuickItem::doAction(name);
         const QPointer control(item()); // may be destroyed by the action
-        closeMenusBeside(*control);
+        closeOtherMenus(*control);
         if (control && control->property("focusPolicy").toInt() & Qt::ClickFocus)
             control->forceActiveFocus(Qt::MouseFocusReason); // some fields apply their text when they lose the focus
         if (auto* const choices = control ? control->property("popup").value<QObject*>() : nullptr) {
@@ -121,7 +121,7 @@ public:
     }
     void setCurrentValue(const QVariant& value) override
     {
-        if (!isInReach())
+        if (!isReachable())
             return;
         if (role() == QAccessible::SpinBox) {
             const int number = qBound(minimumValue().toInt(), value.toInt(), maximumValue().toInt());
@@ -157,12 +157,12 @@ public:
 private:
     static bool is(QQuickItem* item, QAccessible::Role role)
     {
-        const auto* const told = QAccessible::queryAccessibleInterface(item);
-        return told && told->role() == role;
+        const auto* const accessible = QAccessible::queryAccessibleInterface(item);
+        return accessible && accessible->role() == role;
     }
     static bool isText(QQuickItem* item) { return is(item, QAccessible::StaticText); }
     // Whether the item is visible, enabled, and not blocked by a dialog of the program or of the desktop.
-    bool isInReach() const
+    bool isReachable() const
     {
         return item()->isEnabled() && item()->isVisible() && item()->window() && !QGuiApplication::modalWindow();
     }
@@ -200,38 +200,38 @@ private:
     }
 };
 
-QAccessibleInterface* tell(const QString& className, QObject* object)
+QAccessibleInterface* createInterface(const QString& className, QObject* object)
 {
     if (className != u"QQuickItem")
         return nullptr;
-    auto told = std::make_unique<ToldItem>(static_cast<QQuickItem*>(object));
-    return told->isAccessible() ? told.release() : nullptr;
+    auto accessible = std::make_unique<AccessibleItem>(static_cast<QQuickItem*>(object));
+    return accessible->isAccessible() ? accessible.release() : nullptr;
 }
 
-QPointer<QObject> focusTold; // object of the last focus event that was sent to screen readers
+QPointer<QObject> lastFocusObject; // object of the last focus event that was sent to screen readers
 
 // Sends a focus event to screen readers if Qt has not sent one. Qt sends none for items that get the focus while they
 // are created, such as the default button of a new dialog, nor for items whose accessible role is set on a child, such
 // as a tool in the radial menu. A second event must not be sent, because Orca would ignore the first one, and read no
 // name if the caret has moved in between.
-void tellFocus(QObject* focus)
+void notifyFocus(QObject* focus)
 {
-    const auto tellAgain = [focus] {
+    const auto notifyIfMissing = [focus] {
         const QObjectList parts = QObjectList{focus} + focus->children();
-        const auto told = std::ranges::find_if(parts, [](QObject* part) {
-            const auto* const told = QAccessible::queryAccessibleInterface(part);
-            return told && told->state().focused;
+        const auto accessible = std::ranges::find_if(parts, [](QObject* part) {
+            const auto* const accessible = QAccessible::queryAccessibleInterface(part);
+            return accessible && accessible->state().focused;
         });
-        if (told == parts.end() || *told == focusTold || focus != QGuiApplication::focusObject())
+        if (accessible == parts.end() || *accessible == lastFocusObject || focus != QGuiApplication::focusObject())
             return;
-        QAccessibleEvent event(*told, QAccessible::Focus);
+        QAccessibleEvent event(*accessible, QAccessible::Focus);
         QAccessible::updateAccessibility(&event);
     };
     if (focus && QAccessible::isActive())
-        QMetaObject::invokeMethod(focus, tellAgain, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(focus, notifyIfMissing, Qt::QueuedConnection);
 }
 
-bool isToBeTold(const QAccessibleEvent& event)
+bool shouldNotify(const QAccessibleEvent& event)
 {
     const auto* const object = event.object();
     switch (event.type()) {
@@ -244,7 +244,7 @@ bool isToBeTold(const QAccessibleEvent& event)
     case QAccessible::TextCaretMoved:
         // The caret already moves while a field is created. Orca would take that for a focus change, and not read the
         // name when the field really gets the focus.
-        return object == focusTold;
+        return object == lastFocusObject;
     case QAccessible::TextInserted:
     case QAccessible::TextRemoved:
     case QAccessible::TextUpdated:
@@ -254,20 +254,20 @@ bool isToBeTold(const QAccessibleEvent& event)
     }
 }
 
-void pass(QAccessibleEvent* event)
+void forwardEvent(QAccessibleEvent* event)
 {
     const auto* const desktop = QGuiApplicationPrivate::platformIntegration();
     if (event->type() == QAccessible::Focus)
-        focusTold = event->object();
-    if (desktop && isToBeTold(*event))
+        lastFocusObject = event->object();
+    if (desktop && shouldNotify(*event))
         desktop->accessibility()->notifyAccessibilityUpdate(event);
 }
 
 } // namespace
 
-void tellScreenReaders()
+void installAccessibility()
 {
-    QAccessible::installUpdateHandler(pass);
-    QAccessible::installFactory(tell);
-    QObject::connect(qGuiApp, &QGuiApplication::focusObjectChanged, qGuiApp, tellFocus);
+    QAccessible::installUpdateHandler(forwardEvent);
+    QAccessible::installFactory(createInterface);
+    QObject::connect(qGuiApp, &QGuiApplication::focusObjectChanged, qGuiApp, notifyFocus);
 }

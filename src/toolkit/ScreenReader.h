@@ -6,4 +6,4 @@
 //
 // Call this after the QML engine has loaded Qt Quick, because the accessibility factory that was installed last is used
 // first.
-void tellScreenReaders();
+void installAccessibility();

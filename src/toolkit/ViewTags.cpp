@@ -14,7 +14,7 @@ QHash<QString, QPointer<QQuickItem>>& elements()
     return byTag;
 }
 
-QHash<QString, std::vector<Action>>& waiting()
+QHash<QString, std::vector<Action>>& pendingActions()
 {
     static QHash<QString, std::vector<Action>> byTag;
     return byTag;
@@ -29,7 +29,7 @@ void ViewTags::execute(const QString& tag, Action action)
     if (const auto element = elements().value(tag))
         action(*element);
     else
-        waiting()[tag].push_back(std::move(action));
+        pendingActions()[tag].push_back(std::move(action));
 }
 
 void ViewTags::focus(const QString& tag)
@@ -49,7 +49,7 @@ void ViewTags::focus(const QString& tag)
 
 ViewTag::~ViewTag()
 {
-    forget();
+    unregister();
 }
 
 void ViewTag::componentComplete()
@@ -57,20 +57,20 @@ void ViewTag::componentComplete()
     _element = qobject_cast<QQuickItem*>(parent());
     if (!_element)
         return;
-    connect(_element, &QQuickItem::windowChanged, this, &ViewTag::follow);
-    follow();
+    connect(_element, &QQuickItem::windowChanged, this, &ViewTag::onWindowChanged);
+    onWindowChanged();
 }
 
-void ViewTag::follow()
+void ViewTag::onWindowChanged()
 {
     if (!_element->window())
-        return forget();
+        return unregister();
     elements()[_tag] = _element;
-    for (const auto& action : waiting().take(_tag))
+    for (const auto& action : pendingActions().take(_tag))
         action(*_element);
 }
 
-void ViewTag::forget()
+void ViewTag::unregister()
 {
     if (elements().value(_tag) == _element)
         elements().remove(_tag);

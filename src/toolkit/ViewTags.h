@@ -34,8 +34,8 @@ protected:
     void componentComplete() override;
 
 private:
-    void follow();
-    void forget();
+    void onWindowChanged();
+    void unregister();
 
     QString _tag;
     QPointer<QQuickItem> _element;

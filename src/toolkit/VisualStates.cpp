@@ -62,7 +62,7 @@ void VisualStates::show()
         group->setProperty("state", name); // a new view must not wait for transitions
         return;
     }
-    _waiting.push_back(name);
+    _pendingStates.push_back(name);
     if (!_isPlaying)
         play(group).forget();
 }
@@ -71,9 +71,9 @@ Task<> VisualStates::play(QPointer<QObject> group)
 {
     const QPointer<VisualStates> self(this);
     _isPlaying = true;
-    while (self && !_waiting.empty()) {
-        const QString name = std::exchange(_waiting.front(), {});
-        _waiting.pop_front();
+    while (self && !_pendingStates.empty()) {
+        const QString name = std::exchange(_pendingStates.front(), {});
+        _pendingStates.pop_front();
         co_await gotoStateAsync(group, name);
     }
     if (self)

@@ -53,6 +53,6 @@ private:
     bool _isQueueEnabled = true;
     bool _isComplete = false;
 
-    std::deque<QString> _waiting;
+    std::deque<QString> _pendingStates;
     bool _isPlaying = false;
 };

@@ -76,7 +76,7 @@ Point2D DocumentInput::pagePoint() const
 
 Circle2D DocumentInput::pageRegion() const
 {
-    const auto reach = [this] {
+    const auto radius = [this] {
         switch (type()) {
         case PointerType::Touch:
             return 25;
@@ -86,7 +86,7 @@ Circle2D DocumentInput::pageRegion() const
             return 1;
         }
     };
-    return {pagePoint(), reach() / _viewer->layoutScale()};
+    return {pagePoint(), radius() / _viewer->layoutScale()};
 }
 
 QQuickItem* DocumentInput::captureTarget(bool inPage) const

@@ -19,7 +19,7 @@ namespace {
 
 // Returns the new start of a view that has to show a range: unchanged if the range is visible, otherwise centered on
 // it. If the range is longer than the view, the view starts with it.
-double follow(double start, double end, double viewStart, double viewEnd)
+double scrollToShow(double start, double end, double viewStart, double viewEnd)
 {
     if (start >= viewStart && end <= viewEnd)
         return viewStart;
@@ -34,7 +34,7 @@ DocumentViewer::DocumentViewer(QQuickItem* parent)
     setFlag(ItemHasContents); // otherwise Qt does not report ItemDevicePixelRatioHasChanged
     setActiveFocusOnTab(true);
     PointerHub::listen(*this, _input);
-    _wheelTurned = _wheel.turned.subscribe([this] { whenFree([this] { takeRotation(); }); });
+    _wheelEvents = _wheel.rotationChanged.subscribe([this] { runAfterStroke([this] { applyRotation(); }); });
     load(); // in case the parent is already in a window
 }
 
@@ -58,13 +58,13 @@ void DocumentViewer::itemChange(ItemChange change, const ItemChangeData& data)
         unload();
         load();
     } else if (change == ItemDevicePixelRatioHasChanged && _isLoaded) {
-        whenFree([this, pixelRatio = data.realValue] { changeDensity(pixelRatio); });
+        runAfterStroke([this, pixelRatio = data.realValue] { changeDevicePixelRatio(pixelRatio); });
     }
 }
 
 // Adapts to another device pixel ratio. Keeps everything on the pages, including open text editors. If the user has
 // zoomed, the size of the pages in device pixels stays the same.
-void DocumentViewer::changeDensity(double pixelRatio)
+void DocumentViewer::changeDevicePixelRatio(double pixelRatio)
 {
     _dpiScaleFactor = pixelRatio;
     if (!_layout || !_layout->viewport().hasDimensions()) // not shown yet, so there is no position to keep
@@ -75,12 +75,12 @@ void DocumentViewer::changeDensity(double pixelRatio)
         page->setResolution(pixelRatio);
     configure(*_layout);
     if (_layout->isFitted()) {
-        takeViewport(_layout->viewport(), _layout->scale());
+        onViewportChanged(_layout->viewport(), _layout->scale());
     } else {
-        const int read = _currentPage;
-        _layout->goTo(read, scale, Point2D(), false);
+        const int pageNumber = _currentPage;
+        _layout->goTo(pageNumber, scale, Point2D(), false);
         _layout->goTo(offset, false);
-        stayOn(read);
+        makeCurrent(pageNumber);
         if (_tool)
             _tool->setScale(scale);
         Q_EMIT displayScaleChanged(_displayScale); // unchanged, but items on the pages depend on the layout scale
@@ -101,7 +101,7 @@ void DocumentViewer::load()
         return;
     _isLoaded = true;
     _dpiScaleFactor = window()->effectiveDevicePixelRatio();
-    followDocument();
+    attachDocument();
     _wheel.show();
 }
 
@@ -110,19 +110,19 @@ void DocumentViewer::unload()
     if (!std::exchange(_isLoaded, false))
         return;
     _wheel.hide();
-    leaveDocument();
+    detachDocument();
 }
 
 // The document
 
 QVariant DocumentViewer::documentToVariant() const
 {
-    return markup::toVariant(_document);
+    return qml::toVariant(_document);
 }
 
 void DocumentViewer::setDocumentFromVariant(const QVariant& document)
 {
-    switchTo(markup::fromVariant<std::shared_ptr<ContextDoc>>(document));
+    switchTo(qml::fromVariant<std::shared_ptr<ContextDoc>>(document));
 }
 
 void DocumentViewer::switchTo(std::shared_ptr<ContextDoc> document)
@@ -138,16 +138,16 @@ void DocumentViewer::setDocument(std::shared_ptr<ContextDoc> document)
 {
     if (document == _document)
         return;
-    leaveDocument();
+    detachDocument();
     _document = std::move(document);
     _wheel.rotation = {};
-    followSelection();
+    createSelectionHelper();
     if (_isLoaded)
-        followDocument();
+        attachDocument();
     Q_EMIT documentChanged();
 }
 
-void DocumentViewer::followDocument()
+void DocumentViewer::attachDocument()
 {
     if (!_document)
         return;
@@ -160,16 +160,16 @@ void DocumentViewer::followDocument()
     onLoadingStateChanged(_document->loadingState.value());
 }
 
-void DocumentViewer::leaveDocument()
+void DocumentViewer::detachDocument()
 {
     endGestures();
     _preparation.request_stop();
     _documentEvents.clear();
     _forms->hide();
     _isFitted = false;
-    _readPage = 0;
-    _waitingMoves.clear();
-    dropLayout();
+    _pageBeforeModeChange = 0;
+    _pendingActions.clear();
+    removeLayout();
     _pages.clear();
     if (_document && _document->view() == this)
         _document->detachView(*this);
@@ -188,7 +188,7 @@ void DocumentViewer::onLoadingStateChanged(DocLoadingState state)
 void DocumentViewer::showDocument()
 {
     endGestures();
-    dropLayout();
+    removeLayout();
     _pages.clear();
     _cache = std::make_shared<DocumentCache>(_rasterizer);
     createPages();
@@ -199,20 +199,20 @@ void DocumentViewer::showDocument()
 void DocumentViewer::updateDocument()
 {
     const int number = _currentPage;
-    const auto read = getPage(number);
+    const auto page = getPage(number);
     const bool isShown = _layout && _layout->viewport().hasDimensions(); // otherwise there is no position to keep
-    if (!isShown || !read || _document->pageCount.value() == 0)
+    if (!isShown || !page || _document->pageCount.value() == 0)
         return showDocument();
     const double scale = _layout->scale();
     const double top = _layout->viewport().minY();
-    const Point2D corner = _layout->cornerOn(*read);
+    const Point2D corner = _layout->cornerOn(*page);
     const bool wasFitted = _layout->isFitted();
-    const auto drawnOn = pageDrawnOn();
+    const auto pageInUse = pageWithActiveLayer();
     createPages();
-    if (drawnOn && getPage(drawnOn->pageNumber()) != drawnOn)
+    if (pageInUse && getPage(pageInUse->pageNumber()) != pageInUse)
         endGestures(); // before the layout replaces the suspended scroller
     _layout->apply({_pages.begin(), _pages.end()}, _fitMode);
-    if (getPage(read->pageNumber()) != read) { // the page was removed, or recreated with another size
+    if (getPage(page->pageNumber()) != page) { // the page was removed, or recreated with another size
         const int next = std::min(number, static_cast<int>(_pages.size()));
         if (wasFitted && !_layout->isSuspended()) { // fit the page that takes its place, too
             _layout->goTo(next, _fitMode, true);
@@ -220,17 +220,17 @@ void DocumentViewer::updateDocument()
             const Point2D start = _layout->viewport().start();
             _layout->goTo({start.x, std::max(start.y, top / scale * _layout->scale())}, false);
         }
-        return stayOn(next);
+        return makeCurrent(next);
     }
-    const bool isStillRead = _layout->currentPage() == read->pageNumber() && _layout->scale() == scale;
-    if (isStillRead && _layout->cornerOn(*read).equalTo(corner, 0.5 / scale))
+    const bool isStillCurrent = _layout->currentPage() == page->pageNumber() && _layout->scale() == scale;
+    if (isStillCurrent && _layout->cornerOn(*page).equalTo(corner, 0.5 / scale))
         return; // a running scroll animation continues
-    _layout->goTo(read->pageNumber(), scale, corner, false);
+    _layout->goTo(page->pageNumber(), scale, corner, false);
     _layout->stop();
 }
 
 // Makes a page the current one without scrolling, even if it is next to others.
-void DocumentViewer::stayOn(int page)
+void DocumentViewer::makeCurrent(int page)
 {
     if (_layout->currentPage() != page)
         _layout->goTo(page, _layout->scale(), _layout->cornerOn(*getPage(page)), false);
@@ -313,10 +313,10 @@ void DocumentViewer::createLayout()
     layout->rotation = _wheel.rotation;
     configure(*layout);
     _layoutEvents.push_back(layout->viewportChanged.subscribe(
-        [this](auto&, const Rectangle2D& viewport, double scale) { takeViewport(viewport, scale); }));
+        [this](auto&, const Rectangle2D& viewport, double scale) { onViewportChanged(viewport, scale); }));
     _layoutEvents.push_back(layout->suspensionChanged.subscribe( // queued, because a stroke is just starting or ending
-        [this] { QMetaObject::invokeMethod(this, &DocumentViewer::followSuspension, Qt::QueuedConnection); }));
-    _layoutEvents.push_back(layout->drawn.subscribe([document = _document] { document->noteDrawn().forget(); }));
+        [this] { QMetaObject::invokeMethod(this, &DocumentViewer::onSuspensionChanged, Qt::QueuedConnection); }));
+    _layoutEvents.push_back(layout->drawn.subscribe([document = _document] { document->onRendered().forget(); }));
 
     const int page = std::clamp(_currentPage, 1, static_cast<int>(_pages.size()));
     layout->apply({_pages.begin(), _pages.end()}, _fitMode);
@@ -335,11 +335,11 @@ void DocumentViewer::createLayout()
     _layout->view().setSize(size().expandedTo({0, 0}));
 }
 
-void DocumentViewer::dropLayout()
+void DocumentViewer::removeLayout()
 {
     _layoutEvents.clear();
     _layout.reset();
-    Q_EMIT isDrawnOnChanged();
+    Q_EMIT isDrawingChanged();
 }
 
 // Passing properties to pages and layout
@@ -361,7 +361,7 @@ void DocumentViewer::configure(IDocumentViewerLayout& layout) const
     layout.intermediateThreshold = _intermediateThreshold;
     layout.disposalThreshold = _disposalThreshold;
     layout.setAnimatesTurns(_animatePageTransitions);
-    layout.setCovered(_coveredWidth);
+    layout.setCoveredWidth(_coveredWidth);
     layout.setMargin(_margin);
 }
 
@@ -381,7 +381,7 @@ void DocumentViewer::configureLayout()
 
 // Synchronizing the position with the layout
 
-void DocumentViewer::takeViewport(const Rectangle2D& viewport, double scale)
+void DocumentViewer::onViewportChanged(const Rectangle2D& viewport, double scale)
 {
     const QScopedValueRollback internal(_isInternalChange, true);
     _isFitted = _layout->isFitted();
@@ -393,7 +393,7 @@ void DocumentViewer::takeViewport(const Rectangle2D& viewport, double scale)
     if (_tool)
         _tool->processVisiblePages(*this, getVisiblePages());
     if (_selection)
-        _selection->followView();
+        _selection->onViewChanged();
 }
 
 void DocumentViewer::setDisplayScale(double scale)
@@ -428,7 +428,7 @@ void DocumentViewer::setCurrentPage(int pageNumber)
     if (pageNumber != std::max(1, _currentPage)) // 0 means that no page was shown yet
         _preparation.request_stop();
     _currentPage = pageNumber;
-    _readPage = 0;
+    _pageBeforeModeChange = 0;
     if (!_isLoaded)
         return;
     if (_pages.empty()) {
@@ -440,7 +440,7 @@ void DocumentViewer::setCurrentPage(int pageNumber)
         const int wanted = std::clamp(pageNumber, 1, static_cast<int>(_pages.size()));
         _currentPage = wanted;
         navigateTo(wanted, true);
-        _readPage = wanted;
+        _pageBeforeModeChange = wanted;
     }
     Q_EMIT pageChanged(_currentPage);
 }
@@ -452,13 +452,13 @@ void DocumentViewer::setDocLayoutMode(DocLayoutMode mode)
     _docLayoutMode = mode;
     if (!_pages.empty()) {
         const QScopedValueRollback internal(_isInternalChange, true);
-        const int read = _readPage > 0 ? _readPage : _currentPage;
-        setCurrentPage(read);
+        const int pageNumber = _pageBeforeModeChange > 0 ? _pageBeforeModeChange : _currentPage;
+        setCurrentPage(pageNumber);
         setDisplayScale(1);
         setScrollOffset({});
-        dropLayout();
+        removeLayout();
         createLayout();
-        _readPage = read;
+        _pageBeforeModeChange = pageNumber;
     }
     Q_EMIT docLayoutModeChanged();
 }
@@ -505,25 +505,25 @@ void DocumentViewer::setTriggerPageNavigation(const PageDestination& destination
     Q_EMIT triggerPageNavigationChanged();
 }
 
-void DocumentViewer::whenFree(std::function<void()> move)
+void DocumentViewer::runAfterStroke(std::function<void()> move)
 {
     if (_layout && _layout->isSuspended())
-        _waitingMoves.push_back(std::move(move));
+        _pendingActions.push_back(std::move(move));
     else
         move();
 }
 
-void DocumentViewer::followSuspension()
+void DocumentViewer::onSuspensionChanged()
 {
-    for (auto& move : std::exchange(_waitingMoves, {}))
-        runGuarded([&] { whenFree(std::move(move)); });
-    Q_EMIT isDrawnOnChanged(); // last, because fitting the page to a new size would undo a pending zoom
+    for (auto& move : std::exchange(_pendingActions, {}))
+        runGuarded([&] { runAfterStroke(std::move(move)); });
+    Q_EMIT isDrawingChanged(); // last, because fitting the page to a new size would undo a pending zoom
 }
 
-std::shared_ptr<DocumentViewerPage> DocumentViewer::pageDrawnOn() const
+std::shared_ptr<DocumentViewerPage> DocumentViewer::pageWithActiveLayer() const
 {
     const auto pages = getVisiblePages();
-    const auto found = std::ranges::find_if(pages, &DocumentViewerPage::isDrawnOn);
+    const auto found = std::ranges::find_if(pages, &DocumentViewerPage::hasActiveLayer);
     return found == pages.end() ? nullptr : *found;
 }
 
@@ -567,8 +567,8 @@ void DocumentViewer::setTool(std::shared_ptr<IDocumentHandler> tool)
     else if (old)
         old->cancel();
     _input.resetCursor();
-    putDownSelection();
-    clearPages();
+    letPenWriteOnSelection();
+    endEditing();
     if (_tool) {
         _tool->setScale(layoutScale());
         _tool->processVisiblePages(*this, getVisiblePages());
@@ -597,7 +597,7 @@ void DocumentViewer::setSelectedAnnotations(ObservableCollectionBase* selection)
     if (selection == _selectedAnnotations)
         return;
     _selectedAnnotations = dynamic_cast<SelectedAnnotations*>(selection);
-    followSelection();
+    createSelectionHelper();
     Q_EMIT selectedAnnotationsChanged();
 }
 
@@ -606,11 +606,11 @@ void DocumentViewer::setSelectedText(ObservableCollectionBase* selection)
     if (selection == _selectedText)
         return;
     _selectedText = dynamic_cast<SelectedText*>(selection);
-    followSelection();
+    createSelectionHelper();
     Q_EMIT selectedTextChanged();
 }
 
-void DocumentViewer::followSelection()
+void DocumentViewer::createSelectionHelper()
 {
     _selection.reset();
     if (_selectedAnnotations && _selectedText)
@@ -646,10 +646,10 @@ bool DocumentViewer::selectNone()
     return hasSelection;
 }
 
-void DocumentViewer::putDownSelection()
+void DocumentViewer::letPenWriteOnSelection()
 {
     if (_selection)
-        _selection->putDown();
+        _selection->letPenWrite();
 }
 
 bool DocumentViewer::zoomToSelection()
@@ -689,7 +689,7 @@ void DocumentViewer::hideAllForms()
     _forms->hide();
 }
 
-void DocumentViewer::clearPages()
+void DocumentViewer::endEditing()
 {
     if (const auto* const focused = window() ? window()->activeFocusItem() : nullptr; focused && isAncestorOf(focused))
         forceActiveFocus();
@@ -717,13 +717,13 @@ bool DocumentViewer::isInStroke() const
 }
 
 // Cancels the current gesture, unless it is a stroke.
-bool DocumentViewer::breakOff()
+bool DocumentViewer::cancelInteraction()
 {
     if (_tool && _tool->isBusy() && !_tool->isInStroke()) {
         _tool->cancel();
         return true;
     }
-    return _selection && _selection->breakOff();
+    return _selection && _selection->cancelDrag();
 }
 
 Task<> DocumentViewer::finishOpenEditors()
@@ -735,12 +735,12 @@ Task<> DocumentViewer::finishOpenEditors()
 }
 
 // Stores the content of form fields, which stay open. Strokes continue.
-Task<> DocumentViewer::storeOpenEditors()
+Task<> DocumentViewer::commitOpenEditors()
 {
     return _forms->finish();
 }
 
-void DocumentViewer::tellFailure(const QString& consequence) const
+void DocumentViewer::notifyFailure(const QString& consequence) const
 {
     const auto failure = std::current_exception();
     if (failure)
@@ -808,7 +808,7 @@ Subscription DocumentViewer::createHighlight(quint32 pageNumber, const Rectangle
     return Subscription([highlight] { }); // keeps the item alive
 }
 
-bool DocumentViewer::isInSight(quint32 pageNumber, const Rectangle2D& region) const
+bool DocumentViewer::isRegionVisible(quint32 pageNumber, const Rectangle2D& region) const
 {
     const auto page = getPage(static_cast<int>(pageNumber));
     return page && page->state() == PageRenderMode::Visible && page->visiblePage().intersectsWith(region);
@@ -816,7 +816,7 @@ bool DocumentViewer::isInSight(quint32 pageNumber, const Rectangle2D& region) co
 
 void DocumentViewer::showRegion(quint32 pageNumber, const Rectangle2D& region)
 {
-    whenFree([=, this] {
+    runAfterStroke([=, this] {
         const auto page = getPage(static_cast<int>(pageNumber));
         if (!_layout || !page)
             return;
@@ -830,24 +830,24 @@ void DocumentViewer::showRegion(quint32 pageNumber, const Rectangle2D& region)
         if (isOnScreen && page->visiblePage().contains(wanted) && place.minX() >= view.minX() + _coveredWidth)
             return;
         const Point2D offset(
-            follow(place.minX(), place.maxX(), view.minX() + _coveredWidth, view.maxX()) - _coveredWidth,
-            follow(place.minY(), place.maxY(), view.minY(), view.maxY()));
+            scrollToShow(place.minX(), place.maxX(), view.minX() + _coveredWidth, view.maxX()) - _coveredWidth,
+            scrollToShow(place.minY(), place.maxY(), view.minY(), view.maxY()));
         _layout->goTo(page->pageNumber(), scale, (offset / scale).transform(page->layoutMatrix().inverse()), true);
     });
 }
 
-void DocumentViewer::keepInSight(quint32 pageNumber, const Rectangle2D& region)
+void DocumentViewer::keepRegionVisible(quint32 pageNumber, const Rectangle2D& region)
 {
-    if (!isInSight(pageNumber, region))
+    if (!isRegionVisible(pageNumber, region))
         return;
-    const auto seen = region.intersect(getPage(static_cast<int>(pageNumber))->visiblePage());
-    const auto bringBack = [=, this] {
+    const auto visiblePart = region.intersect(getPage(static_cast<int>(pageNumber))->visiblePage());
+    const auto scrollBack = [=, this] {
         constexpr double tolerance = 1;
         const auto page = getPage(static_cast<int>(pageNumber));
-        if (page && !page->visiblePage().contains(seen, tolerance))
-            showRegion(pageNumber, seen);
+        if (page && !page->visiblePage().contains(visiblePart, tolerance))
+            showRegion(pageNumber, visiblePart);
     };
-    QMetaObject::invokeMethod(this, bringBack, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(this, scrollBack, Qt::QueuedConnection);
 }
 
 void DocumentViewer::setRasterizer(std::shared_ptr<IPdfRasterizer> rasterizer)
@@ -858,18 +858,18 @@ void DocumentViewer::setRasterizer(std::shared_ptr<IPdfRasterizer> rasterizer)
 }
 
 // Applies the rotation of the wheel device, and keeps the position in the document.
-void DocumentViewer::takeRotation()
+void DocumentViewer::applyRotation()
 {
     if (!_layout || !_layout->viewport().hasDimensions())
         return;
     const Rectangle2D before = _layout->extent();
-    const Point2D place = _layout->viewport().start();
-    const int read = _currentPage;
+    const Point2D position = _layout->viewport().start();
+    const int pageNumber = _currentPage;
     _layout->rotation = _wheel.rotation;
     _layout->apply();
     const Rectangle2D after = _layout->extent();
-    _layout->goTo({place.x / before.width() * after.width(), place.y / before.height() * after.height()}, false);
-    stayOn(read);
+    _layout->goTo({position.x / before.width() * after.width(), position.y / before.height() * after.height()}, false);
+    makeCurrent(pageNumber);
 }
 
 void DocumentViewer::keyPressEvent(QKeyEvent* event)

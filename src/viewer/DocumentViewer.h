@@ -4,7 +4,7 @@
 #include <context/settings/DoubleTapAction.h>
 #include <document/PageDestination.h>
 #include <document/TextSelectionArgs.h>
-#include <framework/ObservableCollectionX.h>
+#include <framework/ObservableCollection.h>
 #include <viewer/IDocumentHandler.h>
 #include <viewer/layouts/IDocumentViewerLayout.h>
 #include <viewer/RotationWheel.h>
@@ -88,7 +88,7 @@ class DocumentViewer : public QQuickItem, public IDocumentView {
     Q_PROPERTY(QRectF selectionArea READ selectionArea NOTIFY selectionAreaChanged)
 
     // Whether the user is drawing. Until that ends, the viewer must not be moved or resized.
-    Q_PROPERTY(bool isDrawnOn READ isDrawnOn NOTIFY isDrawnOnChanged)
+    Q_PROPERTY(bool isDrawing READ isDrawing NOTIFY isDrawingChanged)
 
     // The user's settings.
     VIEWER_PROPERTY(bool, useTouchToAnnotate, setUseTouchToAnnotate, false)
@@ -96,8 +96,8 @@ class DocumentViewer : public QQuickItem, public IDocumentView {
     VIEWER_PROPERTY(DoubleTapActions::DoubleTapAction, doubleTapAction, setDoubleTapAction, DoubleTapAction::Zoom)
 
 public:
-    using SelectedAnnotations = ObservableCollectionX<std::shared_ptr<IPdfElement>>;
-    using SelectedText = ObservableCollectionX<std::shared_ptr<const TextSelectionArgs>>;
+    using SelectedAnnotations = ObservableCollection<std::shared_ptr<IPdfElement>>;
+    using SelectedText = ObservableCollection<std::shared_ptr<const TextSelectionArgs>>;
 
     // The gap between pages, in layout units.
     static constexpr double spacing = 5;
@@ -159,17 +159,17 @@ public:
     void selectText(std::shared_ptr<const TextSelectionArgs> selection);
     bool selectNone(); // false when nothing was selected
     // A pen first moves what was just selected or pasted. After this call, it writes there instead.
-    void putDownSelection();
+    void letPenWriteOnSelection();
 
     // Opens a form field for editing. Returns false if it cannot be filled in.
     bool showFormElements(const std::shared_ptr<DocumentViewerPage>& page, const std::shared_ptr<IPdfWidget>& widget);
     void beginFormTap(); // call it before each tap
     void retractFormTap(); // undoes what the last tap has changed in a form
-    // The keys go to the first field of the page in view. False for a page without any.
+    // Moves the focus to the first form field of the visible page. Returns false if there is none.
     bool enterForm();
     void hideAllForms();
     // Ends typing on the pages and closes form fields, so that a pen can write there.
-    void clearPages();
+    void endEditing();
 
     // Used to notify the user of failures.
     IAppContext* context() const { return _context; }
@@ -179,7 +179,7 @@ public:
     void setModal(IModalService* modal) { _modal = modal; }
     // Call it in a `catch` block: logs the exception, and notifies the user. `consequence` says what happened to the
     // user's work.
-    void tellFailure(const QString& consequence) const;
+    void notifyFailure(const QString& consequence) const;
 
     // Renders the pages. Without a rasterizer, they stay blank.
     void setRasterizer(std::shared_ptr<IPdfRasterizer> rasterizer);
@@ -192,9 +192,9 @@ public:
 
     // Null until a document is open and the viewer is shown.
     IDocumentViewerLayout* layout() const { return _layout.get(); }
-    bool isDrawnOn() const { return _layout && _layout->isSuspended(); }
+    bool isDrawing() const { return _layout && _layout->isSuspended(); }
     // Calls `move` now or, while the user is drawing, after the stroke. So the pages do not move under the pen.
-    void whenFree(std::function<void()> move);
+    void runAfterStroke(std::function<void()> move);
     void navigateTo(int pageNumber, bool useAnimations);
     Q_INVOKABLE void pageUp();
     Q_INVOKABLE void pageDown();
@@ -211,15 +211,15 @@ public:
 
     Subscription createHighlight(quint32 pageNumber, const Rectangle2D& rectangle) override;
     void showRegion(quint32 pageNumber, const Rectangle2D& region) override;
-    bool isInSight(quint32 pageNumber, const Rectangle2D& region) const override;
+    bool isRegionVisible(quint32 pageNumber, const Rectangle2D& region) const override;
     // Call it when the view's height changes, for the region where the user is typing: an on-screen keyboard may have
     // taken the space. Scrolls to the region, unless it was not visible before.
-    void keepInSight(quint32 pageNumber, const Rectangle2D& region);
+    void keepRegionVisible(quint32 pageNumber, const Rectangle2D& region);
     Task<> finishOpenEditors() override;
-    Task<> storeOpenEditors() override;
+    Task<> commitOpenEditors() override;
     PageDestination place() const override;
     bool isInStroke() const override;
-    bool breakOff() override;
+    bool cancelInteraction() override;
     // Zooms to the selection. Returns false if nothing is selected.
     bool zoomToSelection();
 
@@ -237,7 +237,7 @@ public:
     Q_SIGNAL void selectedTextChanged();
     Q_SIGNAL void coveredWidthChanged();
     Q_SIGNAL void selectionAreaChanged();
-    Q_SIGNAL void isDrawnOnChanged();
+    Q_SIGNAL void isDrawingChanged();
 
 protected:
     void componentComplete() override;
@@ -250,21 +250,21 @@ private:
     void setDocumentFromVariant(const QVariant& document); // for QML, which also sets the position
 
     void unload();
-    void followDocument();
-    void leaveDocument();
+    void attachDocument();
+    void detachDocument();
     void onLoadingStateChanged(DocLoadingState state);
-    void changeDensity(double pixelRatio);
+    void changeDevicePixelRatio(double pixelRatio);
     void showDocument();
     void updateDocument();
-    void stayOn(int page);
+    void makeCurrent(int page);
     void createPages();
     void prepare(std::shared_ptr<IPdfPage> page);
     std::shared_ptr<DocumentViewerPage> createPage(std::shared_ptr<IPdfPage> page);
     void createLayout();
-    void dropLayout();
-    void followSuspension();
+    void removeLayout();
+    void onSuspensionChanged();
     void endGestures();
-    std::shared_ptr<DocumentViewerPage> pageDrawnOn() const;
+    std::shared_ptr<DocumentViewerPage> pageWithActiveLayer() const;
     static std::unique_ptr<IDocumentViewerLayout> createLayoutOf(DocLayoutMode mode);
 
     // Pass the properties to the pages and the layout.
@@ -273,9 +273,9 @@ private:
     void configurePages();
     void configureLayout();
 
-    void followSelection();
-    void takeViewport(const Rectangle2D& viewport, double scale);
-    void takeRotation();
+    void createSelectionHelper();
+    void onViewportChanged(const Rectangle2D& viewport, double scale);
+    void applyRotation();
 
     std::shared_ptr<ContextDoc> _document;
     double _displayScale = 1;
@@ -284,7 +284,8 @@ private:
     Point2D _scrollOffset;
     double _coveredWidth = 0;
     int _currentPage = 0;
-    int _readPage = 0; // that somebody went to or came from; the one at its left may count as the current one
+    int _pageBeforeModeChange =
+        0; // the last page that the user navigated to or from; with facing pages, the left one counts as current
     ReadOnlySet<int> _visiblePages;
     DocLayoutMode _docLayoutMode = DocLayoutMode::SingleContinuous;
     PageFitMode _fitMode = PageFitMode::FitWidth;
@@ -303,7 +304,7 @@ private:
     std::weak_ptr<IStrokeGuide> _guide;
     ViewerInput _input{*this};
     RotationWheel _wheel;
-    Subscription _wheelTurned;
+    Subscription _wheelEvents;
 
     bool _isLoaded = false;
     bool _isInternalChange = false; // the layout is the source of a change, and must not be updated
@@ -314,7 +315,7 @@ private:
     std::vector<std::shared_ptr<DocumentViewerPage>> _pages;
     std::unique_ptr<IDocumentViewerLayout> _layout;
     std::vector<Subscription> _layoutEvents;
-    std::vector<std::function<void()>> _waitingMoves;
+    std::vector<std::function<void()>> _pendingActions;
 };
 
 #undef VIEWER_PROPERTY

@@ -18,8 +18,8 @@ void RotationWheel::show()
     if (!_service)
         return;
     _entry = _service->addItem(rotatePage, QStringLiteral("Rotate Page"));
-    _events[0] = _entry->rotated.subscribe([this](Angle delta) { turnTo(rotation - delta / _entry->resolution()); });
-    _events[1] = _entry->actioned.subscribe([this](const Point2D&) { turnTo({}); });
+    _events[0] = _entry->rotated.subscribe([this](Angle delta) { rotateTo(rotation - delta / _entry->resolution()); });
+    _events[1] = _entry->actioned.subscribe([this](const Point2D&) { rotateTo({}); });
 }
 
 void RotationWheel::hide()
@@ -30,8 +30,8 @@ void RotationWheel::hide()
         _service->removeItem(entry);
 }
 
-void RotationWheel::turnTo(Angle newRotation)
+void RotationWheel::rotateTo(Angle newRotation)
 {
     rotation = newRotation;
-    turned();
+    rotationChanged();
 }

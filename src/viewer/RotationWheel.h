@@ -14,10 +14,10 @@ public:
 
     // The current rotation of the pages.
     Angle rotation;
-    Event<> turned;
+    Event<> rotationChanged;
 
 private:
-    void turnTo(Angle rotation);
+    void rotateTo(Angle rotation);
 
     std::shared_ptr<IRadialService> _service;
     std::shared_ptr<IRadialServiceItem> _entry;

@@ -32,16 +32,16 @@ bool ViewerInput::pointerPressed(const PointerSample& press)
     // released.
     if (press.type != PointerType::Touch || _viewer.useTouchToAnnotate())
         _viewer.forceActiveFocus(Qt::MouseFocusReason);
-    _keysAtPress = _viewer.window()->activeFocusItem();
+    _focusAtPress = _viewer.window()->activeFocusItem();
     _viewer.load(); // in case `switchTo` has not loaded the document yet
     auto* const layout = _viewer.layout();
     if (layout && layout->stop() && press.type == PointerType::Touch)
-        _catcher = press.pointerId;
+        _stoppingFinger = press.pointerId;
     const auto& document = _viewer.document();
     const bool isOpen = document && document->loadingState.value() == DocLoadingState::Opened;
-    const bool isMeant = press.buttons & (Qt::LeftButton | Qt::RightButton); // ignore accidental middle clicks
+    const bool isUsedButton = press.buttons & (Qt::LeftButton | Qt::RightButton); // ignore accidental middle clicks
     const DocumentInput input(_viewer, press);
-    if (isOpen && isMeant && offer(&IDocumentHandler::processPointerPressed, input)) {
+    if (isOpen && isUsedButton && offer(&IDocumentHandler::processPointerPressed, input)) {
         _viewer.hideAllForms();
         if (_viewer.tool() && _viewer.tool()->isWriting() && !input.isSelecting()) {
             _viewer.selectNone();
@@ -63,7 +63,7 @@ bool ViewerInput::scroll(const PointerSample& press)
 
 // If two fingers touch the pages at almost the same time, both scroll and zoom, even where a single finger would draw
 // or move the selection. Cancels what the first finger has begun.
-void ViewerInput::joinFingers(const PointerSample& second)
+void ViewerInput::beginTwoFingerGesture(const PointerSample& second)
 {
     constexpr quint64 togetherMs = 100;
     if (_lastFinger && _lastFinger->pointerId == second.pointerId)
@@ -71,12 +71,12 @@ void ViewerInput::joinFingers(const PointerSample& second)
     const auto first = std::exchange(_lastFinger, second);
     if (!first || second.timestampMs > first->timestampMs + togetherMs)
         return;
-    const auto take = [this](const PointerSample& finger) {
+    const auto captureFinger = [this](const PointerSample& finger) {
         return _scrollingPointers.contains(finger.pointerId)
             || (PointerHub::of(*_viewer.window()).capture(finger.pointerId, *this) && scroll(finger));
     };
-    if (take(*first))
-        take(second);
+    if (captureFinger(*first))
+        captureFinger(second);
 }
 
 void ViewerInput::pointerMoved(std::span<const PointerSample> samples)
@@ -91,10 +91,10 @@ void ViewerInput::pointerMoved(std::span<const PointerSample> samples)
 void ViewerInput::pointerEntered(const PointerSample& sample)
 {
     if (sample.type == PointerType::Touch)
-        joinFingers(sample);
+        beginTwoFingerGesture(sample);
     if (sample.type != PointerType::Pen || !_viewer.isWriting(sample))
         return;
-    _viewer.clearPages();
+    _viewer.endEditing();
     if (_viewer.document())
         _viewer.document()->prepareEdits().forget();
 }
@@ -108,26 +108,27 @@ void ViewerInput::offerMove(const PointerSample& sample)
 {
     _cursor = Qt::ArrowCursor;
     offer(&IDocumentHandler::processPointerMoved, {_viewer, sample});
-    const bool isTip = sample.type == PointerType::Pen && _cursor == Qt::ArrowCursor && _viewer.isWriting(sample);
-    const QCursor cursor = isTip ? tipCursor() : QCursor(_cursor);
+    const bool isWritingPen =
+        sample.type == PointerType::Pen && _cursor == Qt::ArrowCursor && _viewer.isWriting(sample);
+    const QCursor cursor = isWritingPen ? penCursor() : QCursor(_cursor);
     if (cursor != _viewer.cursor())
         _viewer.setCursor(cursor);
 }
 
 // Returns a dot as cursor. Some desktops move the mouse pointer along with the pen, and an arrow would cover the
 // writing.
-const QCursor& ViewerInput::tipCursor()
+const QCursor& ViewerInput::penCursor()
 {
     const double ratio = _viewer.dpiScaleFactor();
-    if (ratio == std::exchange(_tipRatio, ratio))
-        return _tip;
+    if (ratio == std::exchange(_penCursorRatio, ratio))
+        return _penCursor;
     QPixmap dot(QSizeF(PenTip::size * ratio, PenTip::size * ratio).toSize());
     dot.setDevicePixelRatio(ratio);
     dot.fill(Qt::transparent);
     QPainter painter(&dot);
     PenTip::draw(painter);
     painter.end();
-    return _tip = QCursor(dot);
+    return _penCursor = QCursor(dot);
 }
 
 void ViewerInput::resetCursor()
@@ -138,7 +139,7 @@ void ViewerInput::resetCursor()
 void ViewerInput::pointerReleased(const PointerSample& last)
 {
     // Does not take the focus from an item that received it after the press, such as a dialog.
-    const bool isSame = !_keysAtPress || _keysAtPress == _viewer.window()->activeFocusItem();
+    const bool isSame = !_focusAtPress || _focusAtPress == _viewer.window()->activeFocusItem();
     if (last.type == PointerType::Touch && isSame && _viewer.isEnabled())
         _viewer.forceActiveFocus(Qt::MouseFocusReason);
     if (_scrollingPointers.erase(last.pointerId) > 0 && _viewer.layout())
@@ -161,11 +162,11 @@ bool ViewerInput::pinched(const PinchStep& step)
 bool ViewerInput::tapped(const PointerSample& tap)
 {
     _viewer.beginFormTap();
-    if (tap.pointerId == _catcher)
+    if (tap.pointerId == _stoppingFinger)
         return true; // the tap was only meant to stop the scrolling
     if (_viewer.layout() && offer(&IDocumentHandler::processTap, DocumentInput::fromTap(_viewer, tap))) {
         if (!_viewer.isWriting(tap)) // a finger may have selected it by accident, so the pen can write on it
-            _viewer.putDownSelection();
+            _viewer.letPenWriteOnSelection();
         return true;
     }
     _viewer.hideAllForms();
@@ -200,10 +201,10 @@ bool ViewerInput::addBookmark(const DocumentInput& place) const
         return false;
     BookmarkTool tool(*_viewer.context());
     tool.touchEnabledOverride = true;
-    const bool isTaken = tool.processDoubleTap(place);
-    if (isTaken)
+    const bool isHandled = tool.processDoubleTap(place);
+    if (isHandled)
         _viewer.selectNone();
-    return isTaken;
+    return isHandled;
 }
 
 Task<> ViewerInput::zoomByDoubleTap(QPointer<DocumentViewer> viewer, PointerSample tap)
@@ -222,44 +223,46 @@ void ViewerInput::pressKey(QKeyEvent& event) const
 {
     constexpr double line = 48;
     constexpr double far = 1e9;
-    constexpr auto others = Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier; // with these, keys are shortcuts
-    if (event.key() == Qt::Key_Escape && (_viewer.breakOff() || _viewer.selectNone()))
+    constexpr auto shortcutModifiers =
+        Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier; // with these, keys are shortcuts
+    if (event.key() == Qt::Key_Escape && (_viewer.cancelInteraction() || _viewer.selectNone()))
         return;
     if (event.key() == Qt::Key_Escape && !_viewer.hasActiveFocus()) // the focus is in a form field on a page
-        return _viewer.clearPages();
+        return _viewer.endEditing();
     auto* const layout = _viewer.layout();
-    if (!layout || layout->isSuspended() || event.modifiers() & others) {
+    if (!layout || layout->isSuspended() || event.modifiers() & shortcutModifiers) {
         event.ignore();
         return;
     }
     constexpr std::array pageKeys = {Qt::Key_PageUp, Qt::Key_PageDown, Qt::Key_Home, Qt::Key_End};
     if (!_viewer.hasActiveFocus() && std::ranges::count(pageKeys, event.key()))
-        _viewer.clearPages(); // otherwise the space bar would still change a form field that is out of view
+        _viewer.endEditing(); // otherwise the space bar would still change a form field that is out of view
     const int all = static_cast<int>(_viewer.pages().size());
-    const Point2D place = layout->viewport().start();
-    const auto scroll = [&](const Point2D& way, int screens) {
-        const Point2D target = layout->limit(place + way);
-        if (!target.equalTo(place, 0.5))
+    const Point2D position = layout->viewport().start();
+    const auto scroll = [&](const Point2D& offset, int screens) {
+        const Point2D target = layout->limit(position + offset);
+        if (!target.equalTo(position, 0.5))
             return layout->goTo(target, true);
         if (event.isAutoRepeat())
             return; // a held key stops at the end of the page
         const int page = layout->currentPage();
-        layout->turn(screens);
-        if (screens == -1 && way.y < 0 && layout->currentPage() != page) // continue at the bottom of the previous page
+        layout->turnPages(screens);
+        if (screens == -1 && offset.y < 0
+            && layout->currentPage() != page) // continue at the bottom of the previous page
             layout->goTo({layout->viewport().minX(), far}, false);
     };
     const auto goSideways = [&](int direction) {
-        const Point2D way(direction * line, 0);
+        const Point2D offset(direction * line, 0);
         const auto mode = _viewer.docLayoutMode();
         if (!isContinuous(mode))
-            return scroll(way, direction);
+            return scroll(offset, direction);
         // In continuous layouts, the left and right keys scroll sideways on a page that is wider than the view, and
         // otherwise turn pages. If the current page is fitted to the width, only other pages can be wider.
         const bool isWidthShown = layout->isFitted() && layout->fitMode() != PageFitMode::FitHeight;
-        const Point2D target = layout->limit(place + way);
-        if (!isWidthShown && !target.equalTo(place, 0.5))
+        const Point2D target = layout->limit(position + offset);
+        if (!isWidthShown && !target.equalTo(position, 0.5))
             return layout->goTo(target, true);
-        const bool isZoomedIn = !layout->isFitted() && !layout->limit(place - way).equalTo(place, 0.5);
+        const bool isZoomedIn = !layout->isFitted() && !layout->limit(position - offset).equalTo(position, 0.5);
         if (isZoomedIn || event.isAutoRepeat()) // stay on a page that the user has zoomed into
             return;
         const int next = _viewer.currentPage() + direction * (isSinglePage(mode) ? 1 : 2);
@@ -267,9 +270,9 @@ void ViewerInput::pressKey(QKeyEvent& event) const
     };
     switch (event.key()) {
     case Qt::Key_PageUp:
-        return scroll(layout->nextScreen(-1) - place, -1);
+        return scroll(layout->nextScreen(-1) - position, -1);
     case Qt::Key_PageDown:
-        return scroll(layout->nextScreen(1) - place, 1);
+        return scroll(layout->nextScreen(1) - position, 1);
     case Qt::Key_Up:
         return scroll({0, -line}, -1);
     case Qt::Key_Down:

@@ -39,18 +39,18 @@ private:
 
     bool offer(Handling process, const DocumentInput& input) const;
     bool scroll(const PointerSample& press);
-    void joinFingers(const PointerSample& second);
+    void beginTwoFingerGesture(const PointerSample& second);
     void offerMove(const PointerSample& sample);
-    const QCursor& tipCursor();
+    const QCursor& penCursor();
     bool addBookmark(const DocumentInput& place) const;
     static Task<> zoomByDoubleTap(QPointer<DocumentViewer> viewer, PointerSample tap);
 
     DocumentViewer& _viewer;
     std::set<quint32> _scrollingPointers; // pointers that scroll or zoom the pages
-    QPointer<QQuickItem> _keysAtPress; // item with the keyboard focus after the last press
-    quint32 _catcher = 0; // id of the last finger that stopped moving pages
+    QPointer<QQuickItem> _focusAtPress; // item with the keyboard focus after the last press
+    quint32 _stoppingFinger = 0; // id of the last finger that stopped moving pages
     std::optional<PointerSample> _lastFinger; // last finger that touched the pages, or items on them
     Qt::CursorShape _cursor = Qt::ArrowCursor;
-    QCursor _tip; // cursor for pens that write
-    double _tipRatio = 0; // device pixel ratio of `_tip`
+    QCursor _penCursor; // cursor for pens that write
+    double _penCursorRatio = 0; // device pixel ratio of `_penCursor`
 };

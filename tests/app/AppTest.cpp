@@ -49,7 +49,7 @@ public:
     Subscription createHighlight(quint32, const Rectangle2D&) override { return {}; }
     void showRegion(quint32, const Rectangle2D&) override { }
     Task<> finishOpenEditors() override { return note("stroke ended"); }
-    Task<> storeOpenEditors() override { return completedTask(); }
+    Task<> commitOpenEditors() override { return completedTask(); }
     Task<> commit() override { return note("text ended"); }
     Task<> store() override { return note("text stored"); }
 
@@ -166,7 +166,7 @@ TEST_F(AppTest, nothingStaysOfWhatWasClosedAndCleared)
     await(Bootstrapper::context().files().clearRecent());
     EXPECT_TRUE(read("data/FutureAccess.json").contains("secret"));
     {
-        const auto opening = Bootstrapper::context().notifications().showWork("Opening another one");
+        const auto opening = Bootstrapper::context().notifications().showProgress("Opening another one");
         await(app.onSuspending());
         // Kept, because the working copy of the other document may exist already.
         EXPECT_FALSE(QDir(path("data/v2/Scratch")).isEmpty());
@@ -226,7 +226,7 @@ TEST_F(AppTest, questionsAreAskedInTheWindow)
                               .result;
     const auto save = [&]() -> Task<std::optional<bool>> {
         document->setSavingState(LoadingState::Loading);
-        const Hold ending([&] { document->setSavingState(LoadingState::LoadFailed); });
+        const ScopedRelease ending([&] { document->setSavingState(LoadingState::LoadFailed); });
         co_await delay(100ms);
         co_return co_await ask();
     };
@@ -255,10 +255,10 @@ TEST_F(AppTest, noMessageTakesTheNextStrokeAndNoEnterPrints)
         [&] { return printers.print(job); },
     };
     for (const auto& come : cases) {
-        hands->sinceStroke = 100ms;
+        userActivity->sinceStroke = 100ms;
         const auto coming = come();
         EXPECT_FALSE(waitUntil([&] { return workspace()->dialogVM() != nullptr; }, 700));
-        hands->sinceStroke = 1s;
+        userActivity->sinceStroke = 1s;
         ASSERT_TRUE(waitUntil([&] { return workspace()->dialogVM() != nullptr; }));
         workspace()->commandCancelDialog.execute();
         await(coming);
@@ -292,16 +292,16 @@ TEST_F(AppTest, whoeverIsBusyWhenTheComputerFallsAsleepGoesOnAfterIt)
     await(app.processVoiceCommands("CreateSinglePage", {"A4"}));
     const auto reader = std::make_shared<BusyReader>();
     tabs().at(0)->attachView(*reader);
-    tabs().at(0)->openEditors.keep(reader);
+    tabs().at(0)->openEditors.add(reader);
     SheetDialogService dialogs([this] { return workspace(); });
     const auto question = dialogs.confirm("Save Changes?", "", "Save", "Cancel", Enter::Accepts);
     ASSERT_TRUE(waitUntil([&] { return workspace()->dialogVM() != nullptr; }));
 
-    await(app.onFallingAsleep());
+    await(app.onBeforeSleep());
     EXPECT_EQ(reader->done, QStringList({"stroke ended", "text stored"}));
     EXPECT_FALSE(question.isDone());
 
-    tabs().at(0)->openEditors.drop(*reader);
+    tabs().at(0)->openEditors.remove(*reader);
     tabs().at(0)->detachView(*reader);
     workspace()->commandCancelDialog.execute();
     await(question);

@@ -26,7 +26,7 @@ TEST(OtherScreenTest, onlyWhoSitsElsewhereHasAnotherScreen)
     for (const auto& [there, here, areTwo] : cases) {
         const auto one = QByteArray(there).split(' ');
         const auto other = QByteArray(here).split(' ');
-        EXPECT_EQ(areOnTwoScreens(one, other), areTwo) << there << " | " << here;
-        EXPECT_EQ(areOnTwoScreens(other, one), areTwo) << here << " | " << there;
+        EXPECT_EQ(areOnDifferentDisplays(one, other), areTwo) << there << " | " << here;
+        EXPECT_EQ(areOnDifferentDisplays(other, one), areTwo) << here << " | " << there;
     }
 }

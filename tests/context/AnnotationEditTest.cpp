@@ -227,7 +227,7 @@ TEST_F(AnnotationEditTest, aDetailIsMeasuredByItsOwnScale)
     expectState(*doc, before);
 }
 
-// Also when others have left the page between the cut and the paste.
+// Also if other annotations were deleted between cutting and pasting.
 TEST_F(AnnotationEditTest, whatWasCutAndPastedFindsItsPlaceAmongTheOthersAgain)
 {
     const auto doc = openNew(2);

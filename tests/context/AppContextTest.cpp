@@ -59,7 +59,7 @@ TEST_F(AppContextTest, onlyOneProcessUsesTheDataAtATime)
     const auto next = AppContext::create(services());
     EXPECT_FALSE(waitUntil([&] { return next.isDone(); }, 1000));
     await(context().suspend());
-    context().leaveData(); // releases the lock, although the program may still be printing
+    context().releaseData(); // releases the lock, although the program may still be printing
     EXPECT_NO_THROW(await(await(next)->suspend()));
 }
 
@@ -77,7 +77,7 @@ TEST_F(AppContextTest, whoeverHasLostTheDataLeavesThemAlone)
         return doc.rotatePages(PagesRotateArgs({1}, PageRotation::Clockwise90, RotationDirection::Clockwise));
     };
     const auto doc = startWithPage();
-    await(doc->noteDrawn());
+    await(doc->onRendered());
     await(turn(*doc));
     await(doc->saveScratch());
 
@@ -86,7 +86,7 @@ TEST_F(AppContextTest, whoeverHasLostTheDataLeavesThemAlone)
     const auto classroom = await(AppContext::create(services()));
     const auto lock = read("data/Lock");
     const auto sameDoc = classroom->documents().selectedContextDoc().value();
-    await(sameDoc->noteDrawn());
+    await(sameDoc->onRendered());
     await(turn(*sameDoc));
     await(sameDoc->saveScratch());
     const auto tabs = read("data/v2/ActiveDocuments.json");
@@ -112,7 +112,7 @@ TEST_F(AppContextTest, whoeverHasLostTheDataLeavesThemAlone)
 
     await(turn(*sameDoc));
     await(classroom->suspend());
-    classroom->leaveData();
+    classroom->releaseData();
     start();
     const auto restored = context().documents().selectedContextDoc().value();
     ASSERT_TRUE(restored);
@@ -303,7 +303,7 @@ TEST_F(AppContextTest, editsSurviveAKilledProgram)
         const auto file = UserFile::create(makeShared<FileWrapper>(path("data/a.pdf"), StorageType::External));
         await(context().files().open(file));
         const auto doc = context().documents().selectedContextDoc().value();
-        await(doc->noteDrawn());
+        await(doc->onRendered());
         const auto isKept = [&, copy = "data/v2/Scratch/" + doc->sourceKey() + "/Document.pdf"] {
             const QByteArray content = read(copy);
             return content != read("data/a.pdf") && content.endsWith("%%EOF\n");
@@ -340,7 +340,7 @@ TEST_F(AppContextTest, everyStrokeOlderThanTwoSecondsSurvivesAKill)
         const auto file = UserFile::create(makeShared<FileWrapper>(path("data/a.pdf"), StorageType::External));
         await(context().files().open(file));
         const auto doc = context().documents().selectedContextDoc().value();
-        await(doc->noteDrawn());
+        await(doc->onRendered());
         std::vector<Clock::time_point> strokes;
         const auto isOld = [&](auto time) { return Clock::now() - time > std::chrono::seconds(2); };
         const auto end = Clock::now() + std::chrono::seconds(number("QUILLMARK_SECONDS", 3));

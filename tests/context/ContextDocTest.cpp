@@ -48,11 +48,11 @@ public:
     TaskSource<> arrival;
     bool isBeingWritten = false;
 
-    Task<> copyFrom(QIODevice& source, QDateTime known) override
+    Task<> copyFrom(QIODevice& source, QDateTime expectedDate) override
     {
         isBeingWritten = true;
         co_await arrival.task();
-        co_await FileWrapper::copyFrom(source, known);
+        co_await FileWrapper::copyFrom(source, expectedDate);
     }
 };
 

@@ -45,9 +45,9 @@ public:
         return browseForSave(std::move(fileTypes), QString(), QString(), false);
     }
     Task<std::shared_ptr<IFile>> browseForSave(
-        std::vector<FileTypeChoice>, QString name, QString folder, bool isBeside) override
+        std::vector<FileTypeChoice>, QString name, QString folder, bool needsNewName) override
     {
-        suggestions.push_back((isBeside ? "beside " : "") + (folder.isEmpty() ? name : folder + u'/' + name));
+        suggestions.push_back((needsNewName ? "beside " : "") + (folder.isEmpty() ? name : folder + u'/' + name));
         if (picks.empty())
             co_return nullptr;
         const auto pick = picks.front();
@@ -59,7 +59,7 @@ public:
 class FakePrintManager : public IPrintManager {
 public:
     std::vector<quint32> printedPages; // page count of each print job
-    std::function<Task<>()> meanwhile; // what the user does before the last page is drawn
+    std::function<Task<>()> meanwhile; // called before the last page is rendered
 
     Task<> print(PrintJob job) override
     {
@@ -150,7 +150,7 @@ private:
     static InvalidOperationError unexpected() { return InvalidOperationError("No test needs this."); }
 
     IFileService& _files;
-    ObservableCollectionX<std::shared_ptr<UserPdfFile>> _recent;
+    ObservableCollection<std::shared_ptr<UserPdfFile>> _recent;
 };
 
 // Program context that only provides what the documents controller uses.
@@ -188,7 +188,7 @@ public:
     const std::shared_ptr<PdfService> pdfService = std::make_shared<PdfService>(printer);
     RecentFiles recent{*fileService};
     ScriptedUser user;
-    FakeHands hands_;
+    FakeUserActivity userActivity_;
     Settings settings_;
     std::vector<QString> usageEvents;
     DocumentsController controller{*this, *this};
@@ -197,7 +197,7 @@ public:
     IAnalytics& analytics() override { return *this; }
     ISettings& settings() override { return settings_; }
     INotification& notifications() override { return user; }
-    const IHands& hands() const override { return hands_; }
+    const IUserActivity& userActivity() const override { return userActivity_; }
     std::shared_ptr<IDirectory> localStorage() const override { return _local; }
     std::shared_ptr<IDirectory> temporaryStorage() const override { return _temporary; }
     std::shared_ptr<const DataLock> dataLock() const override { return nullptr; }
@@ -291,7 +291,7 @@ protected:
         await(documents().tabDocument(doc));
         await(documents().selectDocument(doc->docId));
         if (isDrawn)
-            await(doc->noteDrawn());
+            await(doc->onRendered());
         return doc;
     }
     Doc openTab(const QString& name, int pageCount = 1, bool isDrawn = true)

@@ -76,13 +76,13 @@ public:
     bool isGateClosed = false;
     std::vector<TaskSource<>> waiting;
 
-    Task<std::shared_ptr<IPdfDocument>> open(std::shared_ptr<IFile> source, bool autoFix, bool isForeign) override
+    Task<std::shared_ptr<IPdfDocument>> open(std::shared_ptr<IFile> source, bool autoFix, bool isUntrusted) override
     {
         if (isGateClosed) {
             waiting.emplace_back();
             co_await waiting.back().task();
         }
-        co_return co_await PdfService::open(source, autoFix, isForeign);
+        co_return co_await PdfService::open(source, autoFix, isUntrusted);
     }
 };
 
@@ -373,12 +373,12 @@ TEST_F(FilesTest, nothingThatOpensTakesTheNextStroke)
     open(file);
     open(createPdf("b.pdf"));
     const auto doc = shownDocument();
-    hands->sinceStroke = 100ms;
+    userActivity->sinceStroke = 100ms;
     const Task<ContextResponse> openings[] = {files().open(file), files().open(createPdf("c.pdf"))};
     EXPECT_FALSE(waitUntil([&] { return shownDocument() != doc; }, 700));
     ASSERT_EQ(documents().tabbedDocs().count(), 3);
     await(documents().removeContextDoc(documents().tabbedDocs().at(2))); // closed before it was shown
-    hands->sinceStroke = 1s;
+    userActivity->sinceStroke = 1s;
     for (const auto& opening : openings)
         EXPECT_TRUE(await(opening).isSuccessful());
     EXPECT_EQ(shownDocument()->sourceName.value(), "a.pdf");
@@ -599,10 +599,10 @@ TEST_F(FilesTest, copiesAndPicturesBecomeNewDocuments)
     const std::pair<std::shared_ptr<UserFile>, QString> cases[] = {
         {createPdf("plan.v2.pdf"), "plan.v2"}, {createImage("photo.png"), "photo"}};
     for (const auto& [file, title] : cases) {
-        hands->sinceStroke = 100ms; // the new document is only shown when the user has stopped writing
+        userActivity->sinceStroke = 100ms; // the new document is only shown when the user has stopped writing
         const auto opening = files().open(file, true);
         EXPECT_FALSE(waitUntil([&] { return opening.isDone(); }, 300));
-        hands->sinceStroke = 1s;
+        userActivity->sinceStroke = 1s;
         EXPECT_TRUE(await(opening).isSuccessful());
         EXPECT_TRUE(shownDocument()->isTemporary());
         EXPECT_EQ(shownDocument()->sourceName.value().section(".pdf", 0, 0), title);

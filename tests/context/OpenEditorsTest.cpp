@@ -107,7 +107,7 @@ TEST_F(OpenEditorsTest, whoTypesWithoutAPauseIsStoredAsWell)
     const auto doc = openTab("a.pdf", 2);
     const auto view = type(doc);
     EXPECT_TRUE(waitUntil([&] {
-        doc->openEditors.noteTyping();
+        doc->openEditors.onTyping();
         return doc->changeCount.value() > 0;
     }));
 }
@@ -120,7 +120,7 @@ TEST_F(OpenEditorsTest, theDiskKeepsWhatWasTypedUntilThereIsMore)
     ASSERT_TRUE(waitUntil(isOnDisk));
     EXPECT_TRUE(await(doc->retract(doc->newestStep())));
     EXPECT_FALSE(waitUntil([&] { return !isOnDisk(); }, 500));
-    await(doc->openEditors.end({})); // the editor is closed without further text
+    await(doc->openEditors.awaitStored({})); // the editor is closed without further text
     EXPECT_TRUE(waitUntil([&] { return !isOnDisk(); }));
 }
 

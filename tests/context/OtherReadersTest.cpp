@@ -19,7 +19,7 @@ protected:
     {
         restart();
         const auto doc = documents().selectedContextDoc().value();
-        await(doc->noteDrawn());
+        await(doc->onRendered());
         return doc;
     }
     QByteArray workingCopyOf(const Doc& doc) const

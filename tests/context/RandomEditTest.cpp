@@ -343,7 +343,7 @@ private:
     std::string _log;
     QString _name;
     Doc _doc;
-    Annotation _cut; // the last one that was deleted
+    Annotation _cut; // the annotation that was deleted last
     std::vector<std::optional<State>> _history;
     std::size_t _now = 0;
 };

@@ -103,9 +103,9 @@ TEST_F(SavingTest, noObstacleIsToldUnderThePen)
     const auto expectPatience = [&](const Task<ContextResponse>& saving) {
         user().shown.clear();
         await(delay(100ms)); // the user continues to write soon after saving
-        program().hands_.sinceStroke = 0ms;
+        program().userActivity_.sinceStroke = 0ms;
         EXPECT_FALSE(waitUntil([&] { return !user().shown.empty(); }, 700));
-        program().hands_.sinceStroke = 1s;
+        program().userActivity_.sinceStroke = 1s;
         EXPECT_FALSE(await(saving).isSuccessful());
         EXPECT_EQ(user().shown.size(), 1);
     };
@@ -529,14 +529,14 @@ TEST_F(SavingTest, annotatedPagesArePrintedFromACopy)
     EXPECT_EQ(doc->pageCount.value(), 3u);
 }
 
-// A long book is on its way to the printer for minutes.
+// Printing a long document takes minutes.
 TEST_F(SavingTest, aPageThatIsDeletedMeanwhileIsPrinted)
 {
     const auto doc = openTab("a.pdf", 3);
     program().printer->meanwhile = [&] { return doc->deletePages(PagesDeleteArgs({3})); };
     await(documents().print(doc, false));
     program().printer->meanwhile = {};
-    const FullDisk disk(100); // which does not take the last edits
+    const FullDisk disk(100); // so that the latest edits cannot be stored
     await(annotate(*doc, 1));
     await(documents().print(doc, false));
     EXPECT_EQ(program().printer->printedPages, (std::vector<quint32>{3, 2}));

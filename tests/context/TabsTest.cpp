@@ -130,14 +130,14 @@ TEST_F(TabsTest, onlyALinkIntoATemporaryFolderKeepsNothing)
     const QByteArray home = qgetenv("HOME");
     qputenv("TMPDIR", path("tmp").toUtf8());
     qputenv("HOME", path("home").toUtf8());
-    for (const auto& [folder, isPassing] : {std::pair("tmp", true), std::pair("home/.shared", false)}) {
-        const auto link = QString("link to %1").arg(isPassing);
+    for (const auto& [folder, isTemporary] : {std::pair("tmp", true), std::pair("home/.shared", false)}) {
+        const auto link = QString("link to %1").arg(isTemporary);
         ASSERT_TRUE(QDir().mkpath(path(folder)) && QFile::link(path(folder), path(link)));
         createPdf(link + "/a.pdf", 1);
         const auto doc = openTab(fileRecord(link + "/a.pdf"));
         await(turn(*doc));
         EXPECT_EQ(save(doc), Response::Successful);
-        EXPECT_EQ(doc->scratch()->isSavedInPassing(), isPassing) << folder;
+        EXPECT_EQ(doc->scratch()->isSavedInTempFolder(), isTemporary) << folder;
     }
     qputenv("TMPDIR", temporary);
     qputenv("HOME", home);
@@ -260,7 +260,7 @@ TEST_F(TabsTest, aDocumentThatEndsTheProgramIsOnlyOpenedByTheUser)
     EXPECT_EQ(tabs(), Lines{"b.pdf"});
     const auto chosen = documents().tabbedDocs().at(0);
     await(documents().selectDocument(chosen->docId));
-    await(chosen->noteDrawn());
+    await(chosen->onRendered());
     restart();
     EXPECT_EQ(tabs(), Lines{"b.pdf selected"});
 }

@@ -81,11 +81,11 @@ TEST_F(ToolsTest, aPenWritesAtOnceAndWithoutOneNothingDoes)
     start();
     EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pan); // a click on a form must not draw a dot
     start();
-    tools().noticePen();
+    tools().onPenUsed();
     EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pen1);
     tools().selectTool(ToolType::Pan);
     start();
-    tools().noticePen();
+    tools().onPenUsed();
     EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pan); // the user has chosen this tool
 }
 
@@ -100,7 +100,7 @@ TEST_F(ToolsTest, withoutAPenToolsAreForFingers)
     tools().selectTool(ToolType::NoteInsert);
     EXPECT_TRUE(isForFingers.value());
     start();
-    tools().noticePen(); // some desktops report a pen only when it is used
+    tools().onPenUsed(); // some desktops report a pen only when it is used
     EXPECT_FALSE(context().settings().useTouchToAnnotate.value());
     tools().selectTool(ToolType::Eraser);
     EXPECT_FALSE(context().settings().useTouchToAnnotate.value());

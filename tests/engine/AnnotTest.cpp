@@ -386,7 +386,7 @@ TEST(Field, aRadioButtonTellsWhatItStandsFor)
     Annot widget = addWidget(*document);
     const auto choice = [&](const char* state) {
         widget.obj().put("AP", NewDict()).put("N", NewDict()).put(state, redSquare(*document));
-        return widget.field().choice();
+        return widget.field().optionName();
     };
 
     EXPECT_EQ(choice("1"), "1");
@@ -399,7 +399,7 @@ TEST(Field, aRadioButtonTellsWhatItStandsFor)
 }
 
 // With an /Encoding, some viewers find no check mark in ZapfDingbats.
-TEST(Field, madeTicksNameNoEncoding)
+TEST(Field, generatedCheckMarkFontHasNoEncoding)
 {
     const auto document = newDocument();
     Annot widget = addWidget(*document);
@@ -413,7 +413,7 @@ TEST(Field, madeTicksNameNoEncoding)
 }
 
 // Some programs omit the font of the check marks. In any other font, an "l" looks like a thin bar instead of a dot.
-TEST(Field, aTickIsSeenWhoseFontIsMissing)
+TEST(Field, checkMarkWithMissingFontIsVisible)
 {
     const auto document = newDocument();
     Annot widget = addWidget(*document);
@@ -441,7 +441,7 @@ TEST(Field, aTickIsSeenWhoseFontIsMissing)
     EXPECT_NE(elsewhere.pixelColor(elsewhere.width() * 3 / 10, elsewhere.height() / 2), QColor(Qt::white));
 }
 
-TEST(Field, aCrossOfLettersIsNoTick)
+TEST(Field, crossInATextFontIsNotACheckMark)
 {
     const auto document = newDocument();
     Annot widget = addWidget(*document);
@@ -455,7 +455,7 @@ TEST(Field, aCrossOfLettersIsNoTick)
 
 // The regenerated appearance must keep the name of the state. Otherwise, all radio buttons of such a form would have
 // the same value.
-TEST(Field, aTickThatIsDrawnForReadersKeepsItsName)
+TEST(Field, generatedAppearanceKeepsTheStateName)
 {
     const auto document = newDocument();
     Annot widget = addWidget(*document);
@@ -645,7 +645,7 @@ TEST(Field, newTextIsDrawnWhereTheFieldStands)
     Annot widget = document->createAnnot(AnnotType::Widget, {10, 10, 90, 30});
     document->page(2).appendAnnot(widget);
     widget.obj().put("P", document->page(1).obj());
-    EXPECT_EQ(widget.field().everywhere().front().second.number(), 2);
+    EXPECT_EQ(widget.field().affectedWidgets().front().second.number(), 2);
 }
 
 // Optimized files share one appearance stream between fields that look the same.

@@ -88,7 +88,7 @@ TEST(PDFDoc, annotationsTakenOffSurviveEverySave)
     page.removeAnnot(3);
     page.removeAnnot(1);
     document->saveAs(path);
-    document->saveAs(path, Unused::Remove);
+    document->saveAs(path, Compaction::On);
     document->saveAs(folder.filePath("other.pdf"));
     EXPECT_EQ(notes(PDFDoc::open(folder.filePath("other.pdf"))->page(1)), (std::vector<QString>{"a", "c"}));
 
@@ -153,7 +153,7 @@ TEST(PDFDoc, aDocumentStaysWholeWhileItsDiskIsAway)
         }
         const QString path = folder.filePath("copy.pdf");
         QFile::rename(opened, path);
-        document->followFile(path);
+        document->setWorkingCopyPath(path);
 
         file->answer = answer;
         QFile::rename(path, path + ".away");
@@ -249,7 +249,7 @@ TEST(PDFDoc, aWorkingCopyHasTheSmallestChange)
 }
 
 // Incremental updates must be compressed. This one contains an image and an appearance stream of 300 kB each.
-TEST(PDFDoc, whatIsAddedIsPacked)
+TEST(PDFDoc, appendedStreamsAreCompressed)
 {
     QImage picture(300, 300, QImage::Format_ARGB32);
     picture.fill(0x80FF0000);
@@ -313,7 +313,7 @@ TEST(PDFDoc, aSavedFileIsAddedToUnlessSomethingWentAway)
     struct Case {
         const char* name;
         void (*edit)(PDFDoc& document);
-        bool isAppended, isSecretLeft;
+        bool isIncremental, isSecretLeft;
     };
     const std::vector<Case> cases{
         {"note added", [](PDFDoc& document) { addNote(document, 1, "third"); }, true, true},
@@ -346,7 +346,7 @@ TEST(PDFDoc, aSavedFileIsAddedToUnlessSomethingWentAway)
 
                 const QByteArray saved = document->saveToBuffer();
                 qpdf::expectValid(saved);
-                EXPECT_EQ(saved.startsWith(file), c.isAppended);
+                EXPECT_EQ(saved.startsWith(file), c.isIncremental);
                 EXPECT_EQ(order(*PDFDoc::open(saved)), order(*document));
                 EXPECT_EQ(notes(PDFDoc::open(saved)->page(1)), notes(document->page(1)));
                 const QByteArray readable = qpdf::run(saved, {"--qdf", "--object-streams=disable"}, true);
@@ -468,7 +468,7 @@ TEST(PDFDoc, theStructureOfTheTextForgetsADeletedPage)
     expectTold(*document, 3, true);
 }
 
-TEST(PDFDoc, whatACrashHasTornOffAWorkingCopyIsDropped)
+TEST(PDFDoc, incompleteUpdateIsTruncated)
 {
     const QTemporaryDir folder;
     const QString path = folder.filePath("copy.pdf");
@@ -487,14 +487,14 @@ TEST(PDFDoc, whatACrashHasTornOffAWorkingCopyIsDropped)
             if (isLengthKept)
                 torn += QByteArray(states[1].size() - torn.size(), '\0');
             replaceFile(path, torn);
-            PDFDoc::cutTornChanges(path);
+            PDFDoc::truncateIncompleteUpdate(path);
             EXPECT_EQ(contentOf(path), states[written == lastSize]) << written;
         }
     }
 }
 
 // Images are written into the working copy unchanged, and may contain any bytes.
-TEST(PDFDoc, aPictureFromElsewhereCutsNothingOffAWorkingCopy)
+TEST(PDFDoc, markersInStreamsDoNotTruncateAWorkingCopy)
 {
     const QTemporaryDir folder;
     const QString path = folder.filePath("copy.pdf");
@@ -510,7 +510,7 @@ TEST(PDFDoc, aPictureFromElsewhereCutsNothingOffAWorkingCopy)
     ASSERT_EQ(saved.count(nothing), 2) << "the one before the first section is real";
     for (const char* const torn : {"", "\n%changes"}) { // the next section is missing or truncated
         replaceFile(path, saved + torn);
-        PDFDoc::cutTornChanges(path);
+        PDFDoc::truncateIncompleteUpdate(path);
         EXPECT_EQ(contentOf(path), saved) << torn;
     }
 }
@@ -633,16 +633,16 @@ TEST(PDFDoc, aWorkingCopyWithANegativeLengthIsSaved)
 
 // Usage rights (/UR3) allow a certain viewer to save the form. They are removed when the file is rewritten, because
 // that viewer would report them as invalid.
-TEST(PDFDoc, aMakersLeaveIsNobodysSignature)
+TEST(PDFDoc, usageRightsDoNotCountAsSignature)
 {
     const auto made = PDFDoc::open(sample("signed.pdf"));
-    EXPECT_TRUE(made->endsSignature(Unused::Remove));
-    Obj leave = made->catalog().find("AcroForm").find("Fields").at(0).find("V");
-    leave.put("Reference", NewArray()).append(NewDict()).put("TransformMethod", Name{"UR3"});
-    made->catalog().put("Perms", NewDict()).put("UR3", leave);
+    EXPECT_TRUE(made->invalidatesSignature(Compaction::On));
+    Obj usageRights = made->catalog().find("AcroForm").find("Fields").at(0).find("V");
+    usageRights.put("Reference", NewArray()).append(NewDict()).put("TransformMethod", Name{"UR3"});
+    made->catalog().put("Perms", NewDict()).put("UR3", usageRights);
     const auto document = PDFDoc::open(made->saveToBuffer());
-    EXPECT_FALSE(document->endsSignature(Unused::Remove));
-    EXPECT_FALSE(PDFDoc::open(document->saveToBuffer(Unused::Remove))->catalog().find("Perms"));
+    EXPECT_FALSE(document->invalidatesSignature(Compaction::On));
+    EXPECT_FALSE(PDFDoc::open(document->saveToBuffer(Compaction::On))->catalog().find("Perms"));
     addNote(*document, 1, "added");
     EXPECT_TRUE(PDFDoc::open(document->saveToBuffer())->catalog().find("Perms"));
 }
@@ -656,12 +656,12 @@ TEST(PDFDoc, aSignatureEndsOnceByWhatItForbids)
         signature.put("Reference", NewArray()).append(NewDict()).put("TransformParams", NewDict()).put("P", allowed);
         made->catalog().put("Perms", NewDict()).put("DocMDP", signature);
         const auto document = PDFDoc::open(made->saveToBuffer());
-        EXPECT_FALSE(document->endsSignature());
+        EXPECT_FALSE(document->invalidatesSignature());
         addNote(*document, 1, "added");
-        EXPECT_EQ(document->endsSignature(), allowed < 3) << allowed;
+        EXPECT_EQ(document->invalidatesSignature(), allowed < 3) << allowed;
         const auto written = PDFDoc::open(document->saveToBuffer());
         addNote(*written, 1, "later");
-        EXPECT_FALSE(written->endsSignature()) << allowed;
+        EXPECT_FALSE(written->invalidatesSignature()) << allowed;
     }
 }
 
@@ -688,7 +688,7 @@ TEST(PDFDoc, aSignatureEndsWhenALockedAnswerIsChanged)
         for (const int field : {1, 2}) {
             const auto document = PDFDoc::open(made->saveToBuffer());
             document->fields().at(std::size_t(field)).setText("answer");
-            EXPECT_EQ(document->endsSignature(), field == 1 ? lock.isFirstLocked : lock.isSecondLocked)
+            EXPECT_EQ(document->invalidatesSignature(), field == 1 ? lock.isFirstLocked : lock.isSecondLocked)
                 << lock.action << field;
         }
     }
@@ -728,15 +728,15 @@ TEST(PDFDoc, aSignatureEndsWhenPagesAreNotWhatWasSigned)
     for (const auto& [name, isEnd, change] : changes) {
         const auto document = PDFDoc::open(signedFile);
         change(*document);
-        EXPECT_EQ(document->endsSignature(), isEnd) << name;
+        EXPECT_EQ(document->invalidatesSignature(), isEnd) << name;
         const QString copy = folder.filePath(name);
         document->saveChanges(copy);
-        EXPECT_EQ(PDFDoc::open(copy)->endsSignature(), isEnd) << name << ", after a restart";
+        EXPECT_EQ(PDFDoc::open(copy)->invalidatesSignature(), isEnd) << name << ", after a restart";
     }
 }
 
 // Filling in an empty field of a signed form does not remove any signed content.
-TEST(PDFDoc, onlyReplacedAnswersRemainForASignature)
+TEST(PDFDoc, onlyReplacedValuesCountAsRemovedContent)
 {
     struct Answer {
         QByteArray value;
@@ -759,7 +759,7 @@ TEST(PDFDoc, onlyReplacedAnswersRemainForASignature)
         Field field = document->fields().back();
         field.setText(QStringLiteral("Zoë"));
         field.refreshAppearance();
-        EXPECT_EQ(document->leavesRemains(), before.isReplaced) << before.value.toStdString() << before.drawing;
+        EXPECT_EQ(document->keepsRemovedContent(), before.isReplaced) << before.value.toStdString() << before.drawing;
     }
 }
 
@@ -769,7 +769,7 @@ TEST(PDFDoc, aSignatureGoesWithItsPage)
     const auto document = PDFDoc::open(sample("signed.pdf"));
     document->appendPage(document->createPage({0, 0, 100, 200}));
     document->removePage(1);
-    EXPECT_FALSE(document->leavesRemains());
+    EXPECT_FALSE(document->keepsRemovedContent());
     const QByteArray saved = document->saveToBuffer();
     EXPECT_FALSE(saved.contains("ByteRange"));
     qpdf::expectValid(saved);
@@ -780,7 +780,7 @@ TEST(PDFDoc, aSignatureCountsThoughTheFormDoesNotListIt)
 {
     const auto document = PDFDoc::open(sample("signed.pdf"));
     document->catalog().erase("AcroForm");
-    EXPECT_TRUE(document->endsSignature(Unused::Remove));
+    EXPECT_TRUE(document->invalidatesSignature(Compaction::On));
 }
 
 // Two pages can be equal, for example after one was duplicated. Making the file smaller must not merge them.
@@ -789,7 +789,7 @@ TEST(PDFDoc, pagesThatLookTheSameStayTwoWhenTheFileIsMadeSmaller)
     const auto made = PDFDoc::create();
     for (int page = 0; page < 2; ++page)
         made->appendPage(made->createPage({0, 0, 100, 200}));
-    const QByteArray saved = made->saveToBuffer(Unused::Remove);
+    const QByteArray saved = made->saveToBuffer(Compaction::On);
     qpdf::expectValid(saved);
     const auto document = PDFDoc::open(saved);
     addNote(*document, 1, "first");
@@ -800,10 +800,10 @@ TEST(PDFDoc, pagesThatLookTheSameStayTwoWhenTheFileIsMadeSmaller)
 TEST(PDFDoc, filesThatAreWrittenWholeKeepStreamsOfObjects)
 {
     const QByteArray file = qpdf::run(newDocument(500)->saveToBuffer(), {"--object-streams=generate"}, true);
-    for (const Unused unused : {Unused::Keep, Unused::Remove}) {
+    for (const Compaction compaction : {Compaction::Off, Compaction::On}) {
         const auto document = PDFDoc::open(file);
         document->removePage(500);
-        const QByteArray saved = document->saveToBuffer(unused);
+        const QByteArray saved = document->saveToBuffer(compaction);
         qpdf::expectValid(saved);
         EXPECT_LT(saved.size(), file.size() * 3 / 2);
         EXPECT_EQ(order(*PDFDoc::open(saved)), order(*document));
@@ -850,10 +850,10 @@ TEST(PDFDoc, emptyNamesStayEmpty)
     made->page(1).obj().put("Resources", NewDict()).put("Font", NewDict()).put("", made->createObject(NewDict()));
     const QByteArray file = made->saveToBuffer();
     for (const QByteArray& variant : {file, qpdf::run(file, {"--object-streams=generate"}, true)})
-        for (const Unused unused : {Unused::Keep, Unused::Remove}) {
+        for (const Compaction compaction : {Compaction::Off, Compaction::On}) {
             const auto document = PDFDoc::open(variant);
             document->removePage(2);
-            const auto saved = PDFDoc::open(document->saveToBuffer(unused));
+            const auto saved = PDFDoc::open(document->saveToBuffer(compaction));
             EXPECT_TRUE(saved->page(1).obj().find("Resources").find("Font").find("").isDict());
         }
 }
@@ -1017,8 +1017,8 @@ TEST(PDFDoc, knowsWhetherItLosesContent)
     static_cast<void>(document->createObject(NewDict()));
     document->setInfo("Title", QStringLiteral("A title"));
     QByteArray file = document->saveToBuffer();
-    EXPECT_FALSE(PDFDoc::open(file)->losesContent(Unused::Remove));
-    EXPECT_TRUE(PDFDoc::open(file.replace("/Title", " Title"))->losesContent(Unused::Remove));
+    EXPECT_FALSE(PDFDoc::open(file)->losesContent(Compaction::On));
+    EXPECT_TRUE(PDFDoc::open(file.replace("/Title", " Title"))->losesContent(Compaction::On));
 
     // Other programs write a null for a reference to a missing object.
     document->page(1).obj().put("Lost", std::vector{99.0, 0.0, 7.0});
@@ -1026,7 +1026,7 @@ TEST(PDFDoc, knowsWhetherItLosesContent)
     file = qpdf::run(file, {"--object-streams=generate"}, true);
     const auto again = PDFDoc::open(file);
     addNote(*again, 1, "new");
-    EXPECT_FALSE(again->losesContent(Unused::Remove));
+    EXPECT_FALSE(again->losesContent(Compaction::On));
     EXPECT_TRUE(again->saveToBuffer().startsWith(file));
 }
 
@@ -1202,7 +1202,7 @@ TEST(PDFDoc, triedPasswordsHaveNoEffectOnWhatIsSaved)
     plain->catalog().put("Lang", QStringLiteral("de-AT")); // the engine reads this text before it has the key
     const QByteArray file = qpdf::encrypted(plain->saveToBuffer(), "öffne", "owner");
 
-    for (const Unused unused : {Unused::Keep, Unused::Remove}) {
+    for (const Compaction compaction : {Compaction::Off, Compaction::On}) {
         const auto document = PDFDoc::open(file);
         EXPECT_TRUE(document->isLocked());
         EXPECT_THROW(document->saveToBuffer(), EngineError);
@@ -1212,7 +1212,7 @@ TEST(PDFDoc, triedPasswordsHaveNoEffectOnWhatIsSaved)
         EXPECT_TRUE(document->unlock("owner"));
         addNote(*document, 1, "after");
 
-        const QByteArray saved = document->saveToBuffer(unused);
+        const QByteArray saved = document->saveToBuffer(compaction);
         qpdf::expectValid(saved, "öffne");
         const auto again = PDFDoc::open(saved);
         EXPECT_TRUE(again->isLocked());

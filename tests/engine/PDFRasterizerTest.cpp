@@ -92,7 +92,7 @@ TEST(PDFRasterizer, rowZeroIsThePagesLowerEdgeWhateverThePagesTurn)
 
 // A box, an image, two types of gradients, a JPEG 2000 image and black use CMYK. The last box uses RGB, although the
 // page is blended in CMYK.
-TEST(PDFRasterizer, inksLookAsOnPaperAndLightAsOnTheScreen)
+TEST(PDFRasterizer, cmykIsConvertedAsPrintedAndRgbIsUnchanged)
 {
     const auto document = PDFDoc::create();
     const Page page = appendPage(*document,
@@ -261,7 +261,7 @@ TEST(PDFRasterizer, linksHaveTheFrameThatTheyAskFor)
     }
 }
 
-TEST(PDFRasterizer, whatFollowsABrokenPictureShows)
+TEST(PDFRasterizer, contentAfterAnUnreadableImageIsDrawn)
 {
     struct Case {
         const char *filter, *resource;
@@ -398,9 +398,9 @@ TEST(PDFRasterizer, aFieldForASignatureKeepsItsOwnDrawing)
         Obj drawing = document->createStream("0 0 1 rg 0 0 100 50 re f");
         drawing.put("BBox", Rectangle2D(0, 0, 100, 50));
         field.setAppearance(drawing);
-        for (const bool isForPaper : {false, true}) {
+        for (const bool isForPrinting : {false, true}) {
             PDFRasterizer rasterizer;
-            rasterizer.setForPaper(isForPaper);
+            rasterizer.setForPrinting(isForPrinting);
             EXPECT_EQ(draw(page, {0, 0, 100, 50}, 1, std::move(rasterizer)).pixel(50, 25), blue) << isNumbered;
         }
     }
@@ -430,9 +430,9 @@ TEST(PDFRasterizer, theFlagOnAFieldForASignatureGoesWhenSomebodySigns)
     field.obj().put("FT", Name{"Sig"});
     field.obj().put("T", QByteArray("name"));
     page.appendAnnot(field);
-    const auto isBlank = [&](bool isForPaper = false) {
+    const auto isBlank = [&](bool isForPrinting = false) {
         PDFRasterizer rasterizer;
-        rasterizer.setForPaper(isForPaper);
+        rasterizer.setForPrinting(isForPrinting);
         return draw(page, {0, 0, 100, 50}, 1, std::move(rasterizer)).bytes.count('\xFF') == 100 * 50 * 4;
     };
     EXPECT_FALSE(isBlank());

@@ -388,7 +388,7 @@ TEST(Page, picturesGoWithTheirPagesAndStayBehindWithThem)
     const auto target = newDocument(1);
     EXPECT_EQ(namesOn(target->importPages(*document, {1, 3}, false).front()),
         (std::set<QByteArray>{"First", "Logo", "Mask"}));
-    document->removePartsOf({1});
+    document->removeResourcesOnlyUsedBy({1});
     EXPECT_EQ(namesOn(document->page(3)), (std::set<QByteArray>{"Frame", "Logo", "Second"}));
 }
 
@@ -410,7 +410,7 @@ TEST(Page, picturesAlsoGoFromTheListsOfWrappedPages)
     }
     const auto target = newDocument(0);
     target->appendPage(target->importPages(*document, {2}, false).front());
-    document->removePartsOf({1});
+    document->removeResourcesOnlyUsedBy({1});
     document->removePage(1);
     for (const auto& saved : {target, document}) {
         const auto again = PDFDoc::open(saved->saveToBuffer());

@@ -317,7 +317,7 @@ TEST(Text, aMarkWithoutAWidthEndsNoWord)
     EXPECT_EQ(readingOrder(page), "m\u0304n");
 }
 
-TEST(Text, lettersStandForWhatTheFileSaysOfThem)
+TEST(Text, actualTextReplacesCharacters)
 {
     const auto meant = [](const QByteArray& text, const QByteArray& drawn) {
         return "/Span << /ActualText " + text + " >> BDC (" + drawn + ") Tj EMC ";

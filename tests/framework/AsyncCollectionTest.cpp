@@ -85,7 +85,7 @@ TEST_F(AsyncCollectionTest, queriesWaitForWhoeverWrites)
     const auto two = names.singleOrDefault([](const QString& name) { return name < "c"; });
     writing.items.add("x");
     EXPECT_FALSE(waitUntil([&] { return found.isDone() || one.isDone(); }, 20));
-    writing.hold.release();
+    writing.lock.release();
     EXPECT_EQ(await(found), (Names{"c", "d", "x"}));
     EXPECT_EQ(await(one), "x");
     EXPECT_THROW(await(two), InvalidOperationError);

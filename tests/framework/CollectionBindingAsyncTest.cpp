@@ -23,7 +23,7 @@ Task<> takeAMoment(const QString& /*item*/)
 
 TEST(CollectionBindingAsync, appliesChangesInTheirOrderAlsoThoseMadeWhileItFillsTheTarget)
 {
-    ObservableCollectionX<QString> source({"a", "b"});
+    ObservableCollection<QString> source({"a", "b"});
     AsyncCollection<QString> target(takeAMoment, takeAMoment);
     await(target.add("old"));
     CollectionBindingAsync<QString, QString> binding(source, target, upper);
@@ -44,8 +44,8 @@ namespace {
 // Model with the list that shows it. The owner of the model is asked to insert dropped items, and to delete removed
 // ones.
 struct Favorites {
-    ObservableCollectionX<QString> model{{"a", "b", "c"}};
-    ObservableCollectionX<std::shared_ptr<QString>> shown;
+    ObservableCollection<QString> model{{"a", "b", "c"}};
+    ObservableCollection<std::shared_ptr<QString>> shown;
 
     QString text() const
     {

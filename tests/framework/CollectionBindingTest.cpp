@@ -15,8 +15,8 @@ QString upper(const QString& text)
 TEST(CollectionBinding, filteredTargetFollowsEveryKindOfChange)
 {
     QString rejected = QStringLiteral("ay");
-    ObservableCollectionX<QString> source({"a", "b", "c"});
-    ObservableCollectionX<QString> target;
+    ObservableCollection<QString> source({"a", "b", "c"});
+    ObservableCollection<QString> target;
     CollectionBinding<QString, QString> binding(
         target, upper, [&](const QString& text) { return !rejected.contains(text); }, &source);
     EXPECT_EQ(target.items(), (Texts{"B", "C"}));
@@ -43,8 +43,8 @@ TEST(CollectionBinding, filteredTargetFollowsEveryKindOfChange)
 
 TEST(CollectionBinding, anItemThatCannotBeConvertedDoesNotShiftTheOthers)
 {
-    ObservableCollectionX<int> source({1, 2, 3});
-    ObservableCollectionX<int> target;
+    ObservableCollection<int> source({1, 2, 3});
+    ObservableCollection<int> target;
     const CollectionBinding<int, int> binding(
         target,
         [](int value) {

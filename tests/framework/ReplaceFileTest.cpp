@@ -107,7 +107,7 @@ TEST_F(ReplaceFile, onlyCopiesOfProgramsThatHaveEndedAreLeft)
         old.open(QIODevice::ReadWrite);
         old.setFileTime(QDateTime::currentDateTime().addDays(-1), QFileDevice::FileModificationTime);
     }
-    removeLeftCopies(file);
+    removeStaleTempFiles(file);
     QStringList left{".quillmark-", running, elsewhere, "a.pdf"};
     left.sort();
     EXPECT_EQ(names(), left);

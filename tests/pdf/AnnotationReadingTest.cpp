@@ -25,7 +25,7 @@ protected:
     AnnotationPtr addForeign(
         AnnotType type, const Rectangle2D& bounds, const std::function<void(rudu::Obj&)>& write = {})
     {
-        const EngineHold engine = _document->holdEngine();
+        const EngineLock engine = _document->lockEngine();
         const rudu::Annot annotation = engine->createAnnot(type, bounds);
         rudu::Obj entries = annotation.obj();
         if (write)

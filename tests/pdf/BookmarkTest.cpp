@@ -62,7 +62,7 @@ TEST_F(BookmarkTest, entriesThatLeadNowhereStayWhereTheyAre)
 {
     const auto document = documentWithPages(3);
     add(*document, "a", -1);
-    const EngineHold engine = document->holdEngine();
+    const EngineLock engine = document->lockEngine();
     engine->addBookmark(QStringLiteral("address")); // not shown in the list
     const rudu::Bookmark part = engine->addBookmark(QStringLiteral("part")); // parent of a chapter
     engine->addBookmark(QStringLiteral("chapter"), part).setTargetPage(document->livePage(3)->ruduPage());

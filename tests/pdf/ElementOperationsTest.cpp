@@ -137,7 +137,7 @@ TEST_F(ElementOperationsTest, popUpsAndAnswersLeaveAndComeBackWithTheirAnnotatio
     const auto note = add(everyKind().back());
     const auto behind = add(rectangle());
     {
-        const EngineHold engine = _document->holdEngine();
+        const EngineLock engine = _document->lockEngine();
         rudu::Page page = _document->livePage(1)->ruduPage();
         for (int i = 0; i < 2; ++i) {
             rudu::Annot popup = engine->createAnnot(rudu::AnnotType::Popup, {0, 0, 50, 50});

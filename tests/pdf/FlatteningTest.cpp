@@ -55,7 +55,7 @@ protected:
     static std::vector<AnnotType> kindsOn(PdfRuduDocument& document, int pageNumber)
     {
         std::vector<AnnotType> kinds;
-        for (const rudu::Annot& annotation : document.holdEngine()->page(pageNumber).annots())
+        for (const rudu::Annot& annotation : document.lockEngine()->page(pageNumber).annots())
             kinds.push_back(annotation.type());
         return kinds;
     }

@@ -45,7 +45,7 @@ TEST_F(FormTest, aTextIsSetWhereverItIsShownAndDrawnAsOnAnUprightPage)
     EXPECT_EQ(announced, (std::vector<quint32>{1, 2}));
     EXPECT_EQ(document->getPage(2)->rotation(), PageRotation::Clockwise90);
 
-    document->holdEngine()->page(2).setRotation(PageRotation::None);
+    document->lockEngine()->page(2).setRotation(PageRotation::None);
     const QByteArray saved = document->ruduDocument()->saveToBuffer();
     qpdf::expectValid(saved);
     const QRect box(100, 70, 200, 30);
@@ -269,7 +269,7 @@ TEST_F(FormTest, aRadioButtonSwitchesTheOthersOff)
     document->update(blue, true);
     EXPECT_FALSE(red->isSelected());
     EXPECT_TRUE(blue->isSelected());
-    EXPECT_EQ(blue->choice(), "blue");
+    EXPECT_EQ(blue->optionName(), "blue");
     document->update(blue, false);
     EXPECT_FALSE(blue->isSelected());
 }

@@ -28,7 +28,7 @@ TEST_F(MeasureWritingTest, viewportsSurviveTheFile)
     record.setId(QStringLiteral("one"));
     record.setMeasurement(feetAndInches);
     {
-        const EngineHold engine = document->holdEngine();
+        const EngineLock engine = document->lockEngine();
         rudu::Obj page = document->livePage(1)->ruduPage().obj();
         RuduExtensions::write(page.put("VP", rudu::NewArray()).append(rudu::NewDict()), record);
     }
@@ -80,7 +80,7 @@ TEST_F(MeasureWritingTest, missingAndOddEntriesReadAsTheirDefaults)
 TEST_F(MeasureWritingTest, aChangedViewportIsWrittenAndReadAnew)
 {
     const auto document = documentWithPages(1);
-    const EngineHold engine = document->holdEngine();
+    const EngineLock engine = document->lockEngine();
     rudu::Obj dictionary = engine->createObject(rudu::NewDict());
     PdfRuduViewport viewport(dictionary, document->livePage(1), 0);
     const auto record = DataViewport::createFrom(document->getPage(1), true);

@@ -90,7 +90,7 @@ public:
     {
         std::promise<void> isHeld;
         _thread = std::jthread([&, document](const std::stop_token& token) {
-            const EngineHold engine = document->holdEngine();
+            const EngineLock engine = document->lockEngine();
             isHeld.set_value();
             while (!token.stop_requested())
                 std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -152,7 +152,7 @@ private:
 inline std::vector<int> pageOrder(const std::shared_ptr<PdfRuduDocument>& document)
 {
     std::vector<int> order;
-    const EngineHold engine = document->holdEngine();
+    const EngineLock engine = document->lockEngine();
     for (int number = 1; number <= engine->pageCount(); ++number)
         order.push_back(int(engine->page(number).mediaBox().width()) - 600);
     return order;

@@ -12,7 +12,7 @@ protected:
     // Writes text on the page. The character "*" is extracted as an emoji.
     static void write(PdfRuduDocument& document, quint32 pageNumber, const QByteArray& content)
     {
-        const EngineHold engine = document.holdEngine();
+        const EngineLock engine = document.lockEngine();
         rudu::Obj page = document.livePage(pageNumber)->ruduPage().obj();
         page.put("Contents", engine->createStream("BT /F 12 Tf 14 TL 100 700 Td " + content + " ET"));
         rudu::Obj font = page.put("Resources", rudu::NewDict()).put("Font", rudu::NewDict()).put("F", rudu::NewDict());

@@ -143,7 +143,7 @@ TEST_F(FileWrapperTest, aMissingFileHasNoSizeAndNoDateButCannotBeRead)
     EXPECT_THROW(await(createFile("b.pdf")->copyTo(file), 200), NotFoundError);
 }
 
-// Some archives and shares give it to all files, and Qt has no date for it.
+// Some archives and network mounts set this date for all files, and Qt reports it as invalid.
 TEST_F(FileWrapperTest, theFirstMomentOf1970IsADate)
 {
     const auto file = createFile("a.pdf");

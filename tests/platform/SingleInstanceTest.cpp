@@ -48,13 +48,13 @@ TEST_P(SingleInstanceTest, laterStartsHandTheirRequestsToTheFirst)
 
     std::vector<StartRequest> requests;
     const auto note = [&](const StartRequest& request) { requests.push_back(request); };
-    await(second->handOver({.files = {"/a b/50%#ü.pdf", "/c.pdf"}, .activationToken = "token"}));
+    await(second->forwardRequest({.files = {"/a b/50%#ü.pdf", "/c.pdf"}, .activationToken = "token"}));
     EXPECT_TRUE(requests.empty()); // the first instance is still starting
     first->serve(note);
-    await(second->handOver({.tile = "key"}));
-    await(second->handOver({}));
-    await(second->handOver({.files = {"/d.pdf"}, .areShared = true}));
-    await(second->handOver({.action = "CreateMultiPage", .texts = {"US Letter", "3"}}));
+    await(second->forwardRequest({.tile = "key"}));
+    await(second->forwardRequest({}));
+    await(second->forwardRequest({.files = {"/d.pdf"}, .areShared = true}));
+    await(second->forwardRequest({.action = "CreateMultiPage", .texts = {"US Letter", "3"}}));
 
     ASSERT_EQ(requests.size(), 5);
     EXPECT_EQ(requests[0].files, QStringList({"/a b/50%#ü.pdf", "/c.pdf"}));
@@ -67,7 +67,8 @@ TEST_P(SingleInstanceTest, laterStartsHandTheirRequestsToTheFirst)
     EXPECT_EQ(requests[4].texts, QStringList({"US Letter", "3"}));
 
     first.reset();
-    EXPECT_FALSE(await(second->handOver({}))); // the second instance takes over, because the first one has just ended
+    EXPECT_FALSE(
+        await(second->forwardRequest({}))); // the second instance takes over, because the first one has just ended
 }
 
 TEST_P(SingleInstanceTest, aLaterStartWaitsForThePlaceOfTheFirstWhenThatIsEnding)
@@ -79,7 +80,7 @@ TEST_P(SingleInstanceTest, aLaterStartWaitsForThePlaceOfTheFirstWhenThatIsEnding
     // The first instance still owns its name on the bus.
     QDBusConnection("first").unregisterObject("/org/quillmark/Quillmark");
 
-    const auto handingOver = second->handOver({});
+    const auto handingOver = second->forwardRequest({});
     std::this_thread::sleep_for(std::chrono::milliseconds(50)); // the request has arrived, but nothing reads it
     EXPECT_FALSE(GetParam() && waitUntil([&] { return handingOver.isDone(); }, 100));
     first.reset();

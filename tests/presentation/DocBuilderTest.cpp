@@ -278,7 +278,7 @@ TEST_F(DocBuilderTest, nothingIsCreatedOnceTheUserHasLeft)
     auto slow = await(tab->lockEdits());
     builder->commandBuildDocument.execute();
     dialogs->answers = {true};
-    await(builder->beginAnew());
+    await(builder->confirmDiscard());
     slow.release();
     waitForWork();
     EXPECT_EQ(storage->suggestedName, "") << "nobody is asked for a name";

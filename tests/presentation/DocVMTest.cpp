@@ -132,7 +132,7 @@ public:
     explicit Reader(const Point2D& corner) : corner(corner) { }
     Subscription createHighlight(quint32, const Rectangle2D&) override { return {}; }
     void showRegion(quint32, const Rectangle2D&) override { }
-    bool isInSight(quint32 page, const Rectangle2D&) const override { return page == 3; }
+    bool isRegionVisible(quint32 page, const Rectangle2D&) const override { return page == 3; }
     PageDestination place() const override { return {.pageNumber = 3, .zoom = zoom, .zoomPoint = corner}; }
 
     Point2D corner;
@@ -240,7 +240,7 @@ TEST_F(DocVMTest, undoGoesToTheHiddenPartOfAPageInSight)
     struct BetweenPages : Reader {
         BetweenPages() : Reader({0, 300}) { }
         void showRegion(quint32 page, const Rectangle2D&) override { shown = page; }
-        bool isInSight(quint32 page, const Rectangle2D& region) const override
+        bool isRegionVisible(quint32 page, const Rectangle2D& region) const override
         {
             return (page == 2 && region.minY() < 200) || (page == 3 && region.maxY() > 600);
         }
@@ -455,7 +455,8 @@ TEST_F(DocVMTest, whatComesFromALargePageShowsOnASmallOneAndKeepsItsPlaceOnTheNe
     using Places = std::vector<Rectangle2D>;
     const std::pair<Places, Places> cases[] = {
         {{{500, 20, 540, 40}}, {{160, 0, 200, 20}}},
-        {{{10, 700, 20, 710}, {10, 680, 20, 700}}, {{10, 20, 20, 30}, {10, 0, 20, 20}}}, // the edge cut one off
+        // One of them was cut off by the edge of the page.
+        {{{10, 700, 20, 710}, {10, 680, 20, 700}}, {{10, 20, 20, 30}, {10, 0, 20, 20}}},
         {{{10, 600, 20, 710}}, {{10, -92, 20, 18}}}, // higher than the page
         {{{10, 700, 20, 710}, {10, 650, 30, 660}}, {{10, 50, 20, 60}, {10, 0, 30, 10}}},
         // The annotations are too far apart to keep all distances. Only adjacent ones keep theirs.
@@ -673,7 +674,7 @@ TEST_F(DocVMTest, whatIsPastedWhileSomebodyWritesTakesNoStroke)
     auto& view = show(1);
     clipboard->text = "Copied";
     for (const int sinceStroke : {0, 200}) { // during a stroke, and between two strokes
-        hands->sinceStroke = std::chrono::milliseconds(sinceStroke);
+        userActivity->sinceStroke = std::chrono::milliseconds(sinceStroke);
         const auto before = annotations(view).size();
         view.commandPasteCopiedElements.execute();
         ASSERT_TRUE(waitUntil([&] { return annotations(view).size() == before + 1; }));

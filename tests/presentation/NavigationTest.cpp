@@ -327,11 +327,11 @@ TEST_F(NavigationTest, markupIsListedAsTheUserWantsIt)
     mark(4, cloud);
     mark(2, std::make_shared<DataRectangle>()); // added while the list is being filled
     mark(3, std::make_shared<DataEllipse>());
-    panel->sortOptions.choose(5);
+    panel->sortOptions.setIndex(5);
     shows({4, 3, 2});
     EXPECT_EQ(panel->results.at(0)->type(), ToolType::ShapeRectangleCloud);
     EXPECT_EQ(panel->results.at(1)->type(), ToolType::ShapeEllipse);
-    panel->sortOptions.choose(4);
+    panel->sortOptions.setIndex(4);
     shows({2, 3, 4});
 
     ASSERT_TRUE(waitUntil([&] { return panel->commandFilterOpen.isEnabled(); }));

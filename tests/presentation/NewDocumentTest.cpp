@@ -37,7 +37,7 @@ TEST_F(NewDocumentTest, opensWithTheStoredDefaults)
     form->commandSaveDefaults.execute();
     form->setTitle("Something else");
     form->selectedColor.customColor.set(0xFF000000);
-    form->selectedColor.option.choose(0);
+    form->selectedColor.option.setIndex(0);
     openAgain();
     EXPECT_EQ(form->title(), "Minutes");
     EXPECT_TRUE(form->isLandscape());
@@ -78,5 +78,5 @@ TEST_F(NewDocumentTest, createsWhatTheFormShowsAndKeepsThePaper)
     EXPECT_EQ(form->title(), "New Document");
     EXPECT_EQ(form->pageCount(), 1);
     EXPECT_TRUE(form->isLandscape());
-    EXPECT_TRUE(presentation.lastPaper.isPattern); // used for pages that are added later
+    EXPECT_TRUE(presentation.lastBackground.isPattern); // used for pages that are added later
 }

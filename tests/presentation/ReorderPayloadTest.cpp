@@ -54,7 +54,7 @@ TEST_F(ReorderPayloadTest, holdsTheStretchThatChangedAndRepeatsItElsewhere)
         EXPECT_EQ(places(payload.afterReorder()), changed);
         EXPECT_EQ(payload.firstIndexChanged(), first) << after;
         EXPECT_EQ(payload.lastIndexChanged(), last) << after;
-        ObservableCollectionX<std::shared_ptr<QString>> target(order("7123456"));
+        ObservableCollection<std::shared_ptr<QString>> target(order("7123456"));
         payload.reorder(target);
         EXPECT_EQ(places(target.items()), repeated) << after;
     }

@@ -67,7 +67,7 @@ TEST_F(RadialHudTest, patternsEndAtTheFirstAndTheLast)
 {
     auto& document = *workspace->documentVM();
     int shown = 0;
-    QObject::connect(&hud, &RadialHudCode::valueTurned, &hud, [&] { ++shown; });
+    QObject::connect(&hud, &RadialHudCode::valueChanged, &hud, [&] { ++shown; });
     pick("Grid Overlay");
     EXPECT_EQ(shown, 0);
     wheel->turned(-1);

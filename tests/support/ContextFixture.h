@@ -13,7 +13,7 @@
 #include <QTemporaryDir>
 #include <support/Await.h>
 #include <support/Canvas.h>
-#include <support/FakeHands.h>
+#include <support/FakeUserActivity.h>
 
 // Tests with real documents in real folders, laid out as in the program.
 class ContextTest : public testing::Test, protected IContextDocDelegate {
@@ -118,11 +118,11 @@ protected:
     const std::shared_ptr<IPdfService> pdfService = std::make_shared<PdfService>();
     QString scratchFolder = "Scratch";
     std::vector<QString> alerts;
-    FakeHands writer;
+    FakeUserActivity writer;
 
 private:
     QString getCurrentAuthor() const override { return "Ann"; }
-    const IHands& hands() const override { return writer; }
+    const IUserActivity& userActivity() const override { return writer; }
     std::shared_ptr<const DataLock> dataLock() const override { return nullptr; }
     void alertScratchNotSaved(const QString& name, const QString&, bool) override { alerts.push_back(name); }
     void alertEditsLost(const QString& sourceName, const QString&) override { alerts.push_back("lost " + sourceName); }

@@ -29,7 +29,7 @@ public:
 
     const PrintJob& job() const override { return _job; }
     QStringList printers() const override { return {"Hall", "Office"}; }
-    QString usualPrinter() const override { return QStringLiteral("Office"); }
+    QString defaultPrinter() const override { return QStringLiteral("Office"); }
     Task<PrinterPapers> papersOf(QString printer) const override { return papers.at(printer).task(); }
     CreateImageHandler preview(quint32, const PrintChoices& choices) const override
     {

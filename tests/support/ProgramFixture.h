@@ -11,7 +11,7 @@
 #include <services/IToastService.h>
 #include <support/Await.h>
 #include <support/Canvas.h>
-#include <support/FakeHands.h>
+#include <support/FakeUserActivity.h>
 #include <support/ScriptedAnswers.h>
 
 #include <QCoreApplication>
@@ -125,7 +125,7 @@ protected:
         services.dialogServiceFactory = [dialogs = dialogs] { return dialogs; };
         services.tileServiceFactory = [] { return std::make_shared<TileService>(); };
         services.analyticsService = analytics;
-        services.hands = hands;
+        services.userActivity = userActivity;
         return services;
     }
 
@@ -187,7 +187,7 @@ protected:
     const std::shared_ptr<ScriptedDialogs> dialogs = std::make_shared<ScriptedDialogs>();
     const std::shared_ptr<FakeToastService> toasts = std::make_shared<FakeToastService>();
     const std::shared_ptr<FakeAnalyticsService> analytics = std::make_shared<FakeAnalyticsService>();
-    const std::shared_ptr<FakeHands> hands = std::make_shared<FakeHands>();
+    const std::shared_ptr<FakeUserActivity> userActivity = std::make_shared<FakeUserActivity>();
 
 private:
     static constexpr auto sharedFolder = "QUILLMARK_TEST_FOLDER";

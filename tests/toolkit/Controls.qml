@@ -66,7 +66,7 @@ Rectangle {
                 }
                 Head { text: "Sliders: a number, several values, opacity, off" }
                 ValueSlider { objectName: "slider"; width: 290; from: 1; to: 20; value: 7; onMoved: value => page.told += value }
-                ValueSlider { width: 290; from: 1; to: 20; value: 12; several: true }
+                ValueSlider { width: 290; from: 1; to: 20; value: 12; hasSeveralValues: true }
                 ValueSlider { width: 290; from: 0; to: 100; value: 60; unit: "%"; fading: true; tint: Theme.selection }
                 ValueSlider { width: 290; from: 1; to: 20; value: 3; enabled: false }
             }
@@ -94,9 +94,9 @@ Rectangle {
                 }
                 Toggle { width: 290; text: "Show annotations" }
                 Toggle { width: 290; text: "Not now"; enabled: false }
-                Tick { objectName: "tick"; text: "Smaller file"; checked: page.refused }
-                Tick { text: "Some of them"; checkState: Qt.PartiallyChecked }
-                Tick { text: "Not now"; enabled: false }
+                CheckField { objectName: "tick"; text: "Smaller file"; checked: page.refused }
+                CheckField { text: "Some of them"; checkState: Qt.PartiallyChecked }
+                CheckField { text: "Not now"; enabled: false }
             }
             Column {
                 Head { text: "Choices and numbers" }
@@ -131,7 +131,7 @@ Rectangle {
                     IconButton { icon.name: "Delete"; text: "Delete"; ink: Theme.danger }
                 }
                 Item { width: 1; height: Theme.margin }
-                Readout { text: "120 %" }
+                ValueDisplay { text: "120 %" }
                 Item { width: 1; height: Theme.margin }
             }
             Column {

@@ -82,7 +82,7 @@ TEST_F(ControlsTest, whatTheViewModelRefusesIsNotShown)
 
 TEST_F(ControlsTest, buttonsRunTheirCommandOnlyWhileItCan)
 {
-    for (const char* type : {"PushButton", "IconButton", "ListItem", "Tab", "Toggle", "Tick", "SidebarButton",
+    for (const char* type : {"PushButton", "IconButton", "ListItem", "Tab", "Toggle", "CheckField", "SidebarButton",
              "SidebarToggle", "SidebarMenuItem"}) {
         int runs = 0;
         DelegateCommand<int> command([&](int steps) { runs += steps; });

@@ -27,7 +27,7 @@ protected:
         });
     }
 
-    static QString text(const ObservableCollectionX<QString>& letters)
+    static QString text(const ObservableCollection<QString>& letters)
     {
         return QStringList(letters.begin(), letters.end()).join("");
     }
@@ -71,8 +71,8 @@ protected:
         QCoreApplication::sendEvent(&desk.window, &step);
     }
 
-    ObservableCollectionX<QString> items{{"a", "b", "c", "d", "e", "f", "g", "h", "i", "j"}};
-    ObservableCollectionX<QString> selected;
+    ObservableCollection<QString> items{{"a", "b", "c", "d", "e", "f", "g", "h", "i", "j"}};
+    ObservableCollection<QString> selected;
     ListSelection selection;
 
 private:
@@ -116,9 +116,9 @@ TEST_F(ListsTest, selectsByPressesRangesAndAllTheOthers)
 TEST_F(ListsTest, leavesTheSelectionOfAnotherViewModelAlone)
 {
     selected.add("b");
-    ObservableCollectionX<QString> other({"c"});
+    ObservableCollection<QString> other({"c"});
     selection.setSelectedItems(&other);
-    ObservableCollectionX<QString> otherItems({"c", "d"});
+    ObservableCollection<QString> otherItems({"c", "d"});
     selection.setItems(&otherItems);
     selection.press(1, {});
     EXPECT_EQ(text(selected), "b");
@@ -155,8 +155,8 @@ TEST_F(ListsTest, carriesTheItemUnderTheHandOrAllSelectedOnes)
         reorder.columns = columns;
         int changes = 0;
         QObject::connect(&reorder, &ListReorder::moved, [&] { ++changes; });
-        reorder.lift(from);
-        reorder.carry(to);
+        reorder.beginDrag(from);
+        reorder.dragTo(to);
         reorder.drop();
         EXPECT_EQ(text(items), order);
         EXPECT_EQ(changes, text(items) == "abcdefghij" ? 0 : 1) << order;
@@ -206,7 +206,7 @@ TEST_F(ListsTest, aFingerThatRestedFirstMovesTheItem)
     show("canReorder: true");
     const auto rest = [&](const QPoint& point) {
         desk.fingerDown(1, point);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return view->property("isHeld").toBool(); }));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return view->property("isLongPressed").toBool(); }));
     };
     rest({100, 20});
     for (int y = 30; y <= 130; y += 20)
@@ -215,7 +215,7 @@ TEST_F(ListsTest, aFingerThatRestedFirstMovesTheItem)
     EXPECT_EQ(text(items), "bcadefghij");
     EXPECT_EQ(offset(), 0);
 
-    QSignalSpy held(view.get(), SIGNAL(held(int)));
+    QSignalSpy held(view.get(), SIGNAL(longPressed(int)));
     rest({100, 60});
     desk.fingerUp(1, {100, 60});
     EXPECT_EQ(held.value(0).value(0), 1);
@@ -226,7 +226,7 @@ TEST_F(ListsTest, aFingerThatRestedFirstMovesTheItem)
     EXPECT_EQ(text(selected), "") << "somebody who asks for an item's menu did not press it";
     EXPECT_EQ(text(items), "bcadefghij");
 
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !view->property("isHeld").toBool(); }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !view->property("isLongPressed").toBool(); }));
     desk.fingerDown(1, {100, 60});
     desk.fingerUp(1, {100, 60});
     EXPECT_EQ(text(selected), "c");
@@ -237,15 +237,15 @@ TEST_F(ListsTest, theHandThatHoldsThePenMovesNoItem)
     PointerHub::of(desk.window);
     show("canReorder: true");
     desk.fingerDown(1, {100, 20});
-    EXPECT_TRUE(QTest::qWaitFor([&] { return view->property("isHeld").toBool(); }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return view->property("isLongPressed").toBool(); }));
     desk.fingerMove(1, {100, 130});
     desk.pen(QEvent::TabletMove, {300, 250}, Qt::NoButton);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !view->property("isHeld").toBool(); }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !view->property("isLongPressed").toBool(); }));
     EXPECT_EQ(text(items), "abcdefghij");
 
     QTest::qWait(600); // waits until the pen counts as removed, while the first hand still touches the screen
     desk.fingers().stationary(1).press(2, {100, 20}, &desk.window).commit();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return view->property("isHeld").toBool(); }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return view->property("isLongPressed").toBool(); }));
     for (int y = 30; y <= 130; y += 20)
         desk.fingers().stationary(1).move(2, {100, y}, &desk.window).commit();
     desk.fingers().stationary(1).release(2, {100, 130}, &desk.window).commit();

@@ -36,7 +36,7 @@ protected:
 
     void show(const QByteArray& markup)
     {
-        tellScreenReaders();
+        installAccessibility();
         MarkupDesk::show(markup);
         _desktop.setActive(true);
     }

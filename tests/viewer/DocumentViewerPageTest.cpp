@@ -26,7 +26,7 @@ public:
         ++running;
         pages.insert(page->pageNumber());
         scales.insert(scale);
-        const Hold end([this] { --running; });
+        const ScopedRelease end([this] { --running; });
         if (failure)
             std::rethrow_exception(failure);
         auto content = co_await _engine.rasterize(page, bounds, scale, includeAnnotations, highlightForms, token);

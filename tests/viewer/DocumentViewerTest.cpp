@@ -128,7 +128,7 @@ TEST_F(DocumentViewerTest, whoReadsOrWritesStaysOnHisPageWhileOthersComeAndGo)
         ASSERT_TRUE(waitUntil([&] { return viewer.pages().size() == 12; }));
         EXPECT_EQ(viewer.getPage(8), page);
         EXPECT_TRUE(page->isDrawReady());
-        EXPECT_TRUE(viewer.isDrawnOn()) << int(mode);
+        EXPECT_TRUE(viewer.isDrawing()) << int(mode);
         EXPECT_TRUE(viewer.visiblePages().contains(8)) << int(mode);
         EXPECT_TRUE(viewer.transformDocViewPointToPagePoint({50, 50}, 8).equalTo(place, 0.3)) << int(mode);
 
@@ -896,7 +896,7 @@ TEST_F(DocumentViewerTest, eachTabHasItsOwnScaleAndANewOneIsFitted)
         {});
     QVariantList documents;
     for (int i = 0; i < 3; ++i)
-        documents.push_back(markup::toVariant(openNew(10)));
+        documents.push_back(qml::toVariant(openNew(10)));
     const std::unique_ptr<QObject> item(component.createWithInitialProperties({{"documents", documents}}));
     auto* viewer = qobject_cast<DocumentViewer*>(item.get());
     ASSERT_TRUE(viewer) << component.errorString().toStdString();
@@ -936,7 +936,7 @@ TEST_F(DocumentViewerTest, markupBindsItsProperties)
     auto* viewer = item->property("viewer").value<DocumentViewer*>();
     EXPECT_EQ(viewer->docLayoutMode(), DocLayoutMode::Cover);
     const auto doc = openNew(1);
-    EXPECT_TRUE(viewer->setProperty("document", markup::toVariant(doc)));
+    EXPECT_TRUE(viewer->setProperty("document", qml::toVariant(doc)));
     EXPECT_EQ(viewer->document(), doc);
     QStringList heard;
     other->setFitMode(PageFitMode::FitAll);

@@ -217,7 +217,7 @@ TEST_F(DrawingToolsTest, aPolygonIsClosedAtItsFirstCorner)
     click({20, 20});
     click({20, 60});
     EXPECT_EQ(colorAt(20, 40), red);
-    EXPECT_FALSE(viewer.isDrawnOn()); // the next corner may be outside of the window
+    EXPECT_FALSE(viewer.isDrawing()); // the next corner may be outside of the window
     viewer.setTool(nullptr);
     EXPECT_EQ(colorAt(20, 40), white);
     EXPECT_EQ(doc->changeCount.value(), 1);
@@ -284,7 +284,7 @@ TEST_F(DrawingToolsTest, aDetailIsCalibratedByItself)
     };
     ASSERT_TRUE(waitUntil(isKnown));
     take(ToolType::MeasureCalibration);
-    for (const double x : {120, 20}) { // in the detail, and beside it
+    for (const double x : {120, 20}) { // inside and outside of the detail
         const quint32 before = doc->changeCount.value();
         drag({x, 150}, {x + 70, 150});
         const auto form = std::dynamic_pointer_cast<ViewportFormViewModel>(modal->current().value());
@@ -343,7 +343,7 @@ TEST_F(DrawingToolsTest, delayedCallsRunAfterTheDeletionOfThePageThatIsDrawnOn)
     desk.mouseDown({50, 50});
     desk.mouseMove({100, 80});
     bool isCalled = false;
-    viewer.whenFree([&] { isCalled = true; });
+    viewer.runAfterStroke([&] { isCalled = true; });
     EXPECT_FALSE(isCalled);
     await(doc->deletePages(PagesDeleteArgs({1})));
     EXPECT_TRUE(waitUntil([&] { return isCalled; }));
@@ -356,9 +356,9 @@ TEST_F(DrawingToolsTest, laserInkVanishesWhenTheHandIsLifted)
     desk.mouseDown({50, 50});
     desk.mouseMove({100, 50});
     EXPECT_EQ(colorAt(75, 50), red);
-    EXPECT_TRUE(viewer.isDrawnOn());
+    EXPECT_TRUE(viewer.isDrawing());
     desk.mouseUp({100, 50});
-    EXPECT_FALSE(viewer.isDrawnOn());
+    EXPECT_FALSE(viewer.isDrawing());
     EXPECT_TRUE(waitUntil([&] { return colorAt(75, 50) == white; }));
     EXPECT_EQ(doc->changeCount.value(), 0);
 }

@@ -270,7 +270,7 @@ TEST_F(ScrollerTest, whoeverDrawsKeepsTheCanvasStill)
     const Point2D begun = offset();
     EXPECT_NE(begun, before);
     {
-        const Hold hold = scroller.suspend();
+        const ScopedRelease hold = scroller.suspend();
         EXPECT_FALSE(scroller.pointerPressed(finger({200, 100})));
         EXPECT_FALSE(scroller.pinched({{100, 200}, {100, 200}, 2}));
         drag({200, 250}, {200, 50}, 5);
@@ -336,7 +336,7 @@ TEST_F(ScrollerTest, itemsAtTheFarEndLieWhereTheyBelong)
     const Point2D corner = Point2D(100, 3'999'900) * 9.7 - offset();
     EXPECT_NEAR(item.mapToScene({0, 0}).x(), corner.x, 0.01);
     EXPECT_NEAR(item.mapToScene({0, 0}).y(), corner.y, 0.01);
-    EXPECT_EQ(ViewerScroller::around(item), &scroller);
+    EXPECT_EQ(ViewerScroller::enclosing(item), &scroller);
 
     ViewerScroller other; // simulates that another layout has taken over the page
     other.setCanvasSize({1000, 1000});
@@ -408,7 +408,7 @@ TEST_F(ScrollerTest, screensAreTurnedWhereTheyEnd)
         return flipView.selectedIndex();
     };
     {
-        const Hold drawing = screens[0].suspend();
+        const ScopedRelease drawing = screens[0].suspend();
         EXPECT_EQ(wheel(-120), 0);
     }
     EXPECT_EQ(wheel(-120), 1);

@@ -128,7 +128,7 @@ TEST(SelectionArithmetic, rotationSnapsToWhereTheDrawingStands)
     const Angle five = Angle::fromDegrees(5);
     const Point2D to = Point2D(100, 0).rotate(five);
     const auto turned = [&](bool isSnapping) {
-        return SelectionArithmetic::turn({}, {100, 0}, to, Angle::fromDegrees(10), isSnapping).degrees() + 10;
+        return SelectionArithmetic::rotate({}, {100, 0}, to, Angle::fromDegrees(10), isSnapping).degrees() + 10;
     };
     EXPECT_NEAR(turned(true), 11.25, 1e-6);
     EXPECT_NEAR(turned(false), 15, 1e-6);
@@ -398,7 +398,7 @@ TEST_F(SelectionTest, textsAreTurnedByTheirOwnTop)
         selected.add(text);
         const SelectionVisual* const frame = frameOn(viewer);
         ASSERT_TRUE(frame);
-        const QPointF way = frame->mapToScene(frame->turnHandle()) - frame->mapToScene(frame->frame().center());
+        const QPointF way = frame->mapToScene(frame->rotationHandle()) - frame->mapToScene(frame->frame().center());
         EXPECT_LT(QLineF(way / std::hypot(way.x(), way.y()), top).length(), 0.01);
     }
 }
@@ -1084,7 +1084,7 @@ TEST_F(FilledPageTest, thePageShowsItsFieldsItself)
     settle();
     EXPECT_EQ(hide(screenBut(name)), before);
     type("Jane");
-    viewer.clearPages();
+    viewer.endEditing();
     waitForPicture();
     settle();
     EXPECT_EQ(hide(screenBut(name)), before);

@@ -37,7 +37,7 @@ public:
     IDocuments& documents() override { return absent<IDocuments>(); }
     ICampaign& campaign() override { return absent<ICampaign>(); }
     ISystemInfo& systemInfo() override { return absent<ISystemInfo>(); }
-    const IHands& hands() const override { return absent<IHands>(); }
+    const IUserActivity& userActivity() const override { return absent<IUserActivity>(); }
     bool isSideLoaded() const override { return false; }
     bool isPreInstalled() const override { return false; }
     bool isBeta() const override { return false; }

@@ -165,7 +165,7 @@ TEST_F(DocumentPanelsTest, aColourCanBeTyped)
     showPanel("PageManipulation");
     auto& paper = document->manipulationInsertViewModel()->selectedColor;
     EXPECT_FALSE(item("customColor").isVisible());
-    paper.option.choose(static_cast<int>(paper.option.options().size()) - 1);
+    paper.option.setIndex(static_cast<int>(paper.option.options().size()) - 1);
     ASSERT_TRUE(item("customColor").isVisible());
     const auto enter = [&](const char* text) {
         item("customColor").setProperty("text", "");

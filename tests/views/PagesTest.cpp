@@ -123,7 +123,7 @@ TEST(ThumbViewCode, tellsWhichPagesAreInView)
         CreateImageHandler createThumbnailHandler() const override { return {}; }
         PaperSize paperSize() const override { return {}; }
     };
-    ObservableCollectionX<std::shared_ptr<IThumbVM>> pages;
+    ObservableCollection<std::shared_ptr<IThumbVM>> pages;
     for (int number = 1; number <= 11; ++number) {
         pages.add(makeShared<Thumb>());
         pages.at(number - 1)->setPageNumber(number);

@@ -162,7 +162,7 @@ TEST_F(ViewRegionTest, aViewModelLivesAsLongAsItsView)
 
 TEST_F(ViewRegionTest, aListShowsItemsOfSeveralKinds)
 {
-    ObservableCollectionX<std::shared_ptr<CardModel>> items({a, c, makeShared<NamelessModel>("X")});
+    ObservableCollection<std::shared_ptr<CardModel>> items({a, c, makeShared<NamelessModel>("X")});
     show(R"(ListView {
         delegate: ViewTemplateSelector {
             fallbackTemplate: Item { readonly property string shown: "no view"; implicitHeight: 10 }

@@ -408,20 +408,20 @@ TEST_F(WorkspaceViewTest, aFileThatComesSlowlyIsNamedUntilItIsThere)
     write("cache/a.pdf", pages->saveToBuffer());
     const auto file = makeShared<SlowFile>(path("cache/a.pdf"), StorageType::External);
     const auto opening = workspace->openFile(UserFile::create(file));
-    ASSERT_TRUE(waitUntil([&] { return workspace->currentWork()->count() == 1; }));
+    ASSERT_TRUE(waitUntil([&] { return workspace->runningOperations()->count() == 1; }));
     EXPECT_TRUE(waitUntil([&] { return item("work").isVisible(); }));
     EXPECT_EQ(item("work").property("text"), "Opening “a.pdf”");
     file->arrival.complete();
     await(opening);
-    EXPECT_EQ(workspace->currentWork()->count(), 0);
+    EXPECT_EQ(workspace->runningOperations()->count(), 0);
 }
 
 TEST_F(WorkspaceViewTest, ofManyThingsThatGoOnAFewAreNamed)
 {
     open(1);
-    std::deque<Hold> works;
+    std::deque<ScopedRelease> works;
     for (const auto* const name : {"1", "2", "3", "4", "5"})
-        works.push_back(context().notifications().showWork(name));
+        works.push_back(context().notifications().showProgress(name));
     const auto shown = [&] {
         QStringList names;
         for (const auto* const sign : item("work").parentItem()->childItems())
@@ -437,7 +437,7 @@ TEST_F(WorkspaceViewTest, ofManyThingsThatGoOnAFewAreNamed)
 TEST_F(WorkspaceViewTest, whatGoesOnLeavesTheButtonsOfAScreenFree)
 {
     workspace->commandShowExplorer.execute();
-    const auto work = context().notifications().showWork(QStringLiteral("Opening “a report.pdf”"));
+    const auto work = context().notifications().showProgress(QStringLiteral("Opening “a report.pdf”"));
     const auto place = [&](const char* name) { return item(name).mapRectToScene(item(name).boundingRect()); };
     for (const int width : {1100, 480}) {
         resize(width, 700);

@@ -20,7 +20,7 @@ enum Dimension {
     ApplicationVersion2 = 14
 };
 
-QString threeParts(const QVersionNumber& version)
+QString formatVersion(const QVersionNumber& version)
 {
     return QStringLiteral("%1.%2.%3")
         .arg(version.majorVersion())
@@ -55,13 +55,13 @@ void AnalyticsController::describeDevice(IAnalyticsService& service)
 {
     const auto system = serviceFactory().createSystemService();
     service.setDimension(DeviceType, system->deviceManufacturer() + ' ' + system->deviceModel());
-    service.setDimension(OsVersion, threeParts(system->operatingSystemVersion()));
+    service.setDimension(OsVersion, formatVersion(system->operatingSystemVersion()));
     service.setDimension(BetaUser, context().isBeta() ? "True" : "False");
     service.setDimension(InstallType,
         context().isSideLoaded()         ? "Sideload"
             : context().isPreInstalled() ? "PreInstalled"
                                          : "StoreDownload");
-    service.setDimension(ApplicationVersion, threeParts(system->appVersion()));
+    service.setDimension(ApplicationVersion, formatVersion(system->appVersion()));
 }
 
 // Pads the numbers with zeros, so that versions sort correctly as text.
@@ -103,7 +103,7 @@ void AnalyticsController::trackToolSelection(const std::shared_ptr<Tool>& tool)
         Logger::write(SeverityLevel::Warning, QStringLiteral("Unsupported tool type: %1").arg(int(tool->type)));
         return;
     }
-    auto label = QString::fromLatin1(kind->report);
+    auto label = QString::fromLatin1(kind->analyticsName);
     if (kind->has(ToolKind::Sized))
         label += u'.' + QString::number(tool->thickness.value());
     if (kind->has(ToolKind::Translucent))

@@ -46,21 +46,21 @@ Task<> CampaignController::updateCampaign()
     ISettings& settings = context().settings();
     const QString email = settings.userEmail.value();
     const QString userId = isValidEmailAddress(email) ? fromEmailToUserId(email, 64) : QString();
-    const QString knownId = settings.campaignSubscriptionId.value();
+    const QString storedId = settings.campaignSubscriptionId.value();
     const bool isSubscribed = settings.userIsSubscribed.value();
-    const bool isSubscriptionNew = settings.userIsSubscribedChanged.value() || knownId.isEmpty();
+    const bool isSubscriptionNew = settings.userIsSubscribedChanged.value() || storedId.isEmpty();
     // If the user has changed the email address and unsubscribes, the subscription of the old address must end, too.
-    const bool isOldAddressLeft = isSubscriptionNew && !isSubscribed && !knownId.isEmpty() && knownId != userId;
-    if (userId.isEmpty() && !isOldAddressLeft)
+    const bool endsOldSubscription = isSubscriptionNew && !isSubscribed && !storedId.isEmpty() && storedId != userId;
+    if (userId.isEmpty() && !endsOldSubscription)
         co_return;
 
     const CampaignUserInfo info{email, settings.userFirstName(), settings.userLastName(), settings.userIndustry.value(),
         settings.userCompany.value(), settings.userUsingPen.value(), settings.userSeenWalkthrough.value()};
     try {
-        if (isOldAddressLeft)
-            co_await service->unsubscribeUser(knownId);
+        if (endsOldSubscription)
+            co_await service->unsubscribeUser(storedId);
         if (!userId.isEmpty()) {
-            co_await service->identifyUser(userId, info, knownId.isEmpty());
+            co_await service->identifyUser(userId, info, storedId.isEmpty());
             if (isSubscriptionNew)
                 co_await (isSubscribed ? service->subscribeUser(userId) : service->unsubscribeUser(userId));
         }

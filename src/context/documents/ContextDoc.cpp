@@ -14,27 +14,27 @@ using namespace std::chrono_literals;
 
 namespace {
 
-bool hasAny(IPdfDocForView& document, const AnnotationSearchQuery& notes)
+bool hasAny(IPdfDocForView& document, const AnnotationSearchQuery& query)
 {
-    const auto isNoted = [&](const auto& page) {
-        return page->hasAnnotations() && !page->searchAnnotations(notes).empty();
+    const auto hasMatch = [&](const auto& page) {
+        return page->hasAnnotations() && !page->searchAnnotations(query).empty();
     };
-    return std::ranges::any_of(document.getPages(), isNoted);
+    return std::ranges::any_of(document.getPages(), hasMatch);
 }
 
 // Matches annotations of this author, and those without an author. With `lastDate`, ignores newer ones.
-AnnotationSearchQuery notesOf(const QString& author, const QDateTime& lastDate = {})
+AnnotationSearchQuery annotationsBy(const QString& author, const QDateTime& lastDate = {})
 {
     const auto isOwn = [=](const IPdfAnnotation& annotation) {
-        const auto* const note = dynamic_cast<const IPdfMarkup*>(&annotation);
-        return note && (note->author().isEmpty() || note->author() == author)
-            && (!lastDate.isValid() || note->dateCreated().value_or(lastDate) <= lastDate);
+        const auto* const markup = dynamic_cast<const IPdfMarkup*>(&annotation);
+        return markup && (markup->author().isEmpty() || markup->author() == author)
+            && (!lastDate.isValid() || markup->dateCreated().value_or(lastDate) <= lastDate);
     };
     return AnnotationSearchQuery(isOwn);
 }
 
 // Whether another program has changed the file since then. False if the file no longer exists.
-Task<bool> isWrittenSince(std::shared_ptr<IFile> file, QDateTime date, quint64 size)
+Task<bool> isChangedSince(std::shared_ptr<IFile> file, QDateTime date, quint64 size)
 {
     const auto newDate = co_await file->getDateModified();
     co_return newDate.isValid() && (newDate != date || co_await file->getSize() != size);
@@ -46,15 +46,15 @@ ContextDoc::ContextDoc(IContextDocDelegate& owner, const ContextDocStub& stub)
     : DataEditor(stub.isTemporary && stub.isModified), isSelected(stub.isSelected), _owner(owner),
       _dataLock(owner.dataLock()), _isTemporary(stub.isTemporary), _sourceKey(stub.sourceKey), _fileName(stub.fileName)
 {
-    const auto tellUnsavedChanges = [this] { _hasUnsavedChanges.set(isModified() || openEditors.isTyping()); };
-    _subscriptions.push_back(changeCount.attachAndNotify([this, tellUnsavedChanges](auto&&...) {
+    const auto updateUnsavedChanges = [this] { _hasUnsavedChanges.set(isModified() || openEditors.isTyping()); };
+    _subscriptions.push_back(changeCount.attachAndNotify([this, updateUnsavedChanges](auto&&...) {
         docDataChanged();
-        tellUnsavedChanges();
+        updateUnsavedChanges();
     }));
-    _subscriptions.push_back(openEditors.typingChanged.subscribe([this, tellUnsavedChanges] {
+    _subscriptions.push_back(openEditors.typingChanged.subscribe([this, updateUnsavedChanges] {
         if (!openEditors.isTyping())
-            endRewriting();
-        tellUnsavedChanges();
+            endReplacingStep();
+        updateUnsavedChanges();
     }));
 }
 
@@ -70,7 +70,7 @@ Task<std::shared_ptr<ContextDoc>> ContextDoc::create(IContextDocDelegate& owner,
     const auto doc = co_await restore(
         owner, std::move(stub), std::move(sourceFile), maxHistoryStates, std::move(scratchDir), std::move(pdfService));
     const auto open = [&] { return doc->openPdf(); };
-    co_await doc->_scratch->tryOpening(open);
+    co_await doc->_scratch->runWithCrashMark(open);
     co_return doc;
 }
 
@@ -84,13 +84,13 @@ Task<std::shared_ptr<ContextDoc>> ContextDoc::restore(IContextDocDelegate& owner
 
     const auto directory = co_await scratchDir->createOrOpenDirectory(stub.sourceKey);
     doc->_scratch = std::make_shared<DocumentScratch>(directory, std::move(pdfService));
-    co_await doc->fillScratch(std::move(sourceFile), stub);
+    co_await doc->initializeScratch(std::move(sourceFile), stub);
     if (const auto& damaged = doc->_scratch->damagedFile())
         owner.alertEditsLost(doc->sourceName.value(), damaged->path());
     const bool isWithoutSource = !doc->_sourceFile;
-    if (doc->_scratch->hasEdits() || (isWithoutSource && (stub.isModified || doc->_scratch->isSavedInPassing())))
+    if (doc->_scratch->hasEdits() || (isWithoutSource && (stub.isModified || doc->_scratch->isSavedInTempFolder())))
         doc->forceHasChanges();
-    doc->_isDamageKnown = doc->_scratch->isDamageKnown();
+    doc->_mayOverwriteSource = doc->_scratch->mayOverwriteSource();
     doc->_thumbCache = doc->createThumbCache(directory);
     co_return doc;
 }
@@ -100,14 +100,14 @@ Task<> ContextDoc::openPdf()
     const auto pdf = co_await _scratch->openPdfFromScratch();
     co_await toUi();
     _pdf = pdf;
-    if (_pdf->hasLosses() && !_isDamageKnown)
-        _scratch->leaveSource();
+    if (_pdf->hasLostContent() && !_mayOverwriteSource)
+        _scratch->detachFromSource();
     if (isPasswordProtected())
         _thumbCache = createThumbCache(nullptr); // in memory only, because thumbnails on the disk are not encrypted
     if (_isTemporary)
-        co_await _scratch->settle(); // before the caller deletes the temporary file from which it was copied
+        co_await _scratch->flushToDisk(); // before the caller deletes the temporary file from which it was copied
     else
-        settleScratch().forget();
+        flushScratch().forget();
 }
 
 std::shared_ptr<ThumbCache> ContextDoc::createThumbCache(std::shared_ptr<IDirectory> directory)
@@ -117,7 +117,7 @@ std::shared_ptr<ThumbCache> ContextDoc::createThumbCache(std::shared_ptr<IDirect
     return std::make_shared<ThumbCache>(renderThumb, std::move(directory));
 }
 
-Task<> ContextDoc::fillScratch(std::shared_ptr<UserPdfFile> sourceFile, ContextDocStub stub)
+Task<> ContextDoc::initializeScratch(std::shared_ptr<UserPdfFile> sourceFile, ContextDocStub stub)
 {
     if (!sourceFile) {
         if (!co_await _scratch->initializeScratchFileFromScratchDir())
@@ -128,9 +128,9 @@ Task<> ContextDoc::fillScratch(std::shared_ptr<UserPdfFile> sourceFile, ContextD
     if (!_isTemporary) // otherwise, it is a temporary file of the program
         _fileName = sourceFile->name;
     _sourceName.set(_fileName);
-    const auto file = stub.isSourceSilent ? nullptr : sourceFile->data;
+    const auto file = stub.isSourceUnresponsive ? nullptr : sourceFile->data;
     if (!_isTemporary && file)
-        co_await readFileFacts(file); // before copying, so that a later change by another program is detected
+        co_await readFileAttributes(file); // before copying, so that a later change by another program is detected
     if (co_await _scratch->initialize(file, stub.isModified)) {
         _sourceFile = std::move(sourceFile);
         if (_isTemporary)
@@ -146,11 +146,11 @@ Task<> ContextDoc::fillScratch(std::shared_ptr<UserPdfFile> sourceFile, ContextD
     _formerFile = std::move(sourceFile);
     _sourceKey = QUuid::createUuid().toString(QUuid::WithoutBraces);
     co_await _scratch->rename(_sourceKey);
-    const bool isLastCopy = !_scratch->hasEdits();
-    if (isLastCopy)
-        co_await _scratch->noteEdits(true); // so that the document counts as unsaved
+    const bool isSourceDamaged = !_scratch->hasEdits();
+    if (isSourceDamaged)
+        co_await _scratch->recordEdits(true); // so that the document counts as unsaved
     co_await toUi();
-    isLastCopy ? _owner.alertSourceDamaged(_fileName) : _owner.alertNewVersion(_fileName);
+    isSourceDamaged ? _owner.alertSourceDamaged(_fileName) : _owner.alertNewVersion(_fileName);
 }
 
 ContextDocStub ContextDoc::stub() const
@@ -167,12 +167,12 @@ QString ContextDoc::folder() const
 Task<> ContextDoc::ensurePdfDocIsReady()
 {
     const auto self = sharedFrom(this);
-    const auto hold = co_await _openingLock.lock();
+    const auto lock = co_await _openingLock.lock();
     co_await toUi();
     if (isReady() || _isDisposed)
         co_return;
     const auto makeReady = [this] { return this->makeReady(); };
-    co_await _scratch->tryOpening(makeReady);
+    co_await _scratch->runWithCrashMark(makeReady);
 }
 
 Task<> ContextDoc::makeReady()
@@ -180,25 +180,25 @@ Task<> ContextDoc::makeReady()
     if (!_pdf)
         co_await openPdf();
     if (_isTemporary)
-        co_await readFileFacts(_scratch->scratchFile());
+        co_await readFileAttributes(_scratch->scratchFile());
     if (isPasswordProtected() && !co_await tryPassword(_password)) {
         if (_fileName.isEmpty())
             _sourceName.set(QStringLiteral("Password Locked"));
         _loadingState.set(DocLoadingState::PasswordRequired);
-        co_await _scratch->noteHarmless();
+        co_await _scratch->removeCrashMark();
         co_return;
     }
     co_await toPool();
     _pdf->initialize();
     co_await toUi();
-    _oldVersion = co_await findLostNotes(); // before the user can add annotations
-    followPdf();
+    _oldVersion = co_await findOldVersionWithAnnotations(); // before the user can add annotations
+    subscribeToPdf();
     _title.set(_pdf->title());
     _pageCount.set(_pdf->pageCount());
     if (_fileName.isEmpty())
         _fileName = _pdf->title();
     _sourceName.set(_fileName);
-    keepDamagedSource(_pdf->hasLosses());
+    protectSource(_pdf->hasLostContent());
     pushStub(isModified());
     _loadingState.set(_pdf->pageCount() == 0 ? DocLoadingState::Blank : DocLoadingState::Ready);
 }
@@ -206,22 +206,22 @@ Task<> ContextDoc::makeReady()
 // Returns the old version if only that one has annotations of the user, or null. Programs that generate PDF files, such
 // as LaTeX, write the file again without annotations. If the new version has any, it was probably created from the old
 // one on another computer.
-Task<std::shared_ptr<IFile>> ContextDoc::findLostNotes()
+Task<std::shared_ptr<IFile>> ContextDoc::findOldVersionWithAnnotations()
 {
     const auto oldVersion = co_await _scratch->findOldVersion();
     if (!oldVersion)
         co_return nullptr;
-    const auto ownNotes = notesOf(currentAuthor());
+    const auto ownAnnotations = annotationsBy(currentAuthor());
     try {
         co_await toPool();
-        bool isLast = !hasAny(*_pdf, AnnotationSearchQuery().isMarkup());
-        if (isLast && !hasEndedProgram()) { // opening the old version may have caused the crash
+        bool areOnlyInOldVersion = !hasAny(*_pdf, AnnotationSearchQuery().isMarkup());
+        if (areOnlyInOldVersion && !mayHaveCausedCrash()) { // opening the old version may have caused the crash
             const auto old = co_await _scratch->openCopy(oldVersion, _password);
             const bool isLocked = old->isPasswordProtected() && !old->setPassword(_password);
-            isLast = isLocked || hasAny(*old, ownNotes);
+            areOnlyInOldVersion = isLocked || hasAny(*old, ownAnnotations);
             old->dispose();
         }
-        if (isLast)
+        if (areOnlyInOldVersion)
             co_return oldVersion;
         co_await oldVersion->remove(true);
         co_return nullptr;
@@ -232,24 +232,24 @@ Task<std::shared_ptr<IFile>> ContextDoc::findLostNotes()
 }
 
 // Whether the working copy may be the only file with annotations that the user has saved. Checks only whether the
-// source file has changed, because reading it may take long. `findLostNotes` compares the content when the file is
-// opened again.
-Task<bool> ContextDoc::mayHaveLostNotes()
+// source file has changed, because reading it may take long. `findOldVersionWithAnnotations` compares the content when
+// the file is opened again.
+Task<bool> ContextDoc::mayBeLastWithAnnotations()
 {
-    const auto source = _isTemporary || areNotesGivenUp ? nullptr : _sourceFile;
+    const auto source = _isTemporary || mayLoseAnnotations ? nullptr : _sourceFile;
     if (!source)
         co_return false;
     try {
-        const auto isWritten = isWrittenSince(source->data, dateModified.value(), fileSize.value());
+        const auto isChanged = isChangedSince(source->data, dateModified.value(), fileSize.value());
         // If the disk does not respond in time, the file counts as changed.
-        if (co_await isDoneWithin(500ms, isWritten) && !co_await isWritten)
+        if (co_await isDoneWithin(500ms, isChanged) && !co_await isChanged)
             co_return false;
         if (!isReady())
             co_return true;
         // Ignores annotations that were never saved, because the user has chosen to discard them.
-        const auto notes = notesOf(currentAuthor(), isModified() ? dateModified.value() : QDateTime());
+        const auto query = annotationsBy(currentAuthor(), isModified() ? dateModified.value() : QDateTime());
         co_await toPool();
-        co_return hasAny(*_pdf, notes);
+        co_return hasAny(*_pdf, query);
     } catch (...) {
         Logger::write(std::current_exception(), true);
         co_return true;
@@ -268,55 +268,55 @@ Task<> ContextDoc::prepareEdits()
 
 // Detaches the document from its file if a save would lose content of the file. Another program may still recover that
 // content, or the file may still be downloading.
-void ContextDoc::keepDamagedSource(bool isDamaged)
+void ContextDoc::protectSource(bool wouldLoseContent)
 {
-    if (!isDamaged || std::exchange(_isDamageKnown, true))
+    if (!wouldLoseContent || std::exchange(_mayOverwriteSource, true))
         return;
     _isTemporary = true;
     forceHasChanges();
 }
 
-void ContextDoc::followPdf()
+void ContextDoc::subscribeToPdf()
 {
-    const auto follow = [this]<class... A>(const Event<A...>& event, const Event<A...>& own) {
-        _subscriptions.push_back(subscribeOnUi(event, [&own](A... arguments) { own(arguments...); }));
+    const auto forward = [this]<class... A>(const Event<A...>& event, const Event<A...>& target) {
+        _subscriptions.push_back(subscribeOnUi(event, [&target](A... arguments) { target(arguments...); }));
     };
     _subscriptions.push_back(subscribeOnUi(_pdf->docModified, [this] { onModified(); }));
     _subscriptions.push_back(subscribeOnUi(
         _pdf->pageAppearanceChanged, [this](const std::set<quint32>& pages) { invalidatePageAppearance(pages); }));
     _subscriptions.push_back(subscribeOnUi(_pdf->docLayoutModified, [this] {
-        forgetMovedThumbs();
+        invalidateMovedThumbs();
         _pageCount.set(_pdf->pageCount());
         onModified();
         docLayoutModified();
     }));
-    forgetMovedThumbs();
-    follow(_pdf->bookmarkAdded, bookmarkAdded);
-    follow(_pdf->bookmarkModified, bookmarkModified);
-    follow(_pdf->bookmarkRemoved, bookmarkRemoved);
+    invalidateMovedThumbs();
+    forward(_pdf->bookmarkAdded, bookmarkAdded);
+    forward(_pdf->bookmarkModified, bookmarkModified);
+    forward(_pdf->bookmarkRemoved, bookmarkRemoved);
 }
 
 // Discards the thumbnails of page numbers that now refer to another page, or to a rotated one. Must run before the new
 // layout is reported to listeners.
-void ContextDoc::forgetMovedThumbs()
+void ContextDoc::invalidateMovedThumbs()
 {
-    std::vector<PlacedPage> pages;
+    std::vector<PageWithRotation> pages;
     pages.reserve(_pdf->pageCount());
     for (auto& page : _pdf->getPages()) {
         const PageRotation rotation = page->rotation();
         pages.emplace_back(std::move(page), rotation);
     }
-    const auto before = std::exchange(_placedPages, std::move(pages));
+    const auto before = std::exchange(_pagesOfThumbs, std::move(pages));
     if (before.empty())
         return;
     std::set<quint32> moved;
-    for (std::size_t i = 0; i < std::max(before.size(), _placedPages.size()); ++i)
-        if (i >= before.size() || i >= _placedPages.size() || before[i] != _placedPages[i])
+    for (std::size_t i = 0; i < std::max(before.size(), _pagesOfThumbs.size()); ++i)
+        if (i >= before.size() || i >= _pagesOfThumbs.size() || before[i] != _pagesOfThumbs[i])
             moved.insert(quint32(i + 1));
     _thumbCache->invalidateThumbs(moved);
 }
 
-Task<> ContextDoc::readFileFacts(std::shared_ptr<IFile> file)
+Task<> ContextDoc::readFileAttributes(std::shared_ptr<IFile> file)
 {
     const auto self = sharedFrom(this);
     co_await toPool();
@@ -351,7 +351,7 @@ Task<QByteArray> ContextDoc::renderThumbnail(
     std::weak_ptr<ContextDoc> weak, quint32 pageNumber, quint32 width, quint32 height, std::stop_token token)
 {
     const auto doc = weak.lock();
-    if (!doc || (!doc->_pdf && doc->hasEndedProgram()))
+    if (!doc || (!doc->_pdf && doc->mayHaveCausedCrash()))
         co_return QByteArray();
     try {
         co_await doc->ensurePdfDocIsReady();
@@ -391,10 +391,10 @@ void ContextDoc::detachView(const IDocumentView& view)
     _view = nullptr;
 }
 
-Hold ContextDoc::beginClosing()
+ScopedRelease ContextDoc::beginClosing()
 {
     _closings.set(_closings.value() + 1);
-    return Hold([self = sharedFrom(this)] { self->_closings.set(self->_closings.value() - 1); });
+    return ScopedRelease([self = sharedFrom(this)] { self->_closings.set(self->_closings.value() - 1); });
 }
 
 Task<> ContextDoc::dispose()
@@ -402,16 +402,16 @@ Task<> ContextDoc::dispose()
     const auto self = sharedFrom(this);
     closeEditor();
     _closing.request_stop();
-    openEditors.stop();
-    const auto opening = co_await _openingLock.lock();
-    const auto edits = co_await lockEdits();
-    const auto scratch = co_await lockScratch();
+    openEditors.cancelDelayedStore();
+    const auto openingLock = co_await _openingLock.lock();
+    const auto editLock = co_await lockEdits();
+    const auto scratchLock = co_await lockScratch();
     co_await toUi();
     if (std::exchange(_isDisposed, true))
         co_return;
-    const bool isKept = co_await mayHaveLostNotes();
+    const bool keepsOldVersion = co_await mayBeLastWithAnnotations();
     _subscriptions.clear();
-    _placedPages.clear();
+    _pagesOfThumbs.clear();
     pageJumps = {};
     clearHistory(); // references objects of the PDF, which is destroyed in the background
     if (_pdf)
@@ -419,7 +419,7 @@ Task<> ContextDoc::dispose()
     _sourceFile = nullptr;
     _loadingState.set(DocLoadingState::Closed);
     co_await _thumbCache->clearCache();
-    co_await _scratch->dispose(isKept);
+    co_await _scratch->dispose(keepsOldVersion);
 }
 
 QString ContextDoc::author() const

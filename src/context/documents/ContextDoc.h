@@ -10,7 +10,7 @@
 #include <document/IPdfDocForView.h>
 #include <framework/ReadOnlySet.h>
 #include <framework/SharedObject.h>
-#include <services/IHands.h>
+#include <services/IUserActivity.h>
 #include <services/LoadingState.h>
 
 namespace DocLoadingStates {
@@ -37,19 +37,20 @@ struct ContextDocStub {
     bool isModified = true;
     QString sourceKey;
     QString fileName = {}; // name of a document without a file; if empty, the title of the PDF is used
-    bool isSourceSilent = false; // not stored; the disk of the file does not respond, so the file must not be accessed
+    bool isSourceUnresponsive =
+        false; // not stored; the disk of the file does not respond, so the file must not be accessed
 };
 
 // Navigation history of a document, for going back and forward.
 struct PageJumps {
-    struct Place {
+    struct Entry {
         std::shared_ptr<IPdfPage> page;
-        std::optional<Point2D> corner; // point of the page in the upper left corner of the view
+        std::optional<Point2D> topLeft; // point of the page in the upper left corner of the view
         std::optional<double> zoom; // no value if the page was fitted to the window
 
-        bool operator==(const Place&) const = default;
+        bool operator==(const Entry&) const = default;
     };
-    std::vector<Place> places;
+    std::vector<Entry> entries;
     std::size_t current = 0;
 };
 
@@ -61,13 +62,13 @@ public:
     virtual ~IContextDocDelegate() = default;
 
     virtual QString getCurrentAuthor() const = 0;
-    virtual const IHands& hands() const = 0;
+    virtual const IUserActivity& userActivity() const = 0;
     // Lock of the folder with the working copies. After another computer has taken over the folder, this process no
     // longer writes there. May be null.
     virtual std::shared_ptr<const DataLock> dataLock() const = 0;
     // The working copy cannot be written, for example because the disk is full. Called once, while further attempts are
-    // made. `isTaken`: another computer has taken over the folder, so the attempts will not succeed.
-    virtual void alertScratchNotSaved(const QString& sourceName, const QString& reason, bool isTaken) = 0;
+    // made. `isTakenOver`: another computer has taken over the folder, so the attempts will not succeed.
+    virtual void alertScratchNotSaved(const QString& sourceName, const QString& reason, bool isTakenOver) = 0;
     // The working copy with the unsaved edits of an earlier run is truncated. The document shows the content of the
     // user's file instead.
     virtual void alertEditsLost(const QString& sourceName, const QString& damagedCopy) = 0;
@@ -120,10 +121,10 @@ public:
     Task<bool> unlock(QString password); // returns false if the password is wrong
     // Whether an earlier run has ended while it opened or rendered this document, probably by a crash. Such a document
     // is opened only when the user selects it.
-    bool hasEndedProgram() const { return _scratch->hasEndedProgram(); }
-    Task<> noteDrawn()
+    bool mayHaveCausedCrash() const { return _scratch->mayHaveCausedCrash(); }
+    Task<> onRendered()
     {
-        return _scratch->noteHarmless();
+        return _scratch->removeCrashMark();
     } // Call it when the user is about to write. It prepares the document for the first edit, which can take seconds if
     // the document is long.
     Task<> prepareEdits();
@@ -147,7 +148,7 @@ public:
 
     Event<const ReadOnlySet<quint32>&> pageAppearanceChanged; // page numbers
     Event<const StructureChangedArgs&> docStructureChanged;
-    Event<> docDataChanged; // called when `changeCount` changes, and by `leaveSource`
+    Event<> docDataChanged; // called when `changeCount` changes, and by `detachFromFile`
 
     bool isReady() const { return _pdf && _pdf->isInitialized(); }
     bool isPasswordProtected() const { return _pdf && _pdf->isPasswordProtected(); }
@@ -179,12 +180,12 @@ public:
     AsyncLock activationLocker; // held while a password is checked
     void setLoadingState(DocLoadingState state) { _loadingState.set(state); }
     void setSavingState(LoadingState state) { _savingState.set(state); }
-    Hold beginClosing();
+    ScopedRelease beginClosing();
     // How the document is saved from now on. True: the file is rewritten, so that removed content cannot be recovered
     // from it. False: the file is only extended, so that its digital signature stays valid. No value: not decided yet.
-    std::optional<bool> isWrittenAnew;
-    bool isSignatureGivenUp = false; // the user has agreed that saving invalidates the digital signature
-    bool areNotesGivenUp = false; // the user has agreed to lose annotations that the file may lack
+    std::optional<bool> rewritesFile;
+    bool mayInvalidateSignature = false; // the user has agreed that saving invalidates the digital signature
+    bool mayLoseAnnotations = false; // the user has agreed to lose annotations that the file may lack
 
     // Reading
 
@@ -206,32 +207,33 @@ public:
     Task<> saveScratch();
     // Writes the current state of the document to a file, and returns the save point for `updateSourceFile`. With
     // `isAnnotatedPagesOnly`, first writes the file without the pages that have no annotations, and then deletes these
-    // pages from the open document, too. With `isWatched`, fails if another program has changed the source file.
+    // pages from the open document, too. With `checksForChanges`, fails if another program has changed the source file.
     Task<std::shared_ptr<SavePoint>> saveScratchAndCopyTo(std::shared_ptr<IFile> file, bool isOptimized = false,
-        bool isAnnotatedPagesOnly = false, bool isWatched = false);
+        bool isAnnotatedPagesOnly = false, bool checksForChanges = false);
     Task<> copyTo(std::shared_ptr<IFile> file); // writes a copy; the document keeps its source file
     // Opens a copy of the document, with the password of the document.
     Task<std::shared_ptr<IPdfDocument>> openCopy(std::shared_ptr<IFile> copy); // a file so written, ready for use
-    // A second document, as this one is now. It changes no file.
+    // Opens a second document with the current content. It changes no file.
     Task<std::shared_ptr<IPdfDocument>> openAsItIs();
-    Task<> saveToSourceAndRefresh(bool isReplacing = false); // `isReplacing`: overwrites changes of other programs
+    Task<> saveToSourceAndRefresh(
+        bool overwritesChanges = false); // `overwritesChanges`: overwrites changes of other programs
     // Detaches the document from its file if saving would remove content that only other programs can read. Returns
     // whether the document has no file now.
-    Task<bool> leaveSourceIfNeeded();
+    Task<bool> detachIfSavingLosesContent();
     // Effects of saving on a digital signature; see `IPdfDocument`.
-    Task<bool> endsSignature(bool isOptimized);
-    Task<bool> leavesRemains();
+    Task<bool> invalidatesSignature(bool isOptimized);
+    Task<bool> keepsRemovedContent();
     // Makes a file that was written by `saveScratchAndCopyTo` the source file of the document.
     Task<> updateSourceFile(
         QString newSourceKey, std::shared_ptr<UserPdfFile> source, std::shared_ptr<SavePoint> saved);
     // Whether another program has changed the source file since it was opened or last saved.
     Task<bool> isSourceChangedElsewhere();
     // Whether the source file is empty or truncated, while the working copy is complete.
-    Task<bool> isLastCopy();
+    Task<bool> isSourceTruncated();
     // Detaches the document from its file. It continues as an unsaved document.
-    Task<> leaveSource();
+    Task<> detachFromFile();
     // Detaches the document only if its file was saved in a folder for temporary files, and no longer exists there.
-    Task<> leaveLostSource();
+    Task<> detachIfFileIsMissing();
 
 private:
     ContextDoc(IContextDocDelegate& owner, const ContextDocStub& stub);
@@ -248,29 +250,29 @@ private:
     static Task<QByteArray> renderThumbnail(
         std::weak_ptr<ContextDoc> weak, quint32 pageNumber, quint32 width, quint32 height, std::stop_token token);
 
-    Task<> fillScratch(std::shared_ptr<UserPdfFile> sourceFile, ContextDocStub stub);
+    Task<> initializeScratch(std::shared_ptr<UserPdfFile> sourceFile, ContextDocStub stub);
     Task<> openPdf();
     Task<> makeReady();
     std::shared_ptr<ThumbCache> createThumbCache(std::shared_ptr<IDirectory> directory);
     Task<bool> tryPassword(QString password);
-    Task<> readFileFacts(std::shared_ptr<IFile> file);
-    void followPdf();
-    void forgetMovedThumbs();
-    Task<std::shared_ptr<IFile>> findLostNotes();
-    Task<bool> mayHaveLostNotes();
+    Task<> readFileAttributes(std::shared_ptr<IFile> file);
+    void subscribeToPdf();
+    void invalidateMovedThumbs();
+    Task<std::shared_ptr<IFile>> findOldVersionWithAnnotations();
+    Task<bool> mayBeLastWithAnnotations();
 
     void onModified();
-    Task<Hold> lockScratch();
-    void keepDamagedSource(bool isDamaged);
+    Task<ScopedRelease> lockScratch();
+    void protectSource(bool wouldLoseContent);
     Task<bool> losesContent();
-    static Task<> keepScratchSaved(std::weak_ptr<ContextDoc> weak, std::stop_token token);
+    static Task<> autosaveScratch(std::weak_ptr<ContextDoc> weak, std::stop_token token);
     static Task<std::optional<std::chrono::milliseconds>> saveStaleScratch(std::weak_ptr<ContextDoc> weak);
-    void tellScratchFailure(std::exception_ptr failure);
+    void reportScratchFailure(std::exception_ptr failure);
     Task<bool> writeScratch();
-    Task<std::unique_ptr<QIODevice>> openWhole(bool isOptimized);
-    Task<> settleScratch();
+    Task<std::unique_ptr<QIODevice>> createSnapshot(bool isOptimized);
+    Task<> flushScratch();
     Task<> moveScratch(QString newKey);
-    Task<> noteSource(std::shared_ptr<const SavePoint> saved);
+    Task<> recordSave(std::shared_ptr<const SavePoint> saved);
 
     IContextDocDelegate& _owner;
     const std::shared_ptr<const DataLock> _dataLock;
@@ -278,15 +280,15 @@ private:
     bool _isDisposed = false;
     bool _isPrepared = false; // `prepareEdits` was called
     // An older file keeps the content that this document has lost, so the source file may be overwritten.
-    bool _isDamageKnown = false;
+    bool _mayOverwriteSource = false;
     QString _sourceKey;
     QString _fileName; // also set for documents without a file; if there is no name, the title of the PDF
     std::shared_ptr<UserPdfFile> _sourceFile;
     std::shared_ptr<UserPdfFile> _formerFile; // file that the document was detached from; may be null
     std::shared_ptr<DocumentScratch> _scratch;
     std::shared_ptr<ThumbCache> _thumbCache;
-    using PlacedPage = std::pair<std::shared_ptr<IPdfPage>, PageRotation>;
-    std::vector<PlacedPage> _placedPages; // pages and their rotation, as shown by the thumbnails
+    using PageWithRotation = std::pair<std::shared_ptr<IPdfPage>, PageRotation>;
+    std::vector<PageWithRotation> _pagesOfThumbs; // pages and their rotation, as shown by the thumbnails
     std::shared_ptr<IPdfDocument> _pdf; // not replaced after it was opened
     QString _password; // in memory only
     IDocumentView* _view = nullptr;
@@ -294,7 +296,7 @@ private:
     AsyncLock _openingLock;
     AsyncLock _scratchLock; // held while the working copy is written or moved
     bool _isScratchStale = false; // the working copy lacks an edit
-    bool _isKeeperRunning = false; // `keepScratchSaved` is running
+    bool _isAutosaving = false; // `autosaveScratch` is running
     bool _isScratchFailing = false; // writing has failed, and the user was notified
     std::stop_source _closing;
     std::vector<Subscription> _subscriptions;

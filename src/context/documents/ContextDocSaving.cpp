@@ -22,29 +22,29 @@ void checkIsUnlocked(const ContextDoc& document)
 
 // Call it before changing anything in the folder of the working copy. Also checks whether another computer has taken
 // over the folder.
-Task<Hold> ContextDoc::lockScratch()
+Task<ScopedRelease> ContextDoc::lockScratch()
 {
     const auto self = sharedFrom(this);
-    auto hold = co_await _scratchLock.lock();
+    auto lock = co_await _scratchLock.lock();
     const auto takeover = co_await DataLock::findTakeover(_dataLock);
     if (!takeover.isEmpty())
-        _scratch->leave(takeover);
-    co_return hold;
+        _scratch->disableWrites(takeover);
+    co_return lock;
 }
 
 // Flushes a new working copy to the disk. Opening a document does not wait for this, but writing to the working copy
 // does.
-Task<> ContextDoc::settleScratch()
+Task<> ContextDoc::flushScratch()
 {
     const auto self = sharedFrom(this);
     const auto source = sourcePath.value();
-    auto hold = co_await lockScratch();
+    auto lock = co_await lockScratch();
     co_await toPool();
     try {
-        co_await _scratch->settle();
-        hold.release(); // before accessing the disk of the user's file, which may not respond
+        co_await _scratch->flushToDisk();
+        lock.release(); // before accessing the disk of the user's file, which may not respond
         if (!source.isEmpty())
-            removeLeftCopies(source);
+            removeStaleTempFiles(source);
     } catch (...) {
         Logger::write(std::current_exception(), true); // the first edit tries again, or notifies the user
     }
@@ -52,15 +52,15 @@ Task<> ContextDoc::settleScratch()
 
 void ContextDoc::onModified()
 {
-    keepDamagedSource(_pdf->hasLosses());
+    protectSource(_pdf->hasLostContent());
     _isScratchStale = true;
-    if (!std::exchange(_isKeeperRunning, true))
-        keepScratchSaved(sharedFrom(this), _closing.get_token()).forget();
+    if (!std::exchange(_isAutosaving, true))
+        autosaveScratch(sharedFrom(this), _closing.get_token()).forget();
 }
 
 // Writes edits to the working copy until none are left. The first one is written immediately, in case of a crash, and
 // later ones together after a delay. Keeps no reference to the document during the delays.
-Task<> ContextDoc::keepScratchSaved(std::weak_ptr<ContextDoc> weak, std::stop_token token)
+Task<> ContextDoc::autosaveScratch(std::weak_ptr<ContextDoc> weak, std::stop_token token)
 {
     while (const auto pause = co_await saveStaleScratch(weak))
         co_await delay(*pause, token);
@@ -72,30 +72,30 @@ Task<std::optional<std::chrono::milliseconds>> ContextDoc::saveStaleScratch(std:
     const auto doc = weak.lock();
     if (!doc)
         co_return std::nullopt;
-    doc->_isKeeperRunning = doc->_isScratchStale;
+    doc->_isAutosaving = doc->_isScratchStale;
     if (!doc->_isScratchStale)
         co_return std::nullopt;
-    if (doc->isRewriting())
+    if (doc->isReplacingStep())
         co_return 50ms;
     auto pause = 1000ms;
     try {
         if (co_await doc->writeScratch())
             pause = 200ms;
-        doc->_isScratchFailing = doc->_isScratchFailing && !doc->_scratch->takeover().isEmpty();
+        doc->_isScratchFailing = doc->_isScratchFailing && !doc->_scratch->takeoverMessage().isEmpty();
     } catch (...) {
-        doc->tellScratchFailure(std::current_exception());
+        doc->reportScratchFailure(std::current_exception());
     }
     co_return pause;
 }
 
 // Notifies the user once. If the user is just writing, the next attempt does so. While the document is being closed,
 // the user is asked anyway.
-void ContextDoc::tellScratchFailure(std::exception_ptr failure)
+void ContextDoc::reportScratchFailure(std::exception_ptr failure)
 {
-    if (_owner.hands().areBusy() || closings.value() > 0 || std::exchange(_isScratchFailing, true))
+    if (_owner.userActivity().isWriting() || closings.value() > 0 || std::exchange(_isScratchFailing, true))
         return;
     Logger::write(failure, true);
-    _owner.alertScratchNotSaved(sourceName.value(), textForUser(failure), !_scratch->takeover().isEmpty());
+    _owner.alertScratchNotSaved(sourceName.value(), textForUser(failure), !_scratch->takeoverMessage().isEmpty());
 }
 
 Task<> ContextDoc::saveScratch()
@@ -107,23 +107,23 @@ Task<> ContextDoc::saveScratch()
 Task<bool> ContextDoc::writeScratch()
 {
     const auto self = sharedFrom(this);
-    const auto hold = co_await lockScratch();
+    const auto lock = co_await lockScratch();
     co_await toUi();
     if (!_pdf || _isDisposed) // there are no edits
         co_return true;
-    if (!_scratch->takeover().isEmpty()) {
+    if (!_scratch->takeoverMessage().isEmpty()) {
         _isScratchStale = _isScratchStale && (isModified() || isEditing());
         if (_isScratchStale)
-            throw StorageError(_scratch->takeover());
+            throw StorageError(_scratch->takeoverMessage());
         co_return true;
     }
     const bool hasEdits = std::exchange(_isScratchStale, false);
     try {
         if (hasEdits)
-            co_await _scratch->noteEdits(true);
+            co_await _scratch->recordEdits(true);
         const bool isQuick = co_await _pdf->saveChanges();
         if (!_isScratchStale && !isEditing())
-            co_await _scratch->noteEdits(isModified()); // they may have been undone
+            co_await _scratch->recordEdits(isModified()); // they may have been undone
         co_return isQuick;
     } catch (...) {
         _isScratchStale = true;
@@ -132,7 +132,7 @@ Task<bool> ContextDoc::writeScratch()
 }
 
 Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
-    std::shared_ptr<IFile> file, bool isOptimized, bool isAnnotatedPagesOnly, bool isWatched)
+    std::shared_ptr<IFile> file, bool isOptimized, bool isAnnotatedPagesOnly, bool checksForChanges)
 {
     const auto self = sharedFrom(this);
     co_await ensurePdfDocIsReady();
@@ -140,7 +140,7 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
     co_await toPool();
     if (file->isReadOnly())
         throw AccessDeniedError(QStringLiteral("File is read-only."));
-    auto edits = co_await lockEdits();
+    auto editLock = co_await lockEdits();
     Guard::isNotDisposed(_isDisposed, "ContextDoc");
     auto droppedPages = isAnnotatedPagesOnly ? pagesWithoutAnnotations(*_pdf) : std::vector<quint32>();
     bool isInScratch = true;
@@ -154,86 +154,86 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
     }
     co_await toUi();
     if (droppedPages.empty()) {
-        const auto saved = noteSavePoint();
+        const auto saved = createSavePoint();
         saved->isInScratch = isInScratch;
-        const auto content = co_await openWhole(isOptimized || isWrittenAnew.value_or(false));
-        edits.release();
+        const auto content = co_await createSnapshot(isOptimized || rewritesFile.value_or(false));
+        editLock.release();
         co_await toUi();
-        if (isWatched && co_await isSourceChangedElsewhere())
+        if (checksForChanges && co_await isSourceChangedElsewhere())
             throw StorageError(
                 QStringLiteral("“%1” was changed by another application at the same moment.").arg(file->path()));
         std::exception_ptr failure;
         try {
-            co_await file->copyFrom(*content, isWatched ? dateModified.value() : QDateTime());
+            co_await file->copyFrom(*content, checksForChanges ? dateModified.value() : QDateTime());
             co_return saved;
         } catch (...) {
             failure = std::current_exception();
         }
-        const auto hold = co_await lockScratch();
-        co_await withLoggedFailure(_scratch->dropWholeCopy()); // later edits may need its space
+        const auto lock = co_await lockScratch();
+        co_await withLoggedFailure(_scratch->removeSnapshot()); // later edits may need its space
         std::rethrow_exception(failure);
     }
     // Here, edits are locked until the file is written. Otherwise, an edit on a page that is about to be deleted would
     // be lost.
     co_await _scratch->copyWithoutPages(file, droppedPages, _password, isOptimized);
-    co_await applyHeld(std::make_shared<CommandDeletePages>(PagesDeleteArgs(std::move(droppedPages))));
+    co_await applyLocked(std::make_shared<CommandDeletePages>(PagesDeleteArgs(std::move(droppedPages))));
     // Detaches the document from its old file, which keeps the deleted pages. This must also happen if
     // `updateSourceFile` fails later.
     _isTemporary = true;
     _sourceFile = nullptr;
     _sourcePath.set(QString());
-    co_return noteSavePoint();
+    co_return createSavePoint();
 }
 
-Task<bool> ContextDoc::leaveSourceIfNeeded()
+Task<bool> ContextDoc::detachIfSavingLosesContent()
 {
     const auto self = sharedFrom(this);
     co_await ensurePdfDocIsReady();
     checkIsUnlocked(*this);
-    keepDamagedSource(co_await losesContent());
+    protectSource(co_await losesContent());
     co_return _isTemporary;
 }
 
 // Whether saving the document now would remove content that only other programs can read.
 Task<bool> ContextDoc::losesContent()
 {
-    const bool isRewritten = isWrittenAnew.value_or(false);
+    const bool isRewritten = rewritesFile.value_or(false);
     co_await toPool();
     const bool isLosing = _pdf->losesContent(isRewritten);
     co_await toUi();
     co_return isLosing;
 }
 
-Task<bool> ContextDoc::endsSignature(bool isOptimized)
+Task<bool> ContextDoc::invalidatesSignature(bool isOptimized)
 {
     const auto self = sharedFrom(this);
     co_await ensurePdfDocIsReady();
     checkIsUnlocked(*this);
     co_await toPool();
-    co_return _pdf->endsSignature(isOptimized);
+    co_return _pdf->invalidatesSignature(isOptimized);
 }
 
-Task<bool> ContextDoc::leavesRemains()
+Task<bool> ContextDoc::keepsRemovedContent()
 {
     const auto self = sharedFrom(this);
     co_await ensurePdfDocIsReady();
     checkIsUnlocked(*this);
     co_await toPool();
-    co_return _pdf->leavesRemains();
+    co_return _pdf->keepsRemovedContent();
 }
 
 Task<> ContextDoc::copyTo(std::shared_ptr<IFile> file)
 {
     const auto self = sharedFrom(this);
     co_await saveScratchAndCopyTo(std::move(file));
-    const auto hold = co_await lockScratch();
-    co_await _scratch->dropWholeCopy();
+    const auto lock = co_await lockScratch();
+    co_await _scratch->removeSnapshot();
 }
 
-Task<std::unique_ptr<QIODevice>> ContextDoc::openWhole(bool isOptimized)
+Task<std::unique_ptr<QIODevice>> ContextDoc::createSnapshot(bool isOptimized)
 {
-    const auto hold = co_await lockScratch();
-    co_return co_await _scratch->openWhole(_pdf, isOptimized);
+    const auto lock = co_await lockScratch();
+    co_return co_await _scratch->createSnapshot(_pdf, isOptimized);
 }
 
 Task<std::shared_ptr<IPdfDocument>> ContextDoc::openCopy(std::shared_ptr<IFile> copy)
@@ -241,26 +241,26 @@ Task<std::shared_ptr<IPdfDocument>> ContextDoc::openCopy(std::shared_ptr<IFile> 
     return _scratch->openCopy(std::move(copy), _password);
 }
 
-// No file is copied: the working copy only grows, or is replaced, and a document reads what was there when it was
-// opened.
+// The working copy does not have to be copied: it is only appended to, or replaced by another file, and a document
+// keeps reading the content with which it was opened.
 Task<std::shared_ptr<IPdfDocument>> ContextDoc::openAsItIs()
 {
     const auto self = sharedFrom(this);
-    const auto edits = co_await lockEdits();
+    const auto editLock = co_await lockEdits();
     co_await saveScratch();
     Guard::isNotDisposed(!_scratch->scratchFile(), "ContextDoc");
     co_return co_await openCopy(_scratch->scratchFile());
 }
 
-Task<> ContextDoc::saveToSourceAndRefresh(bool isReplacing)
+Task<> ContextDoc::saveToSourceAndRefresh(bool overwritesChanges)
 {
     const auto self = sharedFrom(this);
     Guard::isValid(_sourceFile != nullptr, QStringLiteral("The document has no file yet. Save it under a name first."));
     const auto file = _sourceFile->data;
-    const auto saved = co_await saveScratchAndCopyTo(file, false, false, !isReplacing);
-    co_await readFileFacts(file);
+    const auto saved = co_await saveScratchAndCopyTo(file, false, false, !overwritesChanges);
+    co_await readFileAttributes(file);
     resetChangeCounter(saved);
-    co_await noteSource(saved);
+    co_await recordSave(saved);
 }
 
 Task<> ContextDoc::updateSourceFile(
@@ -278,22 +278,22 @@ Task<> ContextDoc::updateSourceFile(
     _sourceName.set(source->name);
     _sourcePath.set(source->path);
     resetChangeCounter(saved);
-    _isDamageKnown = co_await losesContent() || _isDamageKnown;
-    co_await readFileFacts(source->data);
-    co_await noteSource(saved);
+    _mayOverwriteSource = co_await losesContent() || _mayOverwriteSource;
+    co_await readFileAttributes(source->data);
+    co_await recordSave(saved);
 }
 
 // Notes what was saved. Failures are only logged, because the user's file is already written. In the worst case, the
 // next start restores the working copy as a separate document.
-Task<> ContextDoc::noteSource(std::shared_ptr<const SavePoint> saved)
+Task<> ContextDoc::recordSave(std::shared_ptr<const SavePoint> saved)
 {
-    const auto hold = co_await lockScratch();
+    const auto lock = co_await lockScratch();
     try {
         if (!saved->isInScratch)
-            co_return co_await _scratch->dropWholeCopy();
+            co_return co_await _scratch->removeSnapshot();
         const auto source = _sourceFile->data;
-        co_await _scratch->noteSaved(
-            source, dateModified.value(), isModified() || isEditing() || _isScratchStale, _isDamageKnown);
+        co_await _scratch->recordSave(
+            source, dateModified.value(), isModified() || isEditing() || _isScratchStale, _mayOverwriteSource);
     } catch (...) {
         Logger::write(std::current_exception(), true);
     }
@@ -302,13 +302,13 @@ Task<> ContextDoc::noteSource(std::shared_ptr<const SavePoint> saved)
 // Renames the folder of the working copy. The PDF stays open, because undo needs its objects.
 Task<> ContextDoc::moveScratch(QString newKey)
 {
-    const auto hold = co_await lockScratch();
+    const auto lock = co_await lockScratch();
     co_await _scratch->rename(newKey);
     if (_pdf)
-        _pdf->followFile(_scratch->scratchFile());
+        _pdf->setFileLocation(_scratch->scratchFile());
 }
 
-Task<> ContextDoc::leaveSource()
+Task<> ContextDoc::detachFromFile()
 {
     const auto self = sharedFrom(this);
     const auto newKey = QUuid::createUuid().toString(QUuid::WithoutBraces);
@@ -322,24 +322,24 @@ Task<> ContextDoc::leaveSource()
     docDataChanged();
 }
 
-Task<> ContextDoc::leaveLostSource()
+Task<> ContextDoc::detachIfFileIsMissing()
 {
     const auto self = sharedFrom(this);
-    const auto source = _scratch->isSavedInPassing() ? _sourceFile : nullptr;
+    const auto source = _scratch->isSavedInTempFolder() ? _sourceFile : nullptr;
     if (!source)
         co_return;
     const auto date = source->data->getDateModified();
     if (co_await isDoneWithin(1s, date) && !(co_await date).isValid())
-        co_await leaveSource();
+        co_await detachFromFile();
 }
 
-Task<bool> ContextDoc::isLastCopy()
+Task<bool> ContextDoc::isSourceTruncated()
 {
     const auto self = sharedFrom(this);
-    const auto hold = co_await _scratchLock.lock();
+    const auto lock = co_await _scratchLock.lock();
     if (!_sourceFile)
         co_return false;
-    co_return co_await _scratch->isLastCopy(_sourceFile->data);
+    co_return co_await _scratch->isSourceTruncated(_sourceFile->data);
 }
 
 Task<bool> ContextDoc::isSourceChangedElsewhere()
@@ -352,7 +352,7 @@ Task<bool> ContextDoc::isSourceChangedElsewhere()
     // Also compares the size, because devices without a clock give all their files the same date.
     if (!date.isValid() || (date == dateModified.value() && co_await file->getSize() == fileSize.value()))
         co_return false;
-    if (!co_await _scratch->isSource(file))
+    if (!co_await _scratch->isUnchangedSource(file))
         co_return true;
     co_await toUi();
     _dateModified.set(date);

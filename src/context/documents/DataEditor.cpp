@@ -29,7 +29,7 @@ Task<std::exception_ptr> failureOf(std::function<void()> workOnPool)
     co_return failure;
 }
 
-std::shared_ptr<DataMarkupBase> signedBy(const QString& author, std::shared_ptr<DataMarkupBase> annotation)
+std::shared_ptr<DataMarkupBase> withAuthor(const QString& author, std::shared_ptr<DataMarkupBase> annotation)
 {
     Guard::isNotNull(annotation, "annotation");
     annotation->setAuthor(author);
@@ -50,7 +50,7 @@ std::shared_ptr<IPdfAnnotation> originalOf(const std::shared_ptr<IPdfElement>& c
 
 DataEditor::DataEditor(bool requiresSave)
 {
-    _saved = noteSavePoint();
+    _saved = createSavePoint();
     if (!requiresSave)
         return;
     pushStub(false);
@@ -61,11 +61,11 @@ DataEditor::DataEditor(bool requiresSave)
 template <class Command, class... A> Task<std::shared_ptr<Command>> DataEditor::apply(A... arguments)
 {
     const auto self = sharedFrom(this);
-    const auto hold = co_await lockEdits();
+    const auto lock = co_await lockEdits();
     co_await toPool();
     Guard::isNotDisposed(_isClosed, "DataEditor");
     const auto command = std::make_shared<Command>(std::move(arguments)...);
-    co_await applyHeld(command);
+    co_await applyLocked(command);
     co_return command;
 }
 
@@ -80,7 +80,7 @@ Task<> DataEditor::applyToPages(Pages pages, MakeCommand makeCommand)
 {
     const auto self = sharedFrom(this);
     co_await finishTyping();
-    const auto hold = co_await lockEdits();
+    const auto lock = co_await lockEdits();
     co_await toPool();
     Guard::isNotDisposed(_isClosed, "DataEditor");
     std::vector<quint32> numbers;
@@ -88,39 +88,39 @@ Task<> DataEditor::applyToPages(Pages pages, MakeCommand makeCommand)
         if (const quint32 number = page->pageNumber(); getPdf()->getPage(number) == page)
             numbers.push_back(number);
     if (!numbers.empty())
-        co_await applyHeld(makeCommand(std::move(numbers)));
+        co_await applyLocked(makeCommand(std::move(numbers)));
 }
 
-Task<> DataEditor::applyHeld(std::shared_ptr<IDocumentCommand> command)
+Task<> DataEditor::applyLocked(std::shared_ptr<IDocumentCommand> command)
 {
     const auto self = sharedFrom(this);
     const auto edit = beginEdit();
     co_await toPool();
     command->apply(*this);
     co_await toUi();
-    record(command);
+    addToHistory(command);
 }
 
-Hold DataEditor::beginEdit()
+ScopedRelease DataEditor::beginEdit()
 {
     _isEditing = true;
-    return Hold([this] { _isEditing = false; });
+    return ScopedRelease([this] { _isEditing = false; });
 }
 
-void DataEditor::record(std::shared_ptr<IDocumentCommand> command)
+void DataEditor::addToHistory(std::shared_ptr<IDocumentCommand> command)
 {
-    _isRewriting = false;
-    if (command->endsHistory())
+    _isReplacingStep = false;
+    if (command->clearsHistory())
         _history.clear();
     const quint64 id = ++_lastStepId;
     if (command->isUndoable())
         _history.push({id, std::move(command)});
-    count(id, true);
+    updateChangeCounts(id, true);
 }
 
 // Updates the distance between the document and each written file, after a step was done or undone. Doing a step that a
 // file contains decreases the distance, and undoing it increases it. For other steps, it is the opposite.
-void DataEditor::count(quint64 stepId, bool isForward)
+void DataEditor::updateChangeCounts(quint64 stepId, bool isForward)
 {
     std::erase_if(_savePoints, [](const auto& point) { return point.expired(); });
     for (const auto& weak : _savePoints) {
@@ -140,33 +140,33 @@ void DataEditor::publishChangeCount()
 Task<> DataEditor::undo()
 {
     const auto self = sharedFrom(this);
-    const auto hold = co_await lockEdits();
+    const auto lock = co_await lockEdits();
     co_await toUi();
-    co_await undoHeld();
+    co_await undoLocked();
 }
 
 Task<> DataEditor::redo()
 {
     const auto self = sharedFrom(this);
-    const auto hold = co_await lockEdits();
+    const auto lock = co_await lockEdits();
     co_await toUi();
-    co_await redoHeld();
+    co_await redoLocked();
 }
 
 Task<bool> DataEditor::retract(quint64 stepId)
 {
     const auto self = sharedFrom(this);
-    const auto hold = co_await lockEdits();
+    const auto lock = co_await lockEdits();
     co_await toUi();
     if (_isClosed || !_history.canGoBack() || _history.current().id != stepId)
         co_return false;
-    _isRewriting = true;
-    co_await undoHeld();
+    _isReplacingStep = true;
+    co_await undoLocked();
     _history.clearFuture();
     co_return true;
 }
 
-Task<> DataEditor::undoHeld()
+Task<> DataEditor::undoLocked()
 {
     const auto self = sharedFrom(this);
     if (_isClosed || !_history.canGoBack())
@@ -179,10 +179,10 @@ Task<> DataEditor::undoHeld()
         std::rethrow_exception(failure);
     }
     _history.goBack();
-    count(step.id, false);
+    updateChangeCounts(step.id, false);
 }
 
-Task<> DataEditor::redoHeld()
+Task<> DataEditor::redoLocked()
 {
     const auto self = sharedFrom(this);
     if (_isClosed || !_history.canGoForward())
@@ -196,13 +196,13 @@ Task<> DataEditor::redoHeld()
         co_return;
     }
     _history.goForward();
-    count(step.id, true);
+    updateChangeCounts(step.id, true);
 }
 
 Task<> DataEditor::setMaxHistoryCount(quint32 max)
 {
     const auto self = sharedFrom(this);
-    const auto hold = co_await lockEdits(); // no step may be removed while it is being undone
+    const auto lock = co_await lockEdits(); // no step may be removed while it is being undone
     co_await toUi();
     _history.setMaxCount(max);
 }
@@ -210,7 +210,7 @@ Task<> DataEditor::setMaxHistoryCount(quint32 max)
 void DataEditor::pushStub(bool needsSave)
 {
     if (needsSave)
-        return record(std::make_shared<CommandStub>());
+        return addToHistory(std::make_shared<CommandStub>());
     _history.push({++_lastStepId, std::make_shared<CommandStub>()});
     _saved->steps.insert(_lastStepId);
 }
@@ -221,7 +221,7 @@ void DataEditor::forceHasChanges()
     publishChangeCount();
 }
 
-std::shared_ptr<SavePoint> DataEditor::noteSavePoint()
+std::shared_ptr<SavePoint> DataEditor::createSavePoint()
 {
     const auto point = std::make_shared<SavePoint>();
     for (const Step& step : _history.history())
@@ -240,14 +240,14 @@ void DataEditor::resetChangeCounter(std::shared_ptr<SavePoint> saved)
 
 Task<std::shared_ptr<IPdfMarkup>> DataEditor::addAnnotation(std::shared_ptr<DataMarkupBase> annotation)
 {
-    const MakeAnnotation takeIt = [annotation] { return annotation; };
-    return addAnnotation(takeIt);
+    const MakeAnnotation returnAnnotation = [annotation] { return annotation; };
+    return addAnnotation(returnAnnotation);
 }
 
 Task<std::shared_ptr<IPdfMarkup>> DataEditor::addAnnotation(MakeAnnotation makeAnnotation)
 {
     const CommandAddElements::MakeRecords makeRecords = [makeAnnotation, author = currentAuthor()] {
-        const auto annotation = signedBy(author, makeAnnotation());
+        const auto annotation = withAuthor(author, makeAnnotation());
         Guard::isTrue(
             annotation->bounds().hasDimensions(), QStringLiteral("Bounds must have dimensions."), "annotation");
         return Elements{annotation};
@@ -260,7 +260,7 @@ Task<DataEditor::Markups> DataEditor::addAnnotations(std::vector<std::shared_ptr
 {
     Elements records;
     for (const auto& annotation : annotations)
-        records.push_back(signedBy(currentAuthor(), annotation));
+        records.push_back(withAuthor(currentAuthor(), annotation));
     Markups added;
     for (const auto& element : co_await addElements(records))
         added.push_back(std::dynamic_pointer_cast<IPdfMarkup>(element));
@@ -269,8 +269,8 @@ Task<DataEditor::Markups> DataEditor::addAnnotations(std::vector<std::shared_ptr
 
 Task<> DataEditor::updateAnnotations(std::vector<std::shared_ptr<DataAnnotationBase>> annotations)
 {
-    const std::function takeThem = [annotations] { return annotations; };
-    co_await apply<CommandUpdateAnnotations>(takeThem);
+    const std::function returnAnnotations = [annotations] { return annotations; };
+    co_await apply<CommandUpdateAnnotations>(returnAnnotations);
 }
 
 Task<> DataEditor::updateAnnotationContents(std::shared_ptr<IPdfAnnotation> annotation, QString contents)
@@ -322,15 +322,15 @@ Task<> DataEditor::flattenAnnotations(std::vector<std::shared_ptr<IPdfAnnotation
 
 Task<DataEditor::Elements> DataEditor::addElements(Elements elements)
 {
-    const CommandAddElements::MakeRecords takeThem = [elements] { return elements; };
-    const auto command = co_await apply<CommandAddElements>(takeThem);
+    const CommandAddElements::MakeRecords returnElements = [elements] { return elements; };
+    const auto command = co_await apply<CommandAddElements>(returnElements);
     co_return command->newElements();
 }
 
 Task<DataEditor::Elements> DataEditor::pasteElements(std::vector<std::shared_ptr<DataPageElementBase>> copies)
 {
     const auto self = sharedFrom(this);
-    const auto hold = co_await lockEdits();
+    const auto lock = co_await lockEdits();
     co_await toPool();
     Guard::isNotDisposed(_isClosed, "DataEditor");
     const auto pages = getPdf()->getPages();
@@ -345,16 +345,16 @@ Task<DataEditor::Elements> DataEditor::pasteElements(std::vector<std::shared_ptr
             continue;
         }
         elements.push_back(original);
-        const Matrix2D turn = turnBetween(*original->page(), *copy->page());
-        const Point2D way = copy->bounds().center() - original->bounds().center().transform(turn);
-        moves.push_back({original, copy->page()->pageNumber(), way, -1});
+        const Matrix2D rotation = rotationBetween(*original->page(), *copy->page());
+        const Point2D offset = copy->bounds().center() - original->bounds().center().transform(rotation);
+        moves.push_back({original, copy->page()->pageNumber(), offset, -1});
     }
-    std::ranges::sort(elements, {}, [](const auto& element) { return element->index(); }); // the last is on top
-    const CommandAddElements::MakeRecords takeThem = [elements] { return elements; };
-    const auto addition = std::make_shared<CommandAddElements>(takeThem);
-    // In this order, undo leaves them with the places that they had on their page, whatever has gone from there since.
+    std::ranges::sort(elements, {}, [](const auto& element) { return element->index(); }); // the last element is on top
+    const CommandAddElements::MakeRecords returnElements = [elements] { return elements; };
+    const auto addition = std::make_shared<CommandAddElements>(returnElements);
+    // In this order, undo restores the original z-order, even if other elements of the page were deleted meanwhile.
     CommandSequence::Commands steps{std::make_shared<CommandMoveElements>(std::move(moves)), addition};
-    co_await applyHeld(std::make_shared<CommandSequence>(std::move(steps)));
+    co_await applyLocked(std::make_shared<CommandSequence>(std::move(steps)));
     co_return addition->newElements();
 }
 
@@ -383,11 +383,11 @@ Task<> DataEditor::updateElements(Elements elements, std::vector<std::shared_ptr
     co_await apply<CommandUpdateElements>(std::move(elements), std::move(newData));
 }
 
-Task<> DataEditor::eraseTextMarks(
+Task<> DataEditor::eraseTextMarkup(
     std::shared_ptr<IPdfPage> page, std::vector<TextQuad2D> text, std::vector<PdfAnnotationType> kinds)
 {
     const auto self = sharedFrom(this);
-    const auto hold = co_await lockEdits();
+    const auto lock = co_await lockEdits();
     co_await toPool();
     Guard::isNotDisposed(_isClosed, "DataEditor");
     Rectangle2D region;
@@ -413,7 +413,7 @@ Task<> DataEditor::eraseTextMarks(
     if (!emptied.empty())
         steps.push_back(std::make_shared<CommandRemoveElements>(emptied));
     if (!steps.empty())
-        co_await applyHeld(std::make_shared<CommandSequence>(std::move(steps)));
+        co_await applyLocked(std::make_shared<CommandSequence>(std::move(steps)));
 }
 
 Task<> DataEditor::createPages(PagesAddArgs args)
@@ -476,13 +476,13 @@ Task<> DataEditor::duplicatePages(Pages pages)
 Task<> DataEditor::reorderPages(Pages pages)
 {
     return applyToPages(std::move(pages), [](std::vector<quint32> numbers) {
-        auto places = numbers;
-        std::ranges::sort(places);
-        std::vector<quint32> before(places.back() - places.front() + 1);
-        std::iota(before.begin(), before.end(), places.front());
+        auto positions = numbers;
+        std::ranges::sort(positions);
+        std::vector<quint32> before(positions.back() - positions.front() + 1);
+        std::iota(before.begin(), before.end(), positions.front());
         auto after = before;
-        for (std::size_t i = 0; i < places.size(); ++i)
-            after[places[i] - places.front()] = numbers[i];
+        for (std::size_t i = 0; i < positions.size(); ++i)
+            after[positions[i] - positions.front()] = numbers[i];
         return std::make_shared<CommandReorderPages>(PagesReorderArgs(std::move(before), std::move(after)));
     });
 }
@@ -540,5 +540,5 @@ Task<> DataEditor::updateComboBox(std::shared_ptr<IPdfWidgetComboBox> comboBox, 
 Task<int> DataEditor::importXfdf(QByteArray content)
 {
     const auto command = co_await apply<CommandImportXfdf>(std::move(content));
-    co_return command->leftOut();
+    co_return command->skippedCount();
 }

@@ -37,8 +37,8 @@ public:
 
     Task<> undo();
     Task<> redo();
-    Task<> undoHeld(); // these two are for callers that already hold `lockEdits`
-    Task<> redoHeld();
+    Task<> undoLocked(); // these two are for callers that already hold `lockEdits`
+    Task<> redoLocked();
 
     // Returns the live annotation. The second overload calls `makeAnnotation` on the pool, after all earlier edits. So
     // annotations are added in the order in which they were drawn, even if it takes long to create one.
@@ -73,7 +73,7 @@ public:
 
     // Removes these text regions from text markup annotations of the given types. Deletes annotations without any
     // region left. Does nothing if no annotation covers the text.
-    Task<> eraseTextMarks(
+    Task<> eraseTextMarkup(
         std::shared_ptr<IPdfPage> page, std::vector<TextQuad2D> text, std::vector<PdfAnnotationType> kinds);
 
     Task<> createPages(PagesAddArgs args);
@@ -114,7 +114,7 @@ public:
 
     // Waits for pending edits, and blocks later ones until the returned object is released. Hold it while checking for
     // unsaved changes. Do not await an edit or a save to a file while holding it, because that would deadlock.
-    Task<Hold> lockEdits(std::stop_token token = {}) { return _editLock.lock(std::move(token)); }
+    Task<ScopedRelease> lockEdits(std::stop_token token = {}) { return _editLock.lock(std::move(token)); }
 
     // Rejects all further edits, including pending ones.
     void closeEditor() { _isClosed = true; }
@@ -131,25 +131,25 @@ protected:
     // belongs to the pages as they are.
     virtual Task<> finishTyping() = 0;
 
-    // Call the following functions on the UI thread. Only `applyHeld` can be called from any thread.
+    // Call the following functions on the UI thread. Only `applyLocked` can be called from any thread.
 
     // Adds an empty step, because the first step of the history cannot be undone. With `needsSave`, it counts as a
     // change.
     void pushStub(bool needsSave);
     void forceHasChanges();
-    Task<> applyHeld(std::shared_ptr<IDocumentCommand> command); // for callers that already hold `lockEdits`
+    Task<> applyLocked(std::shared_ptr<IDocumentCommand> command); // for callers that already hold `lockEdits`
     void clearHistory() { _history = {}; }
     // Whether an edit is running. The document may already contain its change, although `changeCount` does not include
     // it yet.
     bool isEditing() const { return _isEditing; }
     bool isModified() const { return changeCount.value() > 0; } // does not include text that is still being typed
     // Whether a step was retracted, and its replacement is still to come.
-    bool isRewriting() const { return _isRewriting; }
-    void endRewriting() { _isRewriting = false; } // there will be no replacement
+    bool isReplacingStep() const { return _isReplacingStep; }
+    void endReplacingStep() { _isReplacingStep = false; } // there will be no replacement
 
     // Records the current state of the document, which is about to be written to a file. Edits made during the write
     // still count as changes after `resetChangeCounter`.
-    std::shared_ptr<SavePoint> noteSavePoint();
+    std::shared_ptr<SavePoint> createSavePoint();
     void resetChangeCounter(std::shared_ptr<SavePoint> saved);
 
 private:
@@ -164,15 +164,15 @@ private:
     using MakeCommand = std::function<std::shared_ptr<IDocumentCommand>(std::vector<quint32> pageNumbers)>;
     Task<> applyToPages(Pages pages, MakeCommand makeCommand);
 
-    Hold beginEdit();
-    void record(std::shared_ptr<IDocumentCommand> command);
-    void count(quint64 stepId, bool isForward);
+    ScopedRelease beginEdit();
+    void addToHistory(std::shared_ptr<IDocumentCommand> command);
+    void updateChangeCounts(quint64 stepId, bool isForward);
     void publishChangeCount();
 
     AsyncLock _editLock;
     std::atomic<bool> _isClosed = false;
     std::atomic<bool> _isEditing = false;
-    bool _isRewriting = false;
+    bool _isReplacingStep = false;
     NavigationCollection<Step> _history;
     quint64 _lastStepId = 0;
     std::shared_ptr<SavePoint> _saved; // state of the document's own file

@@ -15,11 +15,11 @@
 namespace {
 
 const auto noteFileName = QStringLiteral("Source.txt");
-const auto wholeCopyName = QStringLiteral("Saved.pdf");
-const auto formerCopyName = QStringLiteral("Saved before.pdf"); // snapshot that lacks later edits
+const auto snapshotName = QStringLiteral("Saved.pdf");
+const auto outdatedSnapshotName = QStringLiteral("Saved before.pdf"); // snapshot that lacks later edits
 const auto editedMark = QStringLiteral(" edited");
-const auto damageMark = QStringLiteral(" damaged");
-const auto passingMark = QStringLiteral(" passing");
+const auto mayOverwriteMark = QStringLiteral(" damaged");
+const auto tempFolderMark = QStringLiteral(" passing");
 const auto damagedName = QStringLiteral("Damaged.pdf");
 const auto newVersionName = QStringLiteral("New version.pdf"); // until it is the working copy
 
@@ -28,14 +28,14 @@ Task<bool> haveSameContent(std::shared_ptr<IFile> first, std::shared_ptr<IFile> 
     const auto one = co_await first->openRead();
     const auto other = co_await second->openRead();
     co_await toPool();
-    qint64 rest = one->size();
-    if (rest != other->size())
+    qint64 remaining = one->size();
+    if (remaining != other->size())
         co_return false;
-    while (rest > 0) { // counts the bytes, because a read error must not be taken for the end of the file
+    while (remaining > 0) { // counts the bytes, because a read error must not be taken for the end of the file
         const auto block = one->read(1 << 18);
         if (block.isEmpty() || block != other->read(block.size()))
             co_return false;
-        rest -= block.size();
+        remaining -= block.size();
     }
     co_return true;
 }
@@ -62,15 +62,15 @@ Task<QString> hashOf(std::shared_ptr<IFile> file)
 }
 
 // Whether the file has the end marker of a complete PDF. Other data may follow the marker, but no further objects.
-Task<bool> hasEnd(std::shared_ptr<IFile> file)
+Task<bool> hasEndMarker(std::shared_ptr<IFile> file)
 {
     constexpr qint64 endSize = 1 << 16;
     const auto content = co_await file->openRead();
     co_await toPool();
     content->seek(std::max<qint64>(0, content->size() - endSize));
     const auto end = content->read(endSize).toStdString();
-    const auto mark = end.rfind("%%EOF");
-    const bool isLast = mark != std::string::npos && end.find(" obj", mark) == std::string::npos;
+    const auto marker = end.rfind("%%EOF");
+    const bool isLast = marker != std::string::npos && end.find(" obj", marker) == std::string::npos;
     co_return isLast;
 }
 
@@ -90,12 +90,12 @@ Task<bool> DocumentScratch::initializeScratchFileFromScratchDir()
 {
     Guard::isValid(!_scratchFile, QStringLiteral("Already initialized."));
     _scratchFile = co_await _directory->getFile(fileName);
-    _hasEndedProgram = co_await _directory->exists(openingMark);
+    _mayHaveCausedCrash = co_await _directory->exists(crashMarkName);
     if (!_scratchFile)
         co_return false;
-    const bool isNoted = co_await readNote();
-    if (!isNoted || _hasEdits) // otherwise, no edit was being written
-        co_await _pdfService->cutTornChanges(_scratchFile);
+    const bool hasNote = co_await readNote();
+    if (!hasNote || _hasEdits) // otherwise, no edit was being written
+        co_await _pdfService->truncateIncompleteUpdate(_scratchFile);
     co_return true;
 }
 
@@ -110,24 +110,24 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
         _hasEdits |= hasEdits && co_await _directory->exists(noteFileName);
         if (!sourceDate.isValid())
             co_return true; // the source is not available, so the working copy is used as it is
-        if (!isUpToDate && _isSavedInPassing) {
-            isUpToDate = co_await isSource(source);
+        if (!isUpToDate && _isSavedInTempFolder) {
+            isUpToDate = co_await isUnchangedSource(source);
             _hasEdits |= !isUpToDate; // the file was replaced by one without the changes that the user had saved
         }
-        if (co_await isCutShort()) {
-            co_await setAside();
+        if (co_await isTruncated()) {
+            co_await keepDamagedCopy();
             _scratchFile = nullptr;
             isUpToDate = false;
         } else if (!isUpToDate && _hasEdits) {
             if (co_await isSavedIn(source))
                 _hasEdits = false; // the edits were saved right before a crash
-            else if (co_await isSource(source))
+            else if (co_await isUnchangedSource(source))
                 isUpToDate = true;
             else
                 co_return false;
-        } else if (!isUpToDate && co_await isLastCopy(source)
-            && !co_await isSource(source)) { // The source was truncated after it was copied. (Some files never had an
-                                             // end marker, but their content is
+        } else if (!isUpToDate && co_await isSourceTruncated(source)
+            && !co_await isUnchangedSource(source)) { // The source was truncated after it was copied. (Some files never
+                                                      // had an end marker, but their content is
             // unchanged.)
             co_return false;
         }
@@ -140,8 +140,8 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
         co_await _directory->remove(noteFileName); // belongs to the old version, like the thumbnails
         co_await _directory->deleteAny(QStringLiteral("*.jpg"));
         _sourceHash.clear();
-        _isDamageKnown = false;
-        _isSavedInPassing = false;
+        _mayOverwriteSource = false;
+        _isSavedInTempFolder = false;
         co_await copy->rename(fileName);
         _scratchFile = copy;
     }
@@ -149,31 +149,31 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
         co_await _scratchFile->setReadOnlyProperty(false);
     _sourceDate = sourceDate;
     _sourceSize = sourceSize;
-    _isSettled = false;
+    _isFlushed = false;
     co_return true;
 }
 
-Task<> DocumentScratch::adopt(std::shared_ptr<IFile> file)
+Task<> DocumentScratch::moveIn(std::shared_ptr<IFile> file)
 {
     if (!QFile::rename(file->path(), _directory->path() + u'/' + fileName))
         throw StorageError(QStringLiteral("“%1” cannot be moved.").arg(file->path()));
     co_await initializeScratchFileFromScratchDir();
-    co_await noteEdits(true);
+    co_await recordEdits(true);
 }
 
 // Whether the working copy is truncated: it is smaller than noted, and has no end marker.
-Task<bool> DocumentScratch::isCutShort()
+Task<bool> DocumentScratch::isTruncated()
 {
     const auto size = qint64(co_await _scratchFile->getSize());
-    co_return (size == 0 || size < _notedSize) && !co_await hasEnd(_scratchFile);
+    co_return (size == 0 || size < _recordedSize) && !co_await hasEndMarker(_scratchFile);
 }
 
-Task<bool> DocumentScratch::isLastCopy(std::shared_ptr<IFile> source) const
+Task<bool> DocumentScratch::isSourceTruncated(std::shared_ptr<IFile> source) const
 {
-    co_return co_await hasEnd(_scratchFile) && !co_await hasEnd(source);
+    co_return co_await hasEndMarker(_scratchFile) && !co_await hasEndMarker(source);
 }
 
-Task<> DocumentScratch::setAside()
+Task<> DocumentScratch::keepDamagedCopy()
 {
     if (!std::exchange(_hasEdits, false))
         co_return;
@@ -186,33 +186,33 @@ Task<bool> DocumentScratch::isSavedIn(std::shared_ptr<IFile> source)
     try {
         if (co_await haveSameContent(source, _scratchFile))
             co_return true;
-        const auto whole = co_await _directory->getFile(wholeCopyName);
-        co_return whole&& co_await haveSameContent(source, whole);
+        const auto snapshot = co_await _directory->getFile(snapshotName);
+        co_return snapshot&& co_await haveSameContent(source, snapshot);
     } catch (const StorageError&) {
         Logger::write(std::current_exception(), true);
         co_return false; // keeps the edits, because the file cannot be compared
     }
 }
 
-Task<bool> DocumentScratch::isSource(std::shared_ptr<IFile> file)
+Task<bool> DocumentScratch::isUnchangedSource(std::shared_ptr<IFile> file)
 {
-    const auto known = _sourceHash.isEmpty() ? co_await hashOf(_scratchFile) : _sourceHash;
+    const auto knownHash = _sourceHash.isEmpty() ? co_await hashOf(_scratchFile) : _sourceHash;
     const auto hash = co_await hashOf(file);
-    if (hash == known)
+    if (hash == knownHash)
         co_return true;
-    const auto former = co_await _directory->getFile(formerCopyName);
-    if (!former || co_await hashOf(former) != hash)
+    const auto outdatedSnapshot = co_await _directory->getFile(outdatedSnapshotName);
+    if (!outdatedSnapshot || co_await hashOf(outdatedSnapshot) != hash)
         co_return false;
     _sourceHash = hash; // the program has crashed after the save, before this was noted
     co_return true;
 }
 
-Task<> DocumentScratch::settle()
+Task<> DocumentScratch::flushToDisk()
 {
-    if (_isSettled)
+    if (_isFlushed)
         co_return;
     co_await _scratchFile->sync();
-    co_await noteSource(_sourceDate, _hasEdits);
+    co_await writeNote(_sourceDate, _hasEdits);
 }
 
 // Reads the note about the working copy. Returns false if there is none; then the working copy may be incomplete on the
@@ -225,18 +225,18 @@ Task<bool> DocumentScratch::readNote()
     const auto note = co_await file->readText();
     _hasEdits = note.endsWith(editedMark);
     _sourceDate = QDateTime::fromString(note.section(u' ', 0, 0), Qt::ISODateWithMs);
-    _notedSize = note.section(u' ', 1, 1).toLongLong();
+    _recordedSize = note.section(u' ', 1, 1).toLongLong();
     const auto hash = note.section(u' ', 2, 2);
     _sourceHash = hash == editedMark.trimmed() ? QString() : hash; // older versions omitted an empty hash
     _sourceSize = note.section(u' ', 3, 3).toLongLong();
-    _isDamageKnown = note.contains(damageMark);
-    _isSavedInPassing = note.contains(passingMark);
+    _mayOverwriteSource = note.contains(mayOverwriteMark);
+    _isSavedInTempFolder = note.contains(tempFolderMark);
     co_return true;
 }
 
-Task<> DocumentScratch::noteSource(QDateTime date, bool hasEdits)
+Task<> DocumentScratch::writeNote(QDateTime date, bool hasEdits)
 {
-    if (!_takeover.isEmpty())
+    if (!_takeoverMessage.isEmpty())
         co_return;
     const auto file = co_await _directory->createFile(noteFileName, CollisionOption::OpenIfExists);
     const auto size = _scratchFile ? co_await _scratchFile->getSize() : 0;
@@ -244,117 +244,120 @@ Task<> DocumentScratch::noteSource(QDateTime date, bool hasEdits)
     // and " edited" at the end.
     auto note = date.toString(Qt::ISODateWithMs) + u' ' + QString::number(size) + u' ' + _sourceHash + u' '
         + QString::number(_sourceSize);
-    if (_isDamageKnown)
-        note += damageMark;
-    if (_isSavedInPassing)
-        note += passingMark;
+    if (_mayOverwriteSource)
+        note += mayOverwriteMark;
+    if (_isSavedInTempFolder)
+        note += tempFolderMark;
     co_await file->writeText(hasEdits ? note + editedMark : note);
     _sourceDate = date;
     _hasEdits = hasEdits;
-    _isSettled = true;
-    co_await dropWholeCopy();
+    _isFlushed = true;
+    co_await removeSnapshot();
 }
 
-Task<> DocumentScratch::noteSaved(std::shared_ptr<IFile> source, QDateTime date, bool hasEdits, bool isDamageKnown)
+Task<> DocumentScratch::recordSave(
+    std::shared_ptr<IFile> source, QDateTime date, bool hasEdits, bool mayOverwriteSource)
 {
-    _isDamageKnown = isDamageKnown;
+    _mayOverwriteSource = mayOverwriteSource;
     _sourceSize = qint64(co_await source->getSize());
     _sourceHash = co_await hashOf(source);
     co_await toPool();
     const QFileInfo file(source->path());
-    const auto place = QString(file.canonicalPath() + u'/');
-    const bool isInPassing = isPassing(file.path()) || place.startsWith(QDir::temp().canonicalPath() + u'/');
+    const auto folder = QString(file.canonicalPath() + u'/');
+    const bool isInTempFolder =
+        isTemporaryLocation(file.path()) || folder.startsWith(QDir::temp().canonicalPath() + u'/');
     co_await toUi();
-    _isSavedInPassing = isInPassing;
-    co_await noteSource(date, hasEdits);
+    _isSavedInTempFolder = isInTempFolder;
+    co_await writeNote(date, hasEdits);
 }
 
-Task<> DocumentScratch::dropWholeCopy()
+Task<> DocumentScratch::removeSnapshot()
 {
-    if (!_mayHaveWholeCopy || !_takeover.isEmpty())
+    if (!_mayHaveSnapshot || !_takeoverMessage.isEmpty())
         co_return;
-    co_await _directory->remove(wholeCopyName);
-    co_await _directory->remove(formerCopyName);
-    _mayHaveWholeCopy = false;
+    co_await _directory->remove(snapshotName);
+    co_await _directory->remove(outdatedSnapshotName);
+    _mayHaveSnapshot = false;
 }
 
-Task<> DocumentScratch::noteEdits(bool hasEdits)
+Task<> DocumentScratch::recordEdits(bool hasEdits)
 {
-    const auto whole = hasEdits && _mayHaveWholeCopy ? co_await _directory->getFile(wholeCopyName) : nullptr;
-    if (whole) // the user's file may have this content, or get it soon, but not the new edits
-        co_await whole->rename(formerCopyName);
-    if (hasEdits == _hasEdits && _isSettled)
+    const auto snapshot = hasEdits && _mayHaveSnapshot ? co_await _directory->getFile(snapshotName) : nullptr;
+    if (snapshot) // the user's file may have this content, or get it soon, but not the new edits
+        co_await snapshot->rename(outdatedSnapshotName);
+    if (hasEdits == _hasEdits && _isFlushed)
         co_return;
     if (hasEdits && _sourceHash.isEmpty() && _sourceDate.isValid())
         _sourceHash = co_await hashOf(_scratchFile); // before the first edit changes the working copy
     // Otherwise, the note would create a deleted folder again, without a working copy.
     if (co_await _directory->exists(fileName))
-        co_await noteSource(_sourceDate, hasEdits);
+        co_await writeNote(_sourceDate, hasEdits);
 }
 
-void DocumentScratch::leaveSource()
+void DocumentScratch::detachFromSource()
 {
     _sourceDate = {};
     _sourceHash.clear();
-    _isDamageKnown = false;
+    _mayOverwriteSource = false;
     _hasEdits = true;
-    _isSettled = false;
+    _isFlushed = false;
 }
 
 Task<std::shared_ptr<IPdfDocument>> DocumentScratch::openPdfFromScratch()
 {
     Guard::isNotNull(_scratchFile, "Scratch file cannot be null");
-    const bool isAsCopied = !_hasEdits && _sourceHash.isEmpty(); // the first edit, save or repair sets the hash
+    const bool isUnmodifiedCopy = !_hasEdits && _sourceHash.isEmpty(); // the first edit, save or repair sets the hash
     co_await toPool();
-    QFile copied(_scratchFile->path());
-    copied.open(QIODevice::ReadOnly);
-    const auto document = co_await _pdfService->open(_scratchFile, true, isAsCopied);
+    QFile workingCopy(_scratchFile->path());
+    workingCopy.open(QIODevice::ReadOnly);
+    const auto document = co_await _pdfService->open(_scratchFile, true, isUnmodifiedCopy);
     // Opening has replaced a damaged working copy with a repaired one. The hash must still match the source, so it is
     // calculated from the damaged one.
-    if (isAsCopied && qint64(co_await _scratchFile->getSize()) != copied.size()) {
-        const auto hash = hashOf(copied);
+    if (isUnmodifiedCopy && qint64(co_await _scratchFile->getSize()) != workingCopy.size()) {
+        const auto hash = hashOf(workingCopy);
         co_await toUi();
         _sourceHash = hash;
     }
     co_return document;
 }
 
-Task<> DocumentScratch::tryOpening(std::function<Task<>()> opening)
+Task<> DocumentScratch::runWithCrashMark(std::function<Task<>()> work)
 {
-    const auto mark = [this]() -> Task<> {
-        co_await _directory->createFile(openingMark, CollisionOption::OpenIfExists);
+    const auto createMark = [this]() -> Task<> {
+        co_await _directory->createFile(crashMarkName, CollisionOption::OpenIfExists);
     };
-    if (!std::exchange(_isMarked, true))
-        co_await withLoggedFailure(mark());
+    if (!std::exchange(_hasCrashMark, true))
+        co_await withLoggedFailure(createMark());
     std::exception_ptr failure;
     try {
-        co_await opening();
+        co_await work();
         co_return;
     } catch (...) {
         failure = std::current_exception();
     }
-    co_await noteHarmless();
+    co_await removeCrashMark();
     std::rethrow_exception(failure);
 }
 
-Task<> DocumentScratch::noteHarmless()
+Task<> DocumentScratch::removeCrashMark()
 {
-    if (!std::exchange(_isMarked, false))
+    if (!std::exchange(_hasCrashMark, false))
         co_return;
-    _hasEndedProgram = false;
-    const auto unmark = [this]() -> Task<> { co_await _directory->remove(openingMark); };
-    co_await withLoggedFailure(unmark());
+    _mayHaveCausedCrash = false;
+    const auto removeMark = [this]() -> Task<> { co_await _directory->remove(crashMarkName); };
+    co_await withLoggedFailure(removeMark());
 }
 
-Task<std::unique_ptr<QIODevice>> DocumentScratch::openWhole(std::shared_ptr<IPdfDocument> document, bool isOptimized)
+Task<std::unique_ptr<QIODevice>> DocumentScratch::createSnapshot(
+    std::shared_ptr<IPdfDocument> document, bool isOptimized)
 {
-    co_await withLoggedFailure(dropWholeCopy()); // left by a failed save, maybe because the disk was full
+    co_await withLoggedFailure(removeSnapshot()); // left by a failed save, maybe because the disk was full
     try {
-        if (!_takeover.isEmpty())
-            throw StorageError(_takeover);
-        const auto whole = co_await _directory->createFile(wholeCopyName, CollisionOption::ReplaceExisting);
-        _mayHaveWholeCopy = true;
-        auto content = co_await whole->openWrite();
+        if (!_takeoverMessage.isEmpty())
+            throw StorageError(_takeoverMessage);
+        const auto snapshot = co_await _directory->createFile(snapshotName, CollisionOption::ReplaceExisting);
+        _mayHaveSnapshot = true;
+        auto content = co_await snapshot->openWrite();
         co_await document->writeTo(*content, isOptimized);
         if (!content->seek(0)) // also flushes the write buffer
             throw StorageError(content->errorString());
@@ -362,7 +365,7 @@ Task<std::unique_ptr<QIODevice>> DocumentScratch::openWhole(std::shared_ptr<IPdf
     } catch (const StorageError&) {
         Logger::write(std::current_exception(), true);
     }
-    co_await withLoggedFailure(dropWholeCopy()); // an incomplete snapshot would take the space that edits need
+    co_await withLoggedFailure(removeSnapshot()); // an incomplete snapshot would take the space that edits need
     // This disk is full, so the snapshot is kept in memory. The disk of the user's file may still have space.
     auto content = std::make_unique<QBuffer>();
     content->open(QIODevice::ReadWrite);
@@ -400,7 +403,7 @@ Task<> DocumentScratch::copyWithoutPages(
 
 Task<> DocumentScratch::rename(QString newKey)
 {
-    if (!_takeover.isEmpty())
+    if (!_takeoverMessage.isEmpty())
         co_return;
     co_await _directory->rename(newKey);
     _scratchFile = co_await _directory->getFile(fileName);
@@ -420,13 +423,13 @@ Task<> DocumentScratch::keepAsOldVersion()
         co_await _scratchFile->rename(oldVersionName);
 }
 
-Task<> DocumentScratch::dispose(bool isKept)
+Task<> DocumentScratch::dispose(bool keepsOldVersion)
 {
-    if (!_takeover.isEmpty())
+    if (!_takeoverMessage.isEmpty())
         co_return;
-    co_await noteHarmless();
-    co_await dropWholeCopy();
-    if (isKept)
+    co_await removeCrashMark();
+    co_await removeSnapshot();
+    if (keepsOldVersion)
         co_await keepAsOldVersion();
     _scratchFile = nullptr;
     co_await _directory->remove(fileName);

@@ -9,7 +9,7 @@ class DocumentScratch {
 public:
     static constexpr auto fileName = "Document.pdf";
     static constexpr auto oldVersionName = "Old version.pdf";
-    static constexpr auto openingMark = "Opening.txt";
+    static constexpr auto crashMarkName = "Opening.txt";
 
     DocumentScratch(std::shared_ptr<IDirectory> directory, std::shared_ptr<IPdfService> pdfService);
 
@@ -23,83 +23,86 @@ public:
     // Copies the source, unless there is a complete working copy of the same version. Returns false if the source has
     // changed, but the working copy was kept, because it has edits or is the only complete copy.
     Task<bool> initialize(std::shared_ptr<IFile> source, bool hasEdits);
-    Task<> adopt(
+    Task<> moveIn(
         std::shared_ptr<IFile> file); // Whether the source is empty or truncated, while the working copy is complete.
-    Task<bool> isLastCopy(std::shared_ptr<IFile> source) const;
+    Task<bool> isSourceTruncated(std::shared_ptr<IFile> source) const;
     // Truncated working copy with unsaved edits, if `initialize` has found one; otherwise null.
     const std::shared_ptr<IFile>& damagedFile() const { return _damagedFile; }
     // Flushes a new working copy to the disk, and then writes its note. After a power cut before that, the next start
     // finds no note, and copies the source again. So the source must not be deleted earlier.
-    Task<> settle();
+    Task<> flushToDisk();
     // Writes a note for the next start: the modification date of the source, and whether the working copy has edits
     // that the source lacks. Note edits before they are written.
-    Task<> noteSource(QDateTime date, bool hasEdits);
-    // Updates the note after the document was saved to the source. `isDamageKnown`: the source may be overwritten,
+    Task<> writeNote(QDateTime date, bool hasEdits);
+    // Updates the note after the document was saved to the source. `mayOverwriteSource`: the source may be overwritten,
     // although it lacks content that only other programs can read, because an older file still has that content.
-    Task<> noteSaved(std::shared_ptr<IFile> source, QDateTime date, bool hasEdits, bool isDamageKnown);
+    Task<> recordSave(std::shared_ptr<IFile> source, QDateTime date, bool hasEdits, bool mayOverwriteSource);
     // Whether the file still has the content from which the working copy was created, or that was saved last. Compares
     // hashes, because backup and copy programs can change the date of an unchanged file.
-    Task<bool> isSource(std::shared_ptr<IFile> file);
-    Task<> noteEdits(bool hasEdits);
+    Task<bool> isUnchangedSource(std::shared_ptr<IFile> file);
+    Task<> recordEdits(bool hasEdits);
     // Detaches the working copy from the source, because it lacks content of the source. The next start also treats it
     // as a separate document, even after a crash that left no list of tabs.
-    void leaveSource();
+    void detachFromSource();
     QDateTime sourceDate() const { return _sourceDate; }
     bool hasEdits() const { return _hasEdits; }
-    bool isDamageKnown() const { return _isDamageKnown; }
+    bool mayOverwriteSource() const { return _mayOverwriteSource; }
     // Whether the user has saved the document in a folder for temporary files, such as /tmp, where other programs may
     // delete it.
-    bool isSavedInPassing() const { return _isSavedInPassing; }
+    bool isSavedInTempFolder() const { return _isSavedInTempFolder; }
     // Returns the working copy of the previous version, if another program has changed the source. It is kept until it
     // is known whether the new version contains its annotations.
     Task<std::shared_ptr<IFile>> findOldVersion() const;
 
     Task<std::shared_ptr<IPdfDocument>> openPdfFromScratch(); // does not call `IPdfDocument::initialize`
-    // Calls `opening` while a mark file exists next to the working copy. The mark is removed if `opening` throws, or by
-    // `noteHarmless`. If it still exists at the next start, the document has probably crashed the program, and is not
-    // opened automatically.
-    Task<> tryOpening(std::function<Task<>()> opening);
-    Task<> noteHarmless();
-    bool hasEndedProgram() const { return _hasEndedProgram; } // an earlier run has left the mark file
+    // Calls `work` while a mark file exists next to the working copy. The mark is removed if `work` throws, or by
+    // `removeCrashMark`. If it still exists at the next start, the document has probably crashed the program, and is
+    // not opened automatically.
+    Task<> runWithCrashMark(std::function<Task<>()> work);
+    Task<> removeCrashMark();
+    bool mayHaveCausedCrash() const { return _mayHaveCausedCrash; } // an earlier run has left the mark file
     // Returns a snapshot of the document, for writing it to the user's file. Later edits do not change it. If possible,
     // the snapshot is a file in this folder that stays until the save is noted. If the program crashes before, the next
     // start compares it with the user's file to find out whether the save was finished.
-    Task<std::unique_ptr<QIODevice>> openWhole(std::shared_ptr<IPdfDocument> document, bool isOptimized);
+    Task<std::unique_ptr<QIODevice>> createSnapshot(std::shared_ptr<IPdfDocument> document, bool isOptimized);
     // Opens and initializes a file that was written from the working copy.
     Task<std::shared_ptr<IPdfDocument>> openCopy(std::shared_ptr<IFile> copy, QString password) const;
     // Writes the working copy to `target`, without these pages.
     Task<> copyWithoutPages(
         std::shared_ptr<IFile> target, std::vector<quint32> droppedPages, QString password, bool isOptimized);
     Task<> rename(QString newKey);
-    Task<> dropWholeCopy(); // deletes the snapshot of `openWhole`
+    Task<> removeSnapshot(); // deletes the snapshot of `createSnapshot`
     // Prevents further changes in the folder, because another computer has taken it over.
-    void leave(QString reason) { _takeover = std::move(reason); }
-    const QString& takeover() const { return _takeover; } // reason passed to `leave`; otherwise empty
-    // Deletes the working copy, or renames it to the old version if `isKept`. The folder is not deleted.
-    Task<> dispose(bool isKept);
+    void disableWrites(QString reason) { _takeoverMessage = std::move(reason); }
+    const QString& takeoverMessage() const
+    {
+        return _takeoverMessage;
+    } // reason passed to `disableWrites`; otherwise empty
+    // Deletes the working copy, or renames it to the old version if `keepsOldVersion`. The folder is not deleted.
+    Task<> dispose(bool keepsOldVersion);
 
 private:
     Task<bool> readNote();
-    Task<bool> isCutShort();
-    Task<> setAside();
+    Task<bool> isTruncated();
+    Task<> keepDamagedCopy();
     Task<bool> isSavedIn(std::shared_ptr<IFile> source);
     Task<> keepAsOldVersion();
 
     std::shared_ptr<IDirectory> _directory;
     std::shared_ptr<IPdfService> _pdfService;
     QString _key;
-    QString _takeover;
+    QString _takeoverMessage;
     std::shared_ptr<IFile> _scratchFile;
     std::shared_ptr<IFile> _damagedFile;
-    qint64 _notedSize = 0; // size of the working copy at the time of the note; a smaller file may be truncated
+    qint64 _recordedSize = 0; // size of the working copy at the time of the note; a smaller file may be truncated
     QDateTime _sourceDate; // invalid if there is no source
     qint64 _sourceSize = 0; // 0 if the note is from an older version of the program
     QString _sourceHash; // empty while the working copy is identical to the source
     bool _hasEdits = false;
-    bool _isDamageKnown = false;
-    bool _isSavedInPassing = false;
-    bool _isSettled = true;
-    bool _isMarked = false; // this run has created the mark file
-    bool _hasEndedProgram = false;
-    bool _mayHaveWholeCopy = true; // true at first, because an earlier run may have left one
+    bool _mayOverwriteSource = false;
+    bool _isSavedInTempFolder = false;
+    bool _isFlushed = true;
+    bool _hasCrashMark = false; // this run has created the mark file
+    bool _mayHaveCausedCrash = false;
+    bool _mayHaveSnapshot = true; // true at first, because an earlier run may have left one
 };

@@ -13,10 +13,10 @@ namespace {
 
 ContextDocStub readStub(const QJsonObject& record)
 {
-    const ContextDocStub missing;
-    return {.isSelected = record[u"IsSelected"].toBool(missing.isSelected),
-        .isTemporary = record[u"IsTemporary"].toBool(missing.isTemporary),
-        .isModified = record[u"IsModified"].toBool(missing.isModified),
+    const ContextDocStub defaults;
+    return {.isSelected = record[u"IsSelected"].toBool(defaults.isSelected),
+        .isTemporary = record[u"IsTemporary"].toBool(defaults.isTemporary),
+        .isModified = record[u"IsModified"].toBool(defaults.isModified),
         .sourceKey = record[u"SourceKey"].toString(),
         .fileName = record[u"Name"].toString()};
 }
@@ -28,14 +28,14 @@ QJsonObject toRecord(const ContextDocStub& stub)
 }
 
 // Time limit for finding a file at the start, because disks may be slow, and network mounts may not respond for hours.
-constexpr std::chrono::seconds longestSearch(5);
+constexpr std::chrono::seconds searchTimeout(5);
 // Time limit for closing tabs at the end of the program. Closing a tab selects the next one, which may take long to
 // open.
-constexpr std::chrono::seconds longestClosing(2);
+constexpr std::chrono::seconds closingTimeout(2);
 
 // Returns the file if its disk responds. Also reads an attribute, because a disconnected network mount may still report
 // from its cache that the file exists.
-Task<std::shared_ptr<IFile>> findAnswering(std::shared_ptr<IFileService> files, QString key)
+Task<std::shared_ptr<IFile>> findResponsiveFile(std::shared_ptr<IFileService> files, QString key)
 {
     const auto file = co_await files->getFile(key);
     co_await toPool();
@@ -57,7 +57,7 @@ Task<> DocumentsController::onInitialize()
     if (selected != _tabs.end())
         co_await selectDocument((*selected)->docId);
     while (!_selectedContextDoc.value()) {
-        const auto next = std::ranges::find_if(_tabs, [](const Doc& doc) { return !doc->hasEndedProgram(); });
+        const auto next = std::ranges::find_if(_tabs, [](const Doc& doc) { return !doc->mayHaveCausedCrash(); });
         if (next == _tabs.end())
             break;
         co_await selectDocument((*next)->docId); // removes the tab if it cannot be opened
@@ -72,32 +72,32 @@ Task<> DocumentsController::onInitialize()
 
 Task<> DocumentsController::restoreTabs()
 {
-    const auto hold = co_await _tabFileLock.lock(); // prevents writing the file before it is completely read
+    const auto lock = co_await _tabFileLock.lock(); // prevents writing the file before it is completely read
     std::vector<Task<Doc>> restorations;
-    QStringList missing;
-    QStringList withoutFile;
-    QStringList silent;
+    QStringList notRestored;
+    QStringList withMissingFile;
+    QStringList unresponsive;
     std::set<QString> keys;
     const auto restore = [&](const std::vector<ContextDocStub>& stubs) {
         for (const ContextDocStub& stub : stubs)
             if (!stub.sourceKey.isEmpty() && keys.insert(stub.sourceKey).second)
-                restorations.push_back(restoreTab(stub, missing, withoutFile, silent));
+                restorations.push_back(restoreTab(stub, notRestored, withMissingFile, unresponsive));
     };
-    const auto forgotten = co_await findForgottenDocuments();
+    const auto workingCopies = co_await findWorkingCopies();
     restore(co_await readStubs());
-    restore(forgotten);
+    restore(workingCopies);
 
     auto docs = co_await all(std::move(restorations));
     std::erase(docs, nullptr);
-    if (!missing.isEmpty())
-        alertNotRestored(missing);
-    if (!withoutFile.isEmpty())
-        alertFilesGone(withoutFile);
-    if (!silent.isEmpty())
-        alertFilesSilent(silent);
+    if (!notRestored.isEmpty())
+        alertNotRestored(notRestored);
+    if (!withMissingFile.isEmpty())
+        alertMissingFiles(withMissingFile);
+    if (!unresponsive.isEmpty())
+        alertUnresponsiveFiles(unresponsive);
     bool isOneSelected = false;
     for (const Doc& doc : docs)
-        doc->isSelected = doc->isSelected && !doc->hasEndedProgram() && !std::exchange(isOneSelected, true);
+        doc->isSelected = doc->isSelected && !doc->mayHaveCausedCrash() && !std::exchange(isOneSelected, true);
     addTabs(docs);
 }
 
@@ -115,7 +115,7 @@ Task<std::vector<ContextDocStub>> DocumentsController::readStubs()
 }
 
 // Returns all working copies. Those that are not in the tab file may contain unsaved edits.
-Task<std::vector<ContextDocStub>> DocumentsController::findForgottenDocuments()
+Task<std::vector<ContextDocStub>> DocumentsController::findWorkingCopies()
 {
     std::vector<ContextDocStub> stubs;
     try {
@@ -131,31 +131,32 @@ Task<std::vector<ContextDocStub>> DocumentsController::findForgottenDocuments()
 // Restores a tab. Its PDF is usually opened later, when the tab is shown. Returns null if that fails; the working copy
 // is kept for the next start.
 Task<DocumentsController::Doc> DocumentsController::restoreTab(
-    ContextDocStub stub, QStringList& missing, QStringList& withoutFile, QStringList& silent)
+    ContextDocStub stub, QStringList& notRestored, QStringList& withMissingFile, QStringList& unresponsive)
 {
     try {
         std::shared_ptr<UserPdfFile> source;
         if (!stub.isTemporary)
-            source = co_await findSource(stub.sourceKey, stub.isSourceSilent);
-        const bool isFileGone = !source && !stub.isTemporary;
+            source = co_await findSource(stub.sourceKey, stub.isSourceUnresponsive);
+        const bool isFileMissing = !source && !stub.isTemporary;
         stub.isTemporary = !source;
-        const auto scratch = co_await _scratchLock.lock(stub.sourceKey);
+        const auto scratchLock = co_await _scratchLock.lock(stub.sourceKey);
         const auto doc = co_await ContextDoc::restore(*this, stub, source,
             context().settings().maxHistoryStates.value(), _scratchDirectory, serviceFactory().createPdfService());
-        const bool isForgotten = stub.fileName.isEmpty(); // not in the tab file, maybe because it could not be opened
-        if (isForgotten && !doc->hasEndedProgram())
+        const bool isNotInTabFile =
+            stub.fileName.isEmpty(); // not in the tab file, maybe because it could not be opened
+        if (isNotInTabFile && !doc->mayHaveCausedCrash())
             co_await doc->ensurePdfDocIsReady();
-        if (isFileGone && !isForgotten && doc->hasUnsavedChanges.value())
-            withoutFile << stub.fileName;
-        if (source && stub.isSourceSilent)
-            silent << doc->sourceName.value();
+        if (isFileMissing && !isNotInTabFile && doc->hasUnsavedChanges.value())
+            withMissingFile << stub.fileName;
+        if (source && stub.isSourceUnresponsive)
+            unresponsive << doc->sourceName.value();
         co_return doc;
     } catch (...) {
         Logger::write(std::current_exception(), true, QStringLiteral("Failed to restore the tab ") + stub.sourceKey);
     }
     co_await toUi();
     if (!stub.fileName.isEmpty()) // reported only once, because the next start does not know the name any more
-        missing << stub.fileName;
+        notRestored << stub.fileName;
     co_return nullptr;
 }
 
@@ -169,7 +170,7 @@ Task<bool> DocumentsController::openRestored(Doc doc)
         Logger::write(std::current_exception(), true);
     }
     co_await toUi();
-    _changes.erase(doc->docId);
+    _changeSubscriptions.erase(doc->docId);
     _tabs.remove(doc);
     saveTabs().forget();
     alertNotRestored({doc->sourceName.value()});
@@ -187,7 +188,7 @@ void DocumentsController::alertNotRestored(const QStringList& names)
         .forget();
 }
 
-void DocumentsController::alertFilesGone(const QStringList& names)
+void DocumentsController::alertMissingFiles(const QStringList& names)
 {
     const auto message = QStringLiteral(
         "%1\n\nYour unsaved changes are open as separate documents. Save each one under a name to keep it.");
@@ -198,7 +199,7 @@ void DocumentsController::alertFilesGone(const QStringList& names)
         .forget();
 }
 
-void DocumentsController::alertFilesSilent(const QStringList& names)
+void DocumentsController::alertUnresponsiveFiles(const QStringList& names)
 {
     const auto message =
         QStringLiteral("%1\n\nYou see the latest copies that Quillmark has. You can keep working, and save when "
@@ -210,13 +211,13 @@ void DocumentsController::alertFilesSilent(const QStringList& names)
         .forget();
 }
 
-Task<std::shared_ptr<UserPdfFile>> DocumentsController::findSource(QString key, bool& isSilent)
+Task<std::shared_ptr<UserPdfFile>> DocumentsController::findSource(QString key, bool& isUnresponsive)
 {
     const auto recent = co_await context().files().getRecent(key);
     const auto files = serviceFactory().createFileService();
-    const auto finding = findAnswering(files, key);
-    isSilent = !co_await isDoneWithin(longestSearch, finding);
-    auto file = isSilent ? nullptr : co_await finding;
+    const auto finding = findResponsiveFile(files, key);
+    isUnresponsive = !co_await isDoneWithin(searchTimeout, finding);
+    auto file = isUnresponsive ? nullptr : co_await finding;
     if (!file)
         file = files->getRememberedFile(key); // the disk is disconnected, or does not respond
     if (!file)
@@ -231,7 +232,7 @@ Task<std::shared_ptr<UserPdfFile>> DocumentsController::findSource(QString key, 
 // Also called after each stroke, so it writes the file only if something has changed.
 Task<> DocumentsController::saveTabs()
 {
-    const auto hold = co_await _tabFileLock.lock();
+    const auto lock = co_await _tabFileLock.lock();
     if (!_tabFile) // the initialization has failed before the file was opened
         co_return;
     try {
@@ -265,7 +266,7 @@ std::vector<QString> DocumentsController::getTabbedDocScratchDirNames() const
 void DocumentsController::addTabs(const std::vector<Doc>& docs)
 {
     for (const Doc& doc : docs)
-        _changes[doc->docId] = doc->docDataChanged.subscribe([this] { saveTabs().forget(); });
+        _changeSubscriptions[doc->docId] = doc->docDataChanged.subscribe([this] { saveTabs().forget(); });
     _tabs.addRange(docs);
     saveTabs().forget();
 }
@@ -282,10 +283,10 @@ Task<ContextResponse> DocumentsController::tabDocument(Doc doc)
 
 Task<ContextResponse> DocumentsController::selectDocument(std::optional<QUuid> documentId)
 {
-    _selecting.request_stop();
-    _selecting = std::stop_source();
-    const auto token = _selecting.get_token();
-    const auto hold = co_await _selectLock.lock();
+    _pendingSelection.request_stop();
+    _pendingSelection = std::stop_source();
+    const auto token = _pendingSelection.get_token();
+    const auto lock = co_await _selectLock.lock();
     if (token.stop_requested())
         co_return ContextResponseType::Canceled;
 
@@ -331,7 +332,7 @@ Task<ContextResponse> DocumentsController::unlockDocument(Doc document, QString 
             QStringLiteral("Document is already unlocked."), "document");
     };
     checkIsLocked();
-    const auto hold = co_await document->activationLocker.lock();
+    const auto lock = co_await document->activationLocker.lock();
     checkIsLocked(); // another call may have unlocked it meanwhile
     document->setLoadingState(DocLoadingState::Opening);
     bool isUnlocked = false;
@@ -369,12 +370,12 @@ Task<std::vector<DocumentsController::Doc>> DocumentsController::endEditing(std:
 {
     for (const Doc& doc : docs) {
         if (doc->savingState.value() != LoadingState::Loading) // not during a save, which is just writing the file
-            co_await doc->leaveLostSource();
-        co_await whileSaving(doc);
+            co_await doc->detachIfFileIsMissing();
+        co_await untilSaved(doc);
     }
-    std::vector<Hold> edits;
+    std::vector<ScopedRelease> editLocks;
     for (const Doc& doc : docs)
-        edits.push_back(co_await doc->lockEdits());
+        editLocks.push_back(co_await doc->lockEdits());
     std::vector<Doc> modified;
     std::ranges::copy_if(
         docs, std::back_inserter(modified), [](const Doc& doc) { return doc->hasUnsavedChanges.value(); });
@@ -394,9 +395,9 @@ Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool f
         const auto modified = co_await endEditing(documents);
         if (modified.empty() || forceClose)
             break;
-        const bool isLost = document->isTemporary() && document->scratch()->isSavedInPassing();
-        const auto reason = isLost ? QStringLiteral("“%1” is no longer where you saved it.")
-                                   : QStringLiteral("There are unsaved changes in “%1”.");
+        const bool isFileMissing = document->isTemporary() && document->scratch()->isSavedInTempFolder();
+        const auto reason = isFileMissing ? QStringLiteral("“%1” is no longer where you saved it.")
+                                          : QStringLiteral("There are unsaved changes in “%1”.");
         const auto isSaved = co_await context().notifications().confirm(QStringLiteral("Save Changes?"),
             reason.arg(document->sourceName.value()) + QStringLiteral(" Would you like to save this document?"),
             context().settings().isForceSaveAs.value() ? QStringLiteral("Save As") : QStringLiteral("Save"),
@@ -418,23 +419,23 @@ Task<> DocumentsController::closeTabs(std::vector<Doc> docs)
 {
     for (const Doc& doc : docs) {
         doc->closeEditor(); // the view still shows the document until the next one is ready
-        co_await whileSaving(doc); // a save may have started just before; no other one can start now
+        co_await untilSaved(doc); // a save may have started just before; no other one can start now
     }
-    const auto closing = co_await _closings.lockRead();
+    const auto closing = co_await _closingLock.lockRead();
     std::erase_if(docs, [this](const Doc& doc) { return !_tabs.contains(doc); });
     const int shownIndex = _tabs.indexOf(_selectedContextDoc.value());
     for (const Doc& doc : docs)
-        _changes.erase(doc->docId);
+        _changeSubscriptions.erase(doc->docId);
     _tabs.removeAll(docs);
-    std::vector<Hold> scratches; // so that reopening one of the files waits until it is closed
+    std::vector<ScopedRelease> scratchLocks; // so that reopening one of the files waits until it is closed
     for (const Doc& doc : docs)
-        scratches.push_back(co_await _scratchLock.lock(doc->sourceKey()));
+        scratchLocks.push_back(co_await _scratchLock.lock(doc->sourceKey()));
 
     const auto isShown = [&] { return std::ranges::find(docs, _selectedContextDoc.value()) != docs.end(); };
     if (isShown()) {
         std::optional<QUuid> neighbour;
         for (int i = 0; i < _tabs.count(); ++i)
-            if (!_tabs.at(i)->hasEndedProgram() && (!neighbour || i <= shownIndex))
+            if (!_tabs.at(i)->mayHaveCausedCrash() && (!neighbour || i <= shownIndex))
                 neighbour = _tabs.at(i)->docId;
         co_await selectDocument(neighbour);
     }
@@ -450,7 +451,7 @@ Task<> DocumentsController::closeTabs(std::vector<Doc> docs)
 
 Task<ContextResponse> DocumentsController::removeAllContextDocs()
 {
-    std::vector<Hold> closings;
+    std::vector<ScopedRelease> closings;
     for (const Doc& doc : _tabs)
         closings.push_back(doc->beginClosing());
     while (true) {
@@ -479,22 +480,22 @@ Task<ContextResponse> DocumentsController::removeAllContextDocs()
     co_return ContextResponseType::Successful;
 }
 
-Task<> DocumentsController::whenClosed(QString sourceKey, std::stop_token token)
+Task<> DocumentsController::untilClosed(QString sourceKey, std::stop_token token)
 {
     (void)co_await _scratchLock.lock(sourceKey, token);
 }
 
 Task<> DocumentsController::onSuspend()
 {
-    (void)co_await isDoneWithin(longestClosing, _closings.lockWrite());
+    (void)co_await isDoneWithin(closingTimeout, _closingLock.lockWrite());
     const auto docs = _tabs.items();
     std::vector<Task<>> savings;
     for (const Doc& doc : docs)
-        savings.push_back(keepEdits(doc));
+        savings.push_back(storeEdits(doc));
     const auto failures = co_await failuresOf(std::move(savings));
     for (const Doc& doc : docs) {
-        co_await whileSaving(doc);
-        co_await doc->noteDrawn();
+        co_await untilSaved(doc);
+        co_await doc->onRendered();
     }
     co_await saveTabs();
     QStringList reasons;
@@ -505,11 +506,11 @@ Task<> DocumentsController::onSuspend()
 }
 
 // Writes all edits to the working copy, from which the next start restores them.
-Task<> DocumentsController::keepEdits(Doc doc)
+Task<> DocumentsController::storeEdits(Doc doc)
 {
     co_await withLoggedFailure(doc->openEditors.finish()); // if this fails, the other edits are still written
     try {
-        const auto edits = co_await doc->lockEdits(); // waits for running edits
+        const auto editLock = co_await doc->lockEdits(); // waits for running edits
         co_await doc->saveScratch();
     } catch (...) {
         Logger::write(std::current_exception(), true);
@@ -523,10 +524,10 @@ QString DocumentsController::getCurrentAuthor() const
     return context().settings().currentAuthor();
 }
 
-void DocumentsController::alertScratchNotSaved(const QString& sourceName, const QString& reason, bool isTaken)
+void DocumentsController::alertScratchNotSaved(const QString& sourceName, const QString& reason, bool isTakenOver)
 {
     const auto message = QStringLiteral("The latest changes to “%1” could not be written to the disk:\n\n%2\n\n%3");
-    const auto advice = isTaken
+    const auto advice = isTakenOver
         ? QStringLiteral("Save the document, close Quillmark here, and start it again.")
         : QStringLiteral("Leave the document open. Quillmark will write the changes as soon as it can.");
     context()
@@ -576,13 +577,13 @@ Task<> DocumentsController::openOldVersion(std::shared_ptr<IFile> oldVersion, Do
     const auto source = newVersion->sourceFile();
     const auto folder = co_await _scratchDirectory->createOrOpenDirectory(stub.sourceKey);
     DocumentScratch scratch(folder, serviceFactory().createPdfService());
-    co_await scratch.adopt(oldVersion);
+    co_await scratch.moveIn(oldVersion);
     const auto tab = co_await ContextDoc::restore(*this, stub, nullptr, context().settings().maxHistoryStates.value(),
         _scratchDirectory, serviceFactory().createPdfService());
     tab->setFormerFile(source);
     addTabs({tab});
 
-    co_await hands().rest();
+    co_await userActivity().untilIdle();
     const auto message =
         QStringLiteral("Another application has replaced “%1” with a version without your annotations. "
                        "The old version, which still has them, is open beside the new one.");

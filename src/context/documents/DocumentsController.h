@@ -10,12 +10,12 @@ class DocumentsController : public ControllerBase, public IDocuments, private IC
     using Doc = std::shared_ptr<ContextDoc>;
 
     Observable<IDocuments, Doc> _selectedContextDoc{this};
-    const ObservableReadOnly<IDocuments, Doc> _selectedContextDocFace{_selectedContextDoc};
+    const ObservableReadOnly<IDocuments, Doc> _readOnlySelectedDoc{_selectedContextDoc};
 
 public:
     using ControllerBase::ControllerBase;
 
-    const ObservableReadOnly<IDocuments, Doc>& selectedContextDoc() const override { return _selectedContextDocFace; }
+    const ObservableReadOnly<IDocuments, Doc>& selectedContextDoc() const override { return _readOnlySelectedDoc; }
     const Documents& tabbedDocs() const override { return _tabs; }
     Doc findTab(const QString& path) const override;
     std::vector<QString> getTabbedDocScratchDirNames() const; // names of the folders with their working copies
@@ -35,7 +35,7 @@ public:
     Task<ContextResponse> unlockDocument(Doc document, QString password) override;
     Task<ContextResponse> removeContextDoc(Doc document, bool forceClose) override;
     Task<ContextResponse> removeAllContextDocs() override;
-    Task<> whenClosed(QString sourceKey, std::stop_token token) override;
+    Task<> untilClosed(QString sourceKey, std::stop_token token) override;
 
     Task<ContextResponse> saveDocument(Doc document) override;
     Task<ContextResponse> saveDocumentAs(Doc document, SaveAsOptions options) override;
@@ -48,9 +48,9 @@ private:
     Task<> onInitialize() override;
     Task<> onSuspend() override;
     QString getCurrentAuthor() const override;
-    const IHands& hands() const override { return context().hands(); }
+    const IUserActivity& userActivity() const override { return context().userActivity(); }
     std::shared_ptr<const DataLock> dataLock() const override { return serviceFactory().dataLock(); }
-    void alertScratchNotSaved(const QString& sourceName, const QString& reason, bool isTaken) override;
+    void alertScratchNotSaved(const QString& sourceName, const QString& reason, bool isTakenOver) override;
     void alertEditsLost(const QString& sourceName, const QString& damagedCopy) override;
     void alertNewVersion(const QString& sourceName) override;
     void alertSourceDamaged(const QString& sourceName) override;
@@ -59,13 +59,14 @@ private:
     // The tab file
     Task<> restoreTabs();
     Task<std::vector<ContextDocStub>> readStubs();
-    Task<std::vector<ContextDocStub>> findForgottenDocuments();
-    Task<Doc> restoreTab(ContextDocStub stub, QStringList& missing, QStringList& withoutFile, QStringList& silent);
+    Task<std::vector<ContextDocStub>> findWorkingCopies();
+    Task<Doc> restoreTab(
+        ContextDocStub stub, QStringList& notRestored, QStringList& withMissingFile, QStringList& unresponsive);
     Task<bool> openRestored(Doc doc);
     void alertNotRestored(const QStringList& names);
-    void alertFilesGone(const QStringList& names);
-    void alertFilesSilent(const QStringList& names);
-    Task<std::shared_ptr<UserPdfFile>> findSource(QString key, bool& isSilent);
+    void alertMissingFiles(const QStringList& names);
+    void alertUnresponsiveFiles(const QStringList& names);
+    Task<std::shared_ptr<UserPdfFile>> findSource(QString key, bool& isUnresponsive);
     Task<> saveTabs();
 
     // Creating
@@ -80,18 +81,18 @@ private:
     Task<> selectNeighbour(int step);
 
     // Saving and closing
-    static Task<> whileSaving(Doc document);
-    static Task<Hold> beginSaving(Doc document);
-    Task<> whileWriting();
+    static Task<> untilSaved(Doc document);
+    static Task<ScopedRelease> beginSaving(Doc document);
+    Task<> untilUserPauses();
     Task<std::optional<ContextResponse>> saveToSource(Doc document);
     Task<std::shared_ptr<IFile>> chooseTarget(Doc document, QString name);
     Task<> saveToTarget(Doc document, std::shared_ptr<IFile> target, SaveAsOptions options);
     Task<bool> confirmForSignature(Doc document, bool isRewritten);
-    Task<> alertNotSaved(QString place, std::exception_ptr failure);
+    Task<> alertNotSaved(QString pathOrName, std::exception_ptr failure);
     Task<bool> confirmAllPages(QString operation);
     Task<bool> finishOpenEditors(std::vector<Doc> docs);
     static Task<std::vector<Doc>> endEditing(std::vector<Doc> docs);
-    static Task<> keepEdits(Doc doc);
+    static Task<> storeEdits(Doc doc);
     Task<> closeTabs(std::vector<Doc> docs);
 
     Task<> printAsItIs(Doc document, bool isAnnotatedOnly);
@@ -101,12 +102,12 @@ private:
     std::optional<std::vector<QJsonObject>> _savedRecords; // content of the tab file
     AsyncLock _tabFileLock;
 
-    ObservableCollectionX<Doc> _tabs;
-    std::map<QUuid, Subscription> _changes; // one subscription for each tab
+    ObservableCollection<Doc> _tabs;
+    std::map<QUuid, Subscription> _changeSubscriptions; // one subscription for each tab
     // By source key. Makes reopening a file wait until its old tab is completely closed.
     KeyedAsyncLock<QString> _scratchLock;
-    AsyncReadWriteLock _closings; // read-locked while tabs are being closed, so that `onSuspend` can wait for them
+    AsyncReadWriteLock _closingLock; // read-locked while tabs are being closed, so that `onSuspend` can wait for them
     AsyncLock _selectLock;
-    std::stop_source _selecting; // cancels the newest request
+    std::stop_source _pendingSelection; // cancels the newest request
     Subscription _maxHistoryStatesChanged;
 };

@@ -13,7 +13,7 @@ Task<IDocuments::DocumentResponse> DocumentsController::createContextDoc(
         _scratchDirectory != nullptr, QStringLiteral("Context must be initialized before using this function."));
     if (const auto takeover = co_await DataLock::findTakeover(dataLock()); !takeover.isEmpty())
         throw StorageError(takeover + QStringLiteral(" Close it here, and start it again."));
-    const auto scratch = co_await _scratchLock.lock(stub.sourceKey);
+    const auto scratchLock = co_await _scratchLock.lock(stub.sourceKey);
     const auto workingCopy = stub.sourceKey + u'/' + DocumentScratch::fileName;
     const bool isNew = !co_await _scratchDirectory->exists(workingCopy);
     std::exception_ptr failure;
@@ -37,7 +37,7 @@ Task<IDocuments::DocumentResponse> DocumentsController::createAndSelectContextDo
 Task<IDocuments::DocumentResponse> DocumentsController::createAndSelectContextDoc(
     QString title, quint32 pageCount, PaperSize size, PageOverlayMode backgroundPattern)
 {
-    return createBlank(title, pageCount, size, backgroundPattern, nameInCode(backgroundPattern));
+    return createBlank(title, pageCount, size, backgroundPattern, enumeratorName(backgroundPattern));
 }
 
 template <class Background>
@@ -48,7 +48,7 @@ Task<IDocuments::DocumentResponse> DocumentsController::createBlank(
     co_await serviceFactory().createPdfService()->createPdf(
         file, title, getCurrentAuthor(), pageCount, size, background);
     const auto label =
-        QStringLiteral("%1.%2.%3").arg(QString::number(pageCount), nameInCode(size.type()), backgroundName);
+        QStringLiteral("%1.%2.%3").arg(QString::number(pageCount), enumeratorName(size.type()), backgroundName);
     context().analytics().trackEvent(AnalyticsCategory::Document, QStringLiteral("Create.Blank"), label);
     co_return co_await openTemporaryFile(file, title);
 }
@@ -61,7 +61,7 @@ Task<IDocuments::DocumentResponse> DocumentsController::createAndSelectContextDo
     if (UserFile::determineIsPdf(*source)) {
         co_await source->copyTo(file);
         context().analytics().trackEvent(AnalyticsCategory::Document, QStringLiteral("Create.FromPdf"));
-        co_await hands().rest();
+        co_await userActivity().untilIdle();
         co_return co_await openTemporaryFile(file, title, /*isModified=*/false);
     }
     try {
@@ -73,7 +73,7 @@ Task<IDocuments::DocumentResponse> DocumentsController::createAndSelectContextDo
     }
     context().analytics().trackEvent(
         AnalyticsCategory::Document, QStringLiteral("Create.FromImage"), source->extension());
-    co_await hands().rest();
+    co_await userActivity().untilIdle();
     co_return co_await openTemporaryFile(file, title);
 }
 

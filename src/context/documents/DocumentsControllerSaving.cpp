@@ -20,9 +20,9 @@ using namespace std::chrono_literals;
 namespace {
 
 // Time limit for a disk to respond, long enough for one in standby. There is no limit for the write itself.
-constexpr std::chrono::seconds longestSilence(10);
+constexpr std::chrono::seconds responseTimeout(10);
 
-Task<> openOnce(std::shared_ptr<IFile> file)
+Task<> probe(std::shared_ptr<IFile> file)
 {
     co_await toPool();
     (void)co_await file->openRead();
@@ -43,9 +43,9 @@ Task<> deletePagesWithoutAnnotations(std::shared_ptr<IPdfDocument> document)
 
 // Returns the proposed name for a file with only the annotated pages. It differs from the name of the document, so that
 // accepting it does not overwrite the complete document.
-QString extractName(const QString& name)
+QString annotatedPagesName(const QString& name)
 {
-    return withoutPdf(name) + QStringLiteral(", annotated pages.pdf");
+    return withoutPdfExtension(name) + QStringLiteral(", annotated pages.pdf");
 }
 
 Task<bool> isChangedOrReadOnly(std::shared_ptr<ContextDoc> document)
@@ -59,32 +59,32 @@ Task<bool> isChangedOrReadOnly(std::shared_ptr<ContextDoc> document)
 
 // Whether the save dialog must propose an unused file name: the document has no file, another program has changed the
 // file, the file is read-only, or its disk does not respond.
-Task<bool> isFileLeftToOthers(std::shared_ptr<ContextDoc> document)
+Task<bool> needsNewFileName(std::shared_ptr<ContextDoc> document)
 {
     if (document->isTemporary())
         co_return true;
-    const auto look = isChangedOrReadOnly(document);
-    co_return !co_await isDoneWithin(1s, look) || co_await look;
+    const auto check = isChangedOrReadOnly(document);
+    co_return !co_await isDoneWithin(1s, check) || co_await check;
 }
 
-QString placeOf(const ContextDoc& document)
+QString pathOrNameOf(const ContextDoc& document)
 {
     const QString& path = document.sourcePath.value();
     return path.isEmpty() ? document.sourceName.value() : path;
 }
 
 // Adds the path to the error message, unless the message already contains it.
-QString failureAt(const QString& place, const std::exception_ptr& failure)
+QString failureAt(const QString& pathOrName, const std::exception_ptr& failure)
 {
     const QString reason = textForUser(failure);
-    const bool isNamed = place.contains(u'/') && reason.contains(QFileInfo(place).path());
-    return isNamed ? reason : QStringLiteral("“%1”\n\n%2").arg(place, reason);
+    const bool isNamed = pathOrName.contains(u'/') && reason.contains(QFileInfo(pathOrName).path());
+    return isNamed ? reason : QStringLiteral("“%1”\n\n%2").arg(pathOrName, reason);
 }
 
 } // namespace
 
 // Waits until no save is running. Checks repeatedly, because another save may follow.
-Task<> DocumentsController::whileSaving(Doc document)
+Task<> DocumentsController::untilSaved(Doc document)
 {
     while (document->savingState.value() == LoadingState::Loading)
         co_await whileIs(document->savingState, LoadingState::Loading);
@@ -92,21 +92,21 @@ Task<> DocumentsController::whileSaving(Doc document)
 
 // Waits until the user pauses. Users often continue writing after they have started a save, and a dialog would receive
 // that input.
-Task<> DocumentsController::whileWriting()
+Task<> DocumentsController::untilUserPauses()
 {
     co_await delay(500ms);
-    co_await hands().rest();
+    co_await userActivity().untilIdle();
 }
 
 // Marks the document as being saved until the returned object is released. Closing, suspending and other saves wait for
 // that. If the state is not set to `LoadSuccessful` by then, the save counts as failed.
-Task<Hold> DocumentsController::beginSaving(Doc document)
+Task<ScopedRelease> DocumentsController::beginSaving(Doc document)
 {
-    co_await whileSaving(document);
+    co_await untilSaved(document);
     if (document->isClosed()) // closed while waiting, so the user has already decided about its changes
         throw CanceledError();
     document->setSavingState(LoadingState::Loading);
-    co_return Hold([document] {
+    co_return ScopedRelease([document] {
         if (document->savingState.value() == LoadingState::Loading)
             document->setSavingState(LoadingState::LoadFailed);
     });
@@ -126,54 +126,56 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
 {
     auto& notifications = context().notifications();
     auto saving = co_await beginSaving(document);
-    const auto place = placeOf(*document);
+    const auto pathOrName = pathOrNameOf(*document);
     const auto source = document->sourceFile();
-    bool isReplacing = false; // the user has agreed to overwrite changes of other programs
-    const bool isSilent = source && !co_await isDoneWithin(longestSilence, openOnce(source->data));
-    if (!isSilent && co_await document->isSourceChangedElsewhere()) {
-        co_await whileWriting();
+    bool overwritesChanges = false; // the user has agreed to overwrite changes of other programs
+    const bool isUnresponsive = source && !co_await isDoneWithin(responseTimeout, probe(source->data));
+    if (!isUnresponsive && co_await document->isSourceChangedElsewhere()) {
+        co_await untilUserPauses();
         const auto message = QStringLiteral("Another application has changed “%1” since you opened it. If you replace "
                                             "it, those changes will be lost.");
-        const auto isReplaced = co_await notifications.confirm(QStringLiteral("File has changed"), message.arg(place),
-            QStringLiteral("Replace"), QStringLiteral("Save As..."), QStringLiteral("Cancel"), Enter::Rejects);
-        if (!isReplaced)
+        const auto shouldReplace =
+            co_await notifications.confirm(QStringLiteral("File has changed"), message.arg(pathOrName),
+                QStringLiteral("Replace"), QStringLiteral("Save As..."), QStringLiteral("Cancel"), Enter::Rejects);
+        if (!shouldReplace)
             co_return ContextResponseType::Canceled;
-        if (!*isReplaced)
+        if (!*shouldReplace)
             co_return std::nullopt;
-        isReplacing = true;
+        overwritesChanges = true;
     }
 
     QString title;
     QString message;
     std::exception_ptr failure;
     try {
-        if (isSilent)
+        if (isUnresponsive)
             throw StorageError(QStringLiteral("Its disk or network is not responding."));
         co_await document->openEditors.store();
         if (!co_await confirmForSignature(document, false))
             co_return ContextResponseType::Canceled;
-        if (co_await document->leaveSourceIfNeeded())
+        if (co_await document->detachIfSavingLosesContent())
             co_return std::nullopt;
-        co_await document->saveToSourceAndRefresh(isReplacing);
+        co_await document->saveToSourceAndRefresh(overwritesChanges);
         document->setSavingState(LoadingState::LoadSuccessful);
         co_return ContextResponseType::Successful;
     } catch (const AccessDeniedError&) {
         title = QStringLiteral("Access Denied");
-        message = QStringLiteral("The path is either read-only or locked by another application.\n\n'%1'").arg(place);
+        message =
+            QStringLiteral("The path is either read-only or locked by another application.\n\n'%1'").arg(pathOrName);
     } catch (const NotFoundError&) {
         title = QStringLiteral("Existing file not found");
-        message = QStringLiteral("'%1'").arg(place);
+        message = QStringLiteral("'%1'").arg(pathOrName);
     } catch (const StorageError&) { // such as a full disk
         title = QStringLiteral("Unable to save");
-        message = failureAt(place, std::current_exception());
+        message = failureAt(pathOrName, std::current_exception());
         Logger::write(std::current_exception(), true);
     } catch (...) {
         failure = std::current_exception();
     }
-    co_await whileWriting();
+    co_await untilUserPauses();
     saving.release(); // the save is over; the dialogs may stay open for long
     if (failure) {
-        co_await alertNotSaved(place, failure);
+        co_await alertNotSaved(pathOrName, failure);
         co_return ContextResponseType::Failed;
     }
     const bool isSavedElsewhere = co_await notifications.confirm(title,
@@ -190,52 +192,52 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
 Task<bool> DocumentsController::confirmForSignature(Doc document, bool isRewritten)
 {
     auto& notifications = context().notifications();
-    if (!document->isSignatureGivenUp && co_await document->endsSignature(isRewritten)) {
-        co_await whileWriting();
+    if (!document->mayInvalidateSignature && co_await document->invalidatesSignature(isRewritten)) {
+        co_await untilUserPauses();
         const auto message = QStringLiteral("This document is digitally signed. Saving it this way makes the signature "
                                             "invalid.\n\nWould you like to save anyway?");
-        document->isSignatureGivenUp =
+        document->mayInvalidateSignature =
             co_await notifications.confirm(QStringLiteral("Invalidate the digital signature?"), message,
                 QStringLiteral("Save"), QStringLiteral("Cancel"));
-        if (!document->isSignatureGivenUp)
+        if (!document->mayInvalidateSignature)
             co_return false;
     }
     if (isRewritten)
         co_return true;
-    if (document->isSignatureGivenUp) { // removed content need not be kept for the signature
-        document->isWrittenAnew = document->isWrittenAnew.value_or(false) || co_await document->leavesRemains();
-    } else if (!document->isWrittenAnew.has_value() && co_await document->leavesRemains()) {
-        co_await whileWriting();
+    if (document->mayInvalidateSignature) { // removed content need not be kept for the signature
+        document->rewritesFile = document->rewritesFile.value_or(false) || co_await document->keepsRemovedContent();
+    } else if (!document->rewritesFile.has_value() && co_await document->keepsRemovedContent()) {
+        co_await untilUserPauses();
         const auto message =
             QStringLiteral("This document is digitally signed. The signature stays valid only if everything you have "
                            "removed or replaced stays in the file, where others can find it.");
-        document->isWrittenAnew = co_await notifications.confirm(QStringLiteral("Keep the signature valid?"), message,
+        document->rewritesFile = co_await notifications.confirm(QStringLiteral("Keep the signature valid?"), message,
             QStringLiteral("Erase removed content"), QStringLiteral("Keep it valid"));
-        document->isSignatureGivenUp = *document->isWrittenAnew;
+        document->mayInvalidateSignature = *document->rewritesFile;
     }
     co_return true;
 }
 
-Task<> DocumentsController::alertNotSaved(QString place, std::exception_ptr failure)
+Task<> DocumentsController::alertNotSaved(QString pathOrName, std::exception_ptr failure)
 {
     Logger::write(failure, true);
     return context().notifications().alert(
-        QStringLiteral("Unable to save"), failureAt(place, failure), SeverityLevel::Error);
+        QStringLiteral("Unable to save"), failureAt(pathOrName, failure), SeverityLevel::Error);
 }
 
 Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOptions options)
 {
     Guard::isNotNull(document, "document");
     const QString name = document->sourceName.value();
-    const auto target = co_await chooseTarget(document, options.isAnnotatedPagesOnly ? extractName(name) : name);
+    const auto target = co_await chooseTarget(document, options.isAnnotatedPagesOnly ? annotatedPagesName(name) : name);
     if (!target)
         co_return ContextResponseType::Canceled;
 
-    Hold saving;
+    ScopedRelease saving;
     std::exception_ptr failure;
-    bool isRefused = false;
+    bool isAccessDenied = false;
     try {
-        co_await whileSaving(document);
+        co_await untilSaved(document);
         // On a slow disk, the dialog takes long, so the document may be closed by now.
         Guard::isValid(!document->isClosed(), QStringLiteral("The document has been closed."));
         saving = co_await beginSaving(document);
@@ -255,7 +257,7 @@ Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOp
         document->setSavingState(LoadingState::LoadSuccessful);
     } catch (const AccessDeniedError&) {
         failure = std::current_exception();
-        isRefused = true;
+        isAccessDenied = true;
     } catch (...) {
         failure = std::current_exception();
     }
@@ -264,11 +266,11 @@ Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOp
         co_await saveTabs();
         co_return ContextResponseType::Successful;
     }
-    (void)co_await isDoneWithin(longestSilence, withLoggedFailure(removeIfEmpty(target)));
-    co_await whileWriting();
+    (void)co_await isDoneWithin(responseTimeout, withLoggedFailure(removeIfEmpty(target)));
+    co_await untilUserPauses();
     saving.release(); // if the window is already closed, the program may end after this
     co_await alertNotSaved(target->path(), failure);
-    co_return isRefused ? ContextResponseType::Unauthorized : ContextResponseType::Failed;
+    co_return isAccessDenied ? ContextResponseType::Unauthorized : ContextResponseType::Failed;
 }
 
 // Lets the user choose a file. Returns null if the user cancels.
@@ -277,11 +279,11 @@ Task<std::shared_ptr<IFile>> DocumentsController::chooseTarget(Doc document, QSt
     const auto files = serviceFactory().createFileService();
     const std::vector fileTypes{FileTypeChoice{QStringLiteral("Documents"), {QStringLiteral(".pdf")}}};
     const QString folder = document->folder();
-    const bool isBeside = co_await isFileLeftToOthers(document);
+    const bool needsNewName = co_await needsNewFileName(document);
     while (true) {
         const auto target =
             co_await (name.trimmed().isEmpty() ? files->browseForSave(fileTypes)
-                                               : files->browseForSave(fileTypes, name, folder, isBeside));
+                                               : files->browseForSave(fileTypes, name, folder, needsNewName));
         const auto tab = target ? findTab(target->path()) : nullptr;
         if (!tab || tab == document)
             co_return target;
@@ -301,13 +303,13 @@ Task<> DocumentsController::saveToTarget(Doc document, std::shared_ptr<IFile> ta
     const auto saved =
         co_await document->saveScratchAndCopyTo(target, options.isOptimized, options.isAnnotatedPagesOnly);
     if (options.isOptimized)
-        document->isWrittenAnew = true;
+        document->rewritesFile = true;
     const auto files = serviceFactory().createFileService();
     auto key = co_await files->checkFutureAccess(target);
     if (key != document->sourceKey()) {
         // A file that already has a key keeps it, so that its desktop shortcut still works. Its folder contains only
         // outdated thumbnails, and is removed. But if the folder contains a working copy, the file gets a new key.
-        const auto scratch = co_await _scratchLock.lock(key);
+        const auto scratchLock = co_await _scratchLock.lock(key);
         if (key.isEmpty() || co_await _scratchDirectory->exists(key + u'/' + DocumentScratch::fileName))
             key = co_await files->addFutureAccess(target);
         else
@@ -371,7 +373,7 @@ Task<> DocumentsController::print(Doc document, bool isAnnotatedOnly)
     std::exception_ptr failure;
     try {
         Guard::isValid(document->isReady(), QStringLiteral("Enter the document's password first."));
-        const auto sign = context().notifications().showWork(QStringLiteral("Preparing to print"));
+        const auto progress = context().notifications().showProgress(QStringLiteral("Preparing to print"));
         co_await document->openEditors.finish();
         co_await printAsItIs(document, isAnnotatedOnly);
         co_return;
@@ -385,7 +387,8 @@ Task<> DocumentsController::print(Doc document, bool isAnnotatedOnly)
         QStringLiteral("Unable to print"), textForUser(failure), SeverityLevel::Error);
 }
 
-// The document keeps its other pages, and what is done to it while these are on their way changes nothing on the paper.
+// Prints a second document, so that the open one keeps its pages, and edits made during printing do not appear on
+// paper.
 Task<> DocumentsController::printAsItIs(Doc document, bool isAnnotatedOnly)
 {
     const auto name = document->sourceName.value();
@@ -397,7 +400,7 @@ Task<> DocumentsController::printAsItIs(Doc document, bool isAnnotatedOnly)
             throw;
         Logger::write(std::current_exception(), true);
     }
-    if (!printed) // there may be no room for the last edits
+    if (!printed) // the disk may be too full to store the latest edits
         co_return co_await document->print(nullptr, name);
     if (isAnnotatedOnly && co_await hasAnnotations(printed))
         co_await deletePagesWithoutAnnotations(printed);

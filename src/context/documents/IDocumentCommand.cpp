@@ -5,7 +5,7 @@
 namespace {
 
 // Performs all steps. If one fails, rolls back those before it, and rethrows.
-template <class Steps, class Do, class Undo> void doAll(Steps&& steps, Do perform, Undo takeBack)
+template <class Steps, class Do, class Undo> void doAll(Steps&& steps, Do perform, Undo rollBack)
 {
     std::vector<IDocumentCommand*> done;
     try {
@@ -15,7 +15,7 @@ template <class Steps, class Do, class Undo> void doAll(Steps&& steps, Do perfor
         }
     } catch (...) {
         for (IDocumentCommand* const step : done | std::views::reverse)
-            takeBack(*step);
+            rollBack(*step);
         throw;
     }
 }

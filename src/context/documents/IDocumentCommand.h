@@ -26,7 +26,7 @@ public:
     virtual bool isUndoable() const { return true; }
     // Whether the edit clears the history, because older steps refer to pages or annotations that it removes or
     // changes.
-    virtual bool endsHistory() const { return false; }
+    virtual bool clearsHistory() const { return false; }
 
     virtual void apply(ICommandDelegate& document) = 0;
     virtual void applyInverse(ICommandDelegate& document) = 0;

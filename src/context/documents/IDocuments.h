@@ -2,7 +2,7 @@
 
 #include <context/ContextResponse.h>
 #include <context/documents/ContextDoc.h>
-#include <framework/ObservableCollectionX.h>
+#include <framework/ObservableCollection.h>
 
 struct SaveAsOptions {
     bool isOptimized = false; // smaller, and slower to write
@@ -43,7 +43,7 @@ public:
     virtual Task<ContextResponse> removeContextDoc(std::shared_ptr<ContextDoc> document, bool forceClose = false) = 0;
     virtual Task<ContextResponse> removeAllContextDocs() = 0;
     // Waits until a document is completely closed. Its working copy is deleted after its tab has disappeared.
-    virtual Task<> whenClosed(QString sourceKey, std::stop_token token) = 0;
+    virtual Task<> untilClosed(QString sourceKey, std::stop_token token) = 0;
 
     virtual Task<ContextResponse> saveDocument(std::shared_ptr<ContextDoc> document) = 0;
     virtual Task<ContextResponse> saveDocumentAs(std::shared_ptr<ContextDoc> document, SaveAsOptions options = {}) = 0;

@@ -6,9 +6,9 @@
 
 using namespace std::chrono_literals;
 
-void OpenEditors::drop(const IOpenEditor& editor)
+void OpenEditors::remove(const IOpenEditor& editor)
 {
-    std::erase_if(_editors, [&](const auto& kept) { return kept.get() == &editor; });
+    std::erase_if(_editors, [&](const auto& other) { return other.get() == &editor; });
 }
 
 Task<> OpenEditors::finish()
@@ -18,53 +18,53 @@ Task<> OpenEditors::finish()
         commits.push_back(view->finishOpenEditors());
     for (const auto& editor : std::vector(_editors)) // copied, because editors remove themselves when they are done
         commits.push_back(editor->commit());
-    return end(std::move(commits));
+    return awaitStored(std::move(commits));
 }
 
 Task<> OpenEditors::store()
 {
     std::vector<Task<>> texts;
     if (auto* const view = _document.view())
-        texts.push_back(view->storeOpenEditors());
+        texts.push_back(view->commitOpenEditors());
     for (const auto& editor : _editors)
         texts.push_back(editor->store());
-    return end(std::move(texts));
+    return awaitStored(std::move(texts));
 }
 
-Task<> OpenEditors::end(std::vector<Task<>> texts)
+Task<> OpenEditors::awaitStored(std::vector<Task<>> texts)
 {
     const auto document = sharedFrom(&_document);
-    _typedSince.reset();
+    _firstUnstoredKeystroke.reset();
     co_await all(std::move(texts));
-    if (!_typedSince) // the user has not typed more text meanwhile
+    if (!_firstUnstoredKeystroke) // the user has not typed more text meanwhile
         endTyping();
 }
 
 // Stores the text when the user pauses, but after five seconds at the latest, so that a crash loses little text.
-void OpenEditors::noteTyping()
+void OpenEditors::onTyping()
 {
     const auto now = std::chrono::steady_clock::now();
-    if (!_typedSince)
-        _typedSince = now;
-    stop();
-    _pause = {};
-    const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(*_typedSince + 5s - now);
-    storeAfter(std::clamp(left, 0ms, 1500ms), sharedFrom(&_document), _pause.get_token()).forget();
+    if (!_firstUnstoredKeystroke)
+        _firstUnstoredKeystroke = now;
+    cancelDelayedStore();
+    _delayedStore = {};
+    const auto remaining = std::chrono::duration_cast<std::chrono::milliseconds>(*_firstUnstoredKeystroke + 5s - now);
+    storeAfter(std::clamp(remaining, 0ms, 1500ms), sharedFrom(&_document), _delayedStore.get_token()).forget();
     _isTyping = true;
     typingChanged();
 }
 
 void OpenEditors::endTyping()
 {
-    stop();
-    _typedSince.reset();
+    cancelDelayedStore();
+    _firstUnstoredKeystroke.reset();
     _isTyping = false;
     typingChanged();
 }
 
-void OpenEditors::stop()
+void OpenEditors::cancelDelayedStore()
 {
-    _pause.request_stop();
+    _delayedStore.request_stop();
 }
 
 Task<> OpenEditors::storeAfter(std::chrono::milliseconds pause, std::weak_ptr<ContextDoc> weak, std::stop_token token)

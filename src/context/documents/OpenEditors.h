@@ -14,22 +14,22 @@ class ContextDoc;
 class OpenEditors {
 public:
     explicit OpenEditors(ContextDoc& document) : _document(document) { }
-    ~OpenEditors() { stop(); }
+    ~OpenEditors() { cancelDelayedStore(); }
 
-    void keep(std::shared_ptr<IOpenEditor> editor) { _editors.push_back(std::move(editor)); }
-    void drop(const IOpenEditor& editor);
+    void add(std::shared_ptr<IOpenEditor> editor) { _editors.push_back(std::move(editor)); }
+    void remove(const IOpenEditor& editor);
     bool isEmpty() const { return _editors.empty(); }
 
     // Commits all text. Call it before the document is saved, printed or closed, and before its pages change.
     Task<> finish();
     Task<> store(); // same as `finish`, but the user can continue typing
     // Waits until these texts are written. Then resets `isTyping`, unless the user has typed more text meanwhile.
-    Task<> end(std::vector<Task<>> texts);
+    Task<> awaitStored(std::vector<Task<>> texts);
 
-    void noteTyping(); // call it for each keystroke
+    void onTyping(); // call it for each keystroke
     bool isTyping() const { return _isTyping; }
     Event<> typingChanged;
-    void stop(); // cancels the delayed `store`
+    void cancelDelayedStore(); // cancels the delayed `store`
 
 private:
     void endTyping(); // all text is in the document
@@ -39,6 +39,6 @@ private:
     std::vector<std::shared_ptr<IOpenEditor>> _editors;
     bool _isTyping = false;
     // Time of the first keystroke that is not stored yet.
-    std::optional<std::chrono::steady_clock::time_point> _typedSince;
-    std::stop_source _pause; // cancels the delayed `store` of the last keystroke
+    std::optional<std::chrono::steady_clock::time_point> _firstUnstoredKeystroke;
+    std::stop_source _delayedStore; // cancels the delayed `store` of the last keystroke
 };

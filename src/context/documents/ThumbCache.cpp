@@ -8,16 +8,16 @@
 namespace {
 
 // Limit for the thumbnails, so that the other threads of the pool can render pages for the viewer.
-constexpr int drawnAtATime = 3;
+constexpr int maxRenderings = 3;
 
 } // namespace
 
-bool isLargeEnough(const QByteArray& picture, quint32 width, quint32 height)
+bool isLargeEnough(const QByteArray& thumb, quint32 width, quint32 height)
 {
     constexpr int sizeOffset = 16;
-    if (!picture.startsWith("\x89PNG") || picture.size() < sizeOffset + 8)
+    if (!thumb.startsWith("\x89PNG") || thumb.size() < sizeOffset + 8)
         return true;
-    const char* const size = picture.constData() + sizeOffset;
+    const char* const size = thumb.constData() + sizeOffset;
     return qFromBigEndian<quint32>(size) + 1 >= width || qFromBigEndian<quint32>(size + 4) + 1 >= height;
 }
 
@@ -25,53 +25,53 @@ Task<QByteArray> ThumbCache::getThumb(quint32 pageId, quint32 width, quint32 hei
 {
     const auto self = shared_from_this();
     co_await toUi();
-    const auto turn = co_await waitForTurn();
+    const auto slot = co_await acquireSlot();
     if (token.stop_requested())
         co_return QByteArray();
-    const auto pageTurn = co_await _pageTurns.lock(pageId, token);
+    const auto pageLock = co_await _pageLocks.lock(pageId, token);
     co_await toUi();
-    if (const auto kept = co_await find(pageId); !kept.isEmpty() && isLargeEnough(kept, width, height))
-        co_return kept;
+    if (const auto cached = co_await find(pageId); !cached.isEmpty() && isLargeEnough(cached, width, height))
+        co_return cached;
     if (token.stop_requested())
         co_return QByteArray();
 
     const quint64 lastChange = _lastChange;
-    const auto picture = co_await _renderThumb(pageId, width, height, token);
+    const auto thumb = co_await _renderThumb(pageId, width, height, token);
     co_await toUi();
-    if (picture.isEmpty() || token.stop_requested())
+    if (thumb.isEmpty() || token.stop_requested())
         co_return QByteArray();
     if (isUnchangedSince(pageId, lastChange)) {
-        _pictures[pageId] = picture;
+        _thumbs[pageId] = thumb;
         withLoggedFailure(updateFolder()).forget(); // written in the background, so that it is shown sooner
     }
-    co_return picture;
+    co_return thumb;
 }
 
-Task<Hold> ThumbCache::waitForTurn()
+Task<ScopedRelease> ThumbCache::acquireSlot()
 {
-    if (_drawingCount < drawnAtATime) {
-        ++_drawingCount;
+    if (_renderingCount < maxRenderings) {
+        ++_renderingCount;
     } else {
-        const TaskSource<> turn;
-        _waiting.push_back(turn);
-        co_await turn.task();
+        const TaskSource<> slotFreed;
+        _waitingRequests.push_back(slotFreed);
+        co_await slotFreed.task();
     }
-    co_return Hold([weak = weak_from_this()] {
+    co_return ScopedRelease([weak = weak_from_this()] {
         postToUi([weak] {
             if (const auto self = weak.lock())
-                self->endTurn();
+                self->releaseSlot();
         });
     });
 }
 
-void ThumbCache::endTurn()
+void ThumbCache::releaseSlot()
 {
-    if (_waiting.empty()) {
-        --_drawingCount;
+    if (_waitingRequests.empty()) {
+        --_renderingCount;
         return;
     }
-    const TaskSource<> next = _waiting.back();
-    _waiting.pop_back();
+    const TaskSource<> next = _waitingRequests.back();
+    _waitingRequests.pop_back();
     next.complete();
 }
 
@@ -80,7 +80,7 @@ void ThumbCache::invalidateThumbs(const std::set<quint32>& pageIds)
     ++_lastChange;
     for (const quint32 pageId : pageIds) {
         _changes[pageId] = _lastChange;
-        _pictures.erase(pageId);
+        _thumbs.erase(pageId);
     }
     if (!_directory || pageIds.empty())
         return;
@@ -93,10 +93,10 @@ Task<> ThumbCache::clearCache()
     const auto self = shared_from_this();
     co_await toUi();
     _lastClearing = ++_lastChange;
-    _pictures.clear();
+    _thumbs.clear();
     if (!_directory)
         co_return;
-    const auto hold = co_await _folderLock.lock();
+    const auto folderLock = co_await _folderLock.lock();
     co_await _directory->deleteAny(QStringLiteral("*.jpg"));
     co_await toUi();
     _outdated.clear();
@@ -107,7 +107,7 @@ QString ThumbCache::createCacheId(quint32 pageId)
     return QStringLiteral("%1.jpg").arg(pageId);
 }
 
-Task<Hold> ThumbCache::lock(quint32 pageNumber, std::stop_token token)
+Task<ScopedRelease> ThumbCache::lock(quint32 pageNumber, std::stop_token token)
 {
     static KeyedAsyncLock<quint32> locks;
     return locks.lock(pageNumber, std::move(token));
@@ -115,9 +115,9 @@ Task<Hold> ThumbCache::lock(quint32 pageNumber, std::stop_token token)
 
 Task<QByteArray> ThumbCache::find(quint32 pageId) const
 {
-    const auto picture = _pictures.find(pageId);
-    if (picture != _pictures.end())
-        co_return picture->second;
+    const auto thumb = _thumbs.find(pageId);
+    if (thumb != _thumbs.end())
+        co_return thumb->second;
     if (!_directory || _outdated.contains(pageId))
         co_return QByteArray();
     const quint64 lastChange = _lastChange;
@@ -134,8 +134,8 @@ bool ThumbCache::isUnchangedSince(quint32 pageId, quint64 lastChange) const
 
 Task<QByteArray> ThumbCache::readFile(quint32 pageId) const
 {
-    const auto hold = co_await lock(pageId);
-    co_return co_await readPicture(_directory, pageId);
+    const auto fileLock = co_await lock(pageId);
+    co_return co_await readThumb(_directory, pageId);
 }
 
 // Deletes the files of changed pages, and writes the new thumbnails.
@@ -144,19 +144,19 @@ Task<> ThumbCache::updateFolder()
     const auto self = shared_from_this();
     if (!_directory)
         co_return;
-    const auto hold = co_await _folderLock.lock();
+    const auto folderLock = co_await _folderLock.lock();
     co_await toUi();
-    while (!_outdated.empty() || !_pictures.empty()) {
+    while (!_outdated.empty() || !_thumbs.empty()) {
         if (!_outdated.empty()) {
             co_await deleteOutdated();
             continue; // pages may have changed meanwhile
         }
-        const auto [pageId, picture] = *_pictures.begin();
+        const auto [pageId, thumb] = *_thumbs.begin();
         // If this fails, as on a full disk, the thumbnail is not kept.
-        co_await withLoggedFailure(writeFile(pageId, picture));
+        co_await withLoggedFailure(writeFile(pageId, thumb));
         co_await toUi();
-        if (const auto written = _pictures.find(pageId); written != _pictures.end() && written->second == picture)
-            _pictures.erase(written);
+        if (const auto written = _thumbs.find(pageId); written != _thumbs.end() && written->second == thumb)
+            _thumbs.erase(written);
     }
 }
 
@@ -174,30 +174,30 @@ Task<> ThumbCache::deleteOutdated()
         _outdated.erase(pageId);
 }
 
-Task<> ThumbCache::writeFile(quint32 pageId, QByteArray picture) const
+Task<> ThumbCache::writeFile(quint32 pageId, QByteArray thumb) const
 {
-    const auto hold = co_await lock(pageId);
-    co_await writePicture(_directory, pageId, std::move(picture));
+    const auto fileLock = co_await lock(pageId);
+    co_await writeThumb(_directory, pageId, std::move(thumb));
 }
 
 // Switches to the pool only once per thumbnail, because waking one of its threads takes time on the UI thread.
-Task<QByteArray> ThumbCache::readPicture(std::shared_ptr<IDirectory> directory, quint32 pageId)
+Task<QByteArray> ThumbCache::readThumb(std::shared_ptr<IDirectory> directory, quint32 pageId)
 {
     co_await toPool();
     const auto file = co_await directory->getFile(createCacheId(pageId));
     if (!file)
         co_return QByteArray();
-    QBuffer picture;
-    picture.open(QIODevice::WriteOnly);
-    co_await file->copyTo(picture);
-    co_return picture.data();
+    QBuffer thumb;
+    thumb.open(QIODevice::WriteOnly);
+    co_await file->copyTo(thumb);
+    co_return thumb.data();
 }
 
-Task<> ThumbCache::writePicture(std::shared_ptr<IDirectory> directory, quint32 pageId, QByteArray picture)
+Task<> ThumbCache::writeThumb(std::shared_ptr<IDirectory> directory, quint32 pageId, QByteArray thumb)
 {
     co_await toPool();
     const auto file = co_await directory->createFile(createCacheId(pageId), CollisionOption::ReplaceExisting);
-    QBuffer content(&picture);
+    QBuffer content(&thumb);
     content.open(QIODevice::ReadOnly);
     co_await file->copyFrom(content);
 }

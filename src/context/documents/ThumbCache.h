@@ -31,30 +31,30 @@ public:
     static QString createCacheId(quint32 pageId); // file name of the thumbnail
     // Locks the thumbnail file of a page. All documents share the locks of the same page number, so hold it only while
     // reading or writing the file.
-    static Task<Hold> lock(quint32 pageNumber, std::stop_token token = {});
-    static Task<QByteArray> readPicture(std::shared_ptr<IDirectory> directory, quint32 pageId);
-    static Task<> writePicture(std::shared_ptr<IDirectory> directory, quint32 pageId, QByteArray picture);
+    static Task<ScopedRelease> lock(quint32 pageNumber, std::stop_token token = {});
+    static Task<QByteArray> readThumb(std::shared_ptr<IDirectory> directory, quint32 pageId);
+    static Task<> writeThumb(std::shared_ptr<IDirectory> directory, quint32 pageId, QByteArray thumb);
 
 private:
-    Task<Hold> waitForTurn();
-    void endTurn();
+    Task<ScopedRelease> acquireSlot();
+    void releaseSlot();
     Task<QByteArray> find(quint32 pageId) const;
     bool isUnchangedSince(quint32 pageId, quint64 lastChange) const;
     Task<QByteArray> readFile(quint32 pageId) const;
-    Task<> writeFile(quint32 pageId, QByteArray picture) const;
+    Task<> writeFile(quint32 pageId, QByteArray thumb) const;
     Task<> updateFolder();
     Task<> deleteOutdated();
 
     const RenderFunc _renderThumb;
     const std::shared_ptr<IDirectory> _directory;
-    std::map<quint32, QByteArray> _pictures; // thumbnails that are not written to the folder yet; without a folder, all
+    std::map<quint32, QByteArray> _thumbs; // thumbnails that are not written to the folder yet; without a folder, all
     std::set<quint32> _outdated; // pages whose files are to be deleted
     std::map<quint32, quint64> _changes; // value of `_lastChange` when the page was last changed
     quint64 _lastChange = 0;
     quint64 _lastClearing = 0;
 
-    KeyedAsyncLock<quint32> _pageTurns; // prevents rendering a page twice at the same time
-    int _drawingCount = 0;
-    std::vector<TaskSource<>> _waiting; // requests that wait until they can render
+    KeyedAsyncLock<quint32> _pageLocks; // prevents rendering a page twice at the same time
+    int _renderingCount = 0;
+    std::vector<TaskSource<>> _waitingRequests; // requests that wait until they can render
     AsyncLock _folderLock;
 };

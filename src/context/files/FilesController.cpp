@@ -7,7 +7,7 @@ namespace {
 
 // Removes the record from the list, or an equal one if it is not there, and returns the removed one. The exact record
 // is preferred, because the same file may be listed twice, with different tokens.
-template <class T> Task<std::shared_ptr<T>> takeOut(DataCollection<T>& records, std::shared_ptr<T> record)
+template <class T> Task<std::shared_ptr<T>> removeRecord(DataCollection<T>& records, std::shared_ptr<T> record)
 {
     const auto list = co_await records.write();
     int index = list.items.indexOf(record);
@@ -18,10 +18,10 @@ template <class T> Task<std::shared_ptr<T>> takeOut(DataCollection<T>& records, 
 
 // Loads a list without accessing the files, because an unresponsive disk would delay the startup.
 template <class T, class Item>
-Task<> load(DataCollection<T>& records, std::function<std::shared_ptr<Item>(const QString&)> remember)
+Task<> load(DataCollection<T>& records, std::function<std::shared_ptr<Item>(const QString&)> findRemembered)
 {
-    const auto resolve = [remember](std::shared_ptr<T> record) -> Task<bool> {
-        const auto item = remember(record->key);
+    const auto resolve = [findRemembered](std::shared_ptr<T> record) -> Task<bool> {
+        const auto item = findRemembered(record->key);
         if (item)
             record->populateFrom(item);
         co_return item != nullptr;
@@ -32,15 +32,15 @@ Task<> load(DataCollection<T>& records, std::function<std::shared_ptr<Item>(cons
 // Removes records of files or folders that no longer exist, but keeps those on disconnected disks. Checks one after the
 // other, so that an unresponsive disk blocks only one thread.
 template <class T, class Item>
-Task<> dropMissing(DataCollection<T>& records, std::function<Task<std::shared_ptr<Item>>(QString)> find,
-    std::function<std::shared_ptr<Item>(const QString&)> remember, std::stop_token token)
+Task<> removeMissing(DataCollection<T>& records, std::function<Task<std::shared_ptr<Item>>(QString)> find,
+    std::function<std::shared_ptr<Item>(const QString&)> findRemembered, std::stop_token token)
 {
     const std::vector listed = records.items().items();
     for (const auto& record : listed) {
         const auto item = co_await find(record->key);
         if (token.stop_requested())
             co_return;
-        if (!item && !remember(record->key))
+        if (!item && !findRemembered(record->key))
             co_await records.remove(record); // only this record, because the file may have been added again meanwhile
     }
 }
@@ -62,18 +62,19 @@ Task<> FilesController::onInitialize()
     _recentFiles.emplace(serviceFactory().localStorage(), "RecentFiles.json");
     _directories.emplace(serviceFactory().localStorage(), "Directories.json");
     const auto files = serviceFactory().createFileService();
-    const auto rememberFile = [files](const QString& key) { return files->getRememberedFile(key); };
-    const auto rememberDirectory = [files](const QString& key) { return files->getRememberedDirectory(key); };
-    const auto loadRecentFiles = load<UserPdfFile, IFile>(*_recentFiles, rememberFile);
-    const auto loadDirectories = load<UserDirectory, IDirectory>(*_directories, rememberDirectory);
-    co_await withNotedFailure(loadRecentFiles);
-    co_await withNotedFailure(loadDirectories);
+    const auto findRememberedFile = [files](const QString& key) { return files->getRememberedFile(key); };
+    const auto findRememberedDirectory = [files](const QString& key) { return files->getRememberedDirectory(key); };
+    const auto loadRecentFiles = load<UserPdfFile, IFile>(*_recentFiles, findRememberedFile);
+    const auto loadDirectories = load<UserDirectory, IDirectory>(*_directories, findRememberedDirectory);
+    co_await collectFailure(loadRecentFiles);
+    co_await collectFailure(loadDirectories);
 
     const auto findFile = [files](QString key) { return files->getFile(key); };
     const auto findDirectory = [files](QString key) { return files->getDirectory(key); };
-    const auto token = _ending.get_token();
-    withLoggedFailure(dropMissing<UserPdfFile, IFile>(*_recentFiles, findFile, rememberFile, token)).forget();
-    withLoggedFailure(dropMissing<UserDirectory, IDirectory>(*_directories, findDirectory, rememberDirectory, token))
+    const auto token = _stopSource.get_token();
+    withLoggedFailure(removeMissing<UserPdfFile, IFile>(*_recentFiles, findFile, findRememberedFile, token)).forget();
+    withLoggedFailure(
+        removeMissing<UserDirectory, IDirectory>(*_directories, findDirectory, findRememberedDirectory, token))
         .forget();
 }
 
@@ -138,7 +139,7 @@ Task<ContextResponse> FilesController::removeRecent(std::shared_ptr<UserPdfFile>
 {
     Guard::isNotNull(file, "file");
     throwIfNotInitialized();
-    const auto removed = co_await takeOutRecent(file);
+    const auto removed = co_await removeFromRecent(file);
     if (!removed)
         co_return ContextResponseType::NotFound;
     std::vector<Task<>> tasks{_recentFiles->saveNow(), unpinIfPinned(removed)};
@@ -163,9 +164,9 @@ Task<ContextResponse> FilesController::clearRecent()
 }
 
 // Returns the removed record, or null.
-Task<std::shared_ptr<UserPdfFile>> FilesController::takeOutRecent(std::shared_ptr<UserPdfFile> file)
+Task<std::shared_ptr<UserPdfFile>> FilesController::removeFromRecent(std::shared_ptr<UserPdfFile> file)
 {
-    return takeOut(*_recentFiles, std::move(file));
+    return removeRecord(*_recentFiles, std::move(file));
 }
 
 Task<> FilesController::unpinIfPinned(std::shared_ptr<UserPdfFile> file)
@@ -202,7 +203,7 @@ Task<ContextResponse> FilesController::removeDirectory(std::shared_ptr<UserDirec
 {
     Guard::isNotNull(directory, "directory");
     throwIfNotInitialized();
-    const auto removed = co_await takeOut(*_directories, directory);
+    const auto removed = co_await removeRecord(*_directories, directory);
     if (!removed)
         co_return ContextResponseType::NotFound;
     co_await serviceFactory().createFileService()->removeFutureAccess(removed->key);

@@ -15,7 +15,7 @@ public:
     static constexpr int maxRecentFiles = 100;
 
     using ControllerBase::ControllerBase;
-    ~FilesController() override { _ending.request_stop(); }
+    ~FilesController() override { _stopSource.request_stop(); }
 
     Task<ContextResponse> open(std::shared_ptr<UserFile> file, bool asCopy) override;
     Task<ContextResponse> openViaFileBrowser(bool asCopy, AcceptedFiles acceptedFiles) override;
@@ -58,25 +58,25 @@ private:
     Task<ContextResponse> openInPlace(std::shared_ptr<UserFile> file);
     Task<ContextResponse> openAsNewDocument(std::shared_ptr<UserFile> file);
     Task<std::shared_ptr<ContextDoc>> getOrCreateContextDoc(std::shared_ptr<UserPdfFile> file);
-    Task<bool> makeWayForNewVersion(std::shared_ptr<ContextDoc> tab);
-    static std::shared_ptr<IFile> storedFile(const UserFile& file);
+    Task<bool> releaseChangedFile(std::shared_ptr<ContextDoc> tab);
+    static std::shared_ptr<IFile> requireFile(const UserFile& file);
     Task<> ensureKey(std::shared_ptr<UserFile> file);
     void showOpenFailure(QString reason);
     std::vector<QString> fileTypes(AcceptedFiles acceptedFiles) const;
 
     // Lists
     Task<std::shared_ptr<UserPdfFile>> updateOrCreateRecentFile(QString key, std::shared_ptr<IFile> source);
-    Task<std::shared_ptr<UserPdfFile>> takeOutRecent(std::shared_ptr<UserPdfFile> file);
+    Task<std::shared_ptr<UserPdfFile>> removeFromRecent(std::shared_ptr<UserPdfFile> file);
     Task<> unpinIfPinned(std::shared_ptr<UserPdfFile> file);
 
     // Desktop shortcuts and thumbnails
     Task<> createPinThumbnails(QString key, std::shared_ptr<IFile> file);
-    ITileService::CreateThumbnail tilePictures() const;
+    ITileService::CreateThumbnail tileImages() const;
     Task<> saveRecentAndShowOnTile();
     Task<> updatePrimaryTile();
     Task<QByteArray> findOrCreateThumbnail(
         std::shared_ptr<UserFile> file, quint32 pageNumber, quint32 width, quint32 height, std::stop_token token);
-    Task<QByteArray> drawMarked(QString key, std::function<Task<QByteArray>()> draw);
+    Task<QByteArray> renderWithCrashMark(QString key, std::function<Task<QByteArray>()> render);
 
     // Created in `onInitialize`.
     std::optional<DataCollection<UserPdfFile>> _recentFiles;
@@ -84,11 +84,11 @@ private:
 
     KeyedAsyncLock<size_t> _openLock; // by `UserFile::hash`
     // By file key. Held while looking for a cached thumbnail, which accesses the file.
-    KeyedAsyncLock<QString> _askingLock;
+    KeyedAsyncLock<QString> _cacheReadLock;
     KeyedAsyncLock<QString> _thumbnailLock; // by file key, or by path if there is no key
     AsyncSemaphore _thumbnailSlots{3}; // limits how many thumbnails are rendered at the same time
-    AsyncLock _areManyLock; // held while the user is asked whether to open many documents
-    bool _areManyWanted = false; // the user has agreed to open many documents
+    AsyncLock _manyTabsQuestionLock; // held while the user is asked whether to open many documents
+    bool _isManyTabsConfirmed = false; // the user has agreed to open many documents
     std::vector<Task<>> _tileUpdates; // updates that may still be running
-    std::stop_source _ending;
+    std::stop_source _stopSource;
 };

@@ -13,12 +13,12 @@
 
 namespace {
 
-constexpr int manyDocuments = 5;
+constexpr int manyTabsCount = 5;
 const std::vector<QString> documentFileTypes{QStringLiteral(".pdf")};
 
-Hold showOpening(INotification& notifications, const QString& fileName)
+ScopedRelease showOpening(INotification& notifications, const QString& fileName)
 {
-    return notifications.showWork(QStringLiteral("Opening “%1”").arg(fileName));
+    return notifications.showProgress(QStringLiteral("Opening “%1”").arg(fileName));
 }
 
 // Checks the type and the extension, and then the content.
@@ -29,9 +29,9 @@ Task<bool> isPdf(std::shared_ptr<IFile> file)
     constexpr int headerSize = 1024; // the header may follow other data
     const auto content = co_await file->openRead();
     co_await toPool();
-    const bool isMarked = content->read(headerSize).contains("%PDF-");
+    const bool hasHeader = content->read(headerSize).contains("%PDF-");
     co_await toUi();
-    co_return isMarked;
+    co_return hasHeader;
 }
 
 // Whether another program has written a complete new version of the file, and the tab has no unsaved changes.
@@ -40,7 +40,7 @@ Task<bool> isOutdated(std::shared_ptr<ContextDoc> tab)
     if (tab->hasUnsavedChanges.value() || tab->savingState.value() == LoadingState::Loading)
         co_return false;
     try {
-        co_return co_await tab->isSourceChangedElsewhere() && !co_await tab->isLastCopy();
+        co_return co_await tab->isSourceChangedElsewhere() && !co_await tab->isSourceTruncated();
     } catch (const StorageError&) { // the file cannot be read
         co_return false;
     }
@@ -48,9 +48,9 @@ Task<bool> isOutdated(std::shared_ptr<ContextDoc> tab)
 
 // Whether the document has annotations other than links. Also true if it cannot be opened, for example without its
 // password.
-Task<bool> mayHaveNotes(std::shared_ptr<ContextDoc> tab)
+Task<bool> mayHaveAnnotations(std::shared_ptr<ContextDoc> tab)
 {
-    if (!tab->hasEndedProgram())
+    if (!tab->mayHaveCausedCrash())
         co_await withLoggedFailure(tab->ensurePdfDocIsReady()); // a restored tab may not be open yet
     co_await toPool();
     co_return !tab->isReady() || pagesWithoutAnnotations(*tab).size() < tab->getPages().size();
@@ -58,19 +58,19 @@ Task<bool> mayHaveNotes(std::shared_ptr<ContextDoc> tab)
 
 // Detaches the tab from its file, so that it continues as an unsaved document. Does nothing if the tab has been saved
 // under another name meanwhile.
-Task<> leaveSource(std::shared_ptr<ContextDoc> tab, QString key)
+Task<> detachFromFile(std::shared_ptr<ContextDoc> tab, QString key)
 {
     while (tab->savingState.value() == LoadingState::Loading) // a running save still needs the file
         co_await whileIs(tab->savingState, LoadingState::Loading);
     if (tab->sourceKey() == key)
-        co_await tab->leaveSource();
+        co_await tab->detachFromFile();
 }
 
 // Selects the tab as soon as the user stops writing or typing. Opening a file may take long, or may be requested by
 // another program, and the next strokes or keystrokes would otherwise go into the new document.
-Task<ContextResponse> show(IAppContext& context, std::shared_ptr<ContextDoc> tab)
+Task<ContextResponse> selectWhenIdle(IAppContext& context, std::shared_ptr<ContextDoc> tab)
 {
-    co_await context.hands().rest();
+    co_await context.userActivity().untilIdle();
     if (tab->isClosed()) // closed while waiting
         co_return ContextResponseType::Canceled;
     co_return co_await context.documents().selectDocument(tab->docId);
@@ -82,8 +82,8 @@ Task<ContextResponse> FilesController::open(std::shared_ptr<UserFile> file, bool
 {
     Guard::isNotNull(file, "file");
     throwIfNotInitialized();
-    const auto turn = co_await _openLock.lock(file->hash());
-    const auto sign = showOpening(context().notifications(), file->name);
+    const auto lock = co_await _openLock.lock(file->hash());
+    const auto progress = showOpening(context().notifications(), file->name);
     if (!file->key.isEmpty() && !co_await serviceFactory().createFileService()->getFile(file->key)) {
         const auto pdfFile = std::dynamic_pointer_cast<UserPdfFile>(file);
         if (serviceFactory().createFileService()->getRememberedFile(file->key))
@@ -91,21 +91,21 @@ Task<ContextResponse> FilesController::open(std::shared_ptr<UserFile> file, bool
                 "“%1” was not found. Its folder was moved, renamed or deleted, or its disk is not connected.")
                     .arg(file->name));
         else if (pdfFile)
-            co_await takeOutRecent(pdfFile);
+            co_await removeFromRecent(pdfFile);
         co_return ContextResponseType::NotFound;
     }
-    bool isShownOld = false;
+    bool isTabOutdated = false;
     if (const auto tab = findTab(*file)) {
         co_await when(tab->closings, 0); // otherwise, a tab that is just closing would be selected
         // If the tab has another record of the same file, `openInPlace` checks this.
-        isShownOld = tab->sourceFile() == file && co_await isOutdated(tab);
+        isTabOutdated = tab->sourceFile() == file && co_await isOutdated(tab);
     }
     const auto& tabs = context().documents().tabbedDocs();
-    if (const auto tab = std::ranges::find(tabs, file, &ContextDoc::sourceFile); tab != tabs.end() && !isShownOld)
-        co_return co_await show(context(), *tab);
+    if (const auto tab = std::ranges::find(tabs, file, &ContextDoc::sourceFile); tab != tabs.end() && !isTabOutdated)
+        co_return co_await selectWhenIdle(context(), *tab);
     if ((asCopy || !findTab(*file)) && !co_await confirmAnotherTab())
         co_return ContextResponseType::Canceled;
-    if (asCopy || !co_await isPdf(storedFile(*file)))
+    if (asCopy || !co_await isPdf(requireFile(*file)))
         co_return co_await openAsNewDocument(file);
     co_return co_await openInPlace(file);
 }
@@ -124,26 +124,26 @@ std::shared_ptr<ContextDoc> FilesController::findTab(const UserFile& file) const
 
 Task<bool> FilesController::confirmAnotherTab()
 {
-    const auto turn = co_await _areManyLock.lock(); // the answer also applies to calls that wait for this lock
-    auto& isWarning = context().settings().showTooManyDocumentsWarning;
-    const bool areMany = context().documents().tabbedDocs().count() >= manyDocuments;
-    _areManyWanted = _areManyWanted && areMany;
-    if (!areMany || _areManyWanted || !isWarning.value())
+    const auto lock = co_await _manyTabsQuestionLock.lock(); // the answer also applies to calls that wait for this lock
+    auto& warningSetting = context().settings().showTooManyDocumentsWarning;
+    const bool hasManyTabs = context().documents().tabbedDocs().count() >= manyTabsCount;
+    _isManyTabsConfirmed = _isManyTabsConfirmed && hasManyTabs;
+    if (!hasManyTabs || _isManyTabsConfirmed || !warningSetting.value())
         co_return true;
-    co_await context().hands().rest();
-    const auto isWarningKept = co_await context().notifications().confirm(QStringLiteral("Warning"),
+    co_await context().userActivity().untilIdle();
+    const auto shouldKeepWarning = co_await context().notifications().confirm(QStringLiteral("Warning"),
         QStringLiteral("Too many open documents may cause Quillmark PDF to become unstable. Open file anyway?"),
         QStringLiteral("Yes, open it"), QStringLiteral("Yes && don't show this again"), QStringLiteral("Cancel"));
-    if (isWarningKept == false)
-        isWarning.set(false);
-    _areManyWanted = isWarningKept.has_value();
-    co_return _areManyWanted;
+    if (shouldKeepWarning == false)
+        warningSetting.set(false);
+    _isManyTabsConfirmed = shouldKeepWarning.has_value();
+    co_return _isManyTabsConfirmed;
 }
 
 Task<ContextResponse> FilesController::openInPlace(std::shared_ptr<UserFile> file)
 {
     if (!findTab(*file))
-        (void)co_await storedFile(*file)->openRead();
+        (void)co_await requireFile(*file)->openRead();
     co_await ensureKey(file);
     const auto recent = co_await updateOrCreateRecentFile(file->key, file->data);
     std::erase_if(_tileUpdates, [](const Task<>& update) { return update.isDone(); });
@@ -152,7 +152,7 @@ Task<ContextResponse> FilesController::openInPlace(std::shared_ptr<UserFile> fil
     auto& documents = context().documents();
     const auto doc = co_await getOrCreateContextDoc(recent);
     co_await documents.tabDocument(doc);
-    const auto selection = co_await show(context(), doc);
+    const auto selection = co_await selectWhenIdle(context(), doc);
     if (selection.status == ContextResponseType::Canceled)
         co_return ContextResponseType::Successful;
     co_return selection;
@@ -161,7 +161,7 @@ Task<ContextResponse> FilesController::openInPlace(std::shared_ptr<UserFile> fil
 Task<std::shared_ptr<ContextDoc>> FilesController::getOrCreateContextDoc(std::shared_ptr<UserPdfFile> file)
 {
     const auto tab = findTab(file->key);
-    if (tab && !co_await makeWayForNewVersion(tab))
+    if (tab && !co_await releaseChangedFile(tab))
         co_return tab;
     const ContextDocStub stub{.isTemporary = false, .isModified = false, .sourceKey = file->key};
     co_return (co_await context().documents().createContextDoc(file, stub)).result;
@@ -170,36 +170,37 @@ Task<std::shared_ptr<ContextDoc>> FilesController::getOrCreateContextDoc(std::sh
 // Checks whether another program has changed the file of an open tab. Returns true if the new version can be opened in
 // another tab. Then the old version is either closed, or detached from the file. It is detached if it has unsaved
 // changes, if the new version is incomplete, or if the user wants to keep its annotations.
-Task<bool> FilesController::makeWayForNewVersion(std::shared_ptr<ContextDoc> tab)
+Task<bool> FilesController::releaseChangedFile(std::shared_ptr<ContextDoc> tab)
 {
     if (!co_await tab->isSourceChangedElsewhere())
         co_return false;
     const QString key = tab->sourceKey();
-    const bool isLastCopy = co_await tab->isLastCopy();
-    const bool hasNotes = co_await mayHaveNotes(tab); // even saved annotations may be missing in the new version
-    co_await context().hands().rest(); // after the checks above, which are slow on some network mounts
+    const bool isSourceTruncated = co_await tab->isSourceTruncated();
+    const bool hasAnnotations =
+        co_await mayHaveAnnotations(tab); // even saved annotations may be missing in the new version
+    co_await context().userActivity().untilIdle(); // after the checks above, which are slow on some network mounts
     if (tab->isClosed()) // closed while waiting
         co_return true;
     co_await tab->openEditors.finish();
-    if (tab->hasUnsavedChanges.value() || isLastCopy) {
-        co_await leaveSource(tab, key);
+    if (tab->hasUnsavedChanges.value() || isSourceTruncated) {
+        co_await detachFromFile(tab, key);
         co_return true;
     }
     auto message = QStringLiteral("You are loading a newer version of a document that is already open.");
-    if (hasNotes)
+    if (hasAnnotations)
         message += QStringLiteral(" It may not have the annotations in the old version. If you keep the old "
                                   "version, the new one opens beside it.");
     const bool isDiscarded = co_await context().notifications().confirm(QStringLiteral("Discard old?"), message,
-        QStringLiteral("Discard old"), QStringLiteral("Keep old"), hasNotes ? Enter::Rejects : Enter::Accepts);
+        QStringLiteral("Discard old"), QStringLiteral("Keep old"), hasAnnotations ? Enter::Rejects : Enter::Accepts);
     if (isDiscarded) {
-        tab->areNotesGivenUp = true;
+        tab->mayLoseAnnotations = true;
         const auto response = co_await context().documents().removeContextDoc(tab);
-        tab->areNotesGivenUp = response.isSuccessful(); // if the tab stays open, it may still be saved
+        tab->mayLoseAnnotations = response.isSuccessful(); // if the tab stays open, it may still be saved
         co_return response.isSuccessful();
     }
-    if (hasNotes) // the file may lack the annotations, so the tab must count as unsaved
-        co_await leaveSource(tab, key);
-    co_return hasNotes;
+    if (hasAnnotations) // the file may lack the annotations, so the tab must count as unsaved
+        co_await detachFromFile(tab, key);
+    co_return hasAnnotations;
 }
 
 Task<ContextResponse> FilesController::openAsNewDocument(std::shared_ptr<UserFile> file)
@@ -213,7 +214,7 @@ Task<ContextResponse> FilesController::openAsNewDocument(std::shared_ptr<UserFil
     co_return response;
 }
 
-std::shared_ptr<IFile> FilesController::storedFile(const UserFile& file)
+std::shared_ptr<IFile> FilesController::requireFile(const UserFile& file)
 {
     const auto message = QStringLiteral("File must contain a reference to the system file. This instance is invalid.");
     Guard::isTrue(file.data != nullptr, message, "file");
@@ -285,14 +286,14 @@ Task<std::vector<std::shared_ptr<IFile>>> FilesController::pickFiles()
 Task<std::shared_ptr<IPdfDocument>> FilesController::openPdf(
     std::shared_ptr<IFile> file, std::shared_ptr<ContextDoc> tab)
 {
-    const auto sign = showOpening(context().notifications(), file->name());
-    Hold edits;
-    if (const auto shown = tab ? tab : context().documents().findTab(file->path())) {
-        co_await shown->openEditors.finish();
-        edits = co_await shown->lockEdits();
-        co_await shown->saveScratch();
-        if (tab || shown->hasUnsavedChanges.value())
-            file = shown->scratch()->scratchFile();
+    const auto progress = showOpening(context().notifications(), file->name());
+    ScopedRelease editLock;
+    if (const auto openTab = tab ? tab : context().documents().findTab(file->path())) {
+        co_await openTab->openEditors.finish();
+        editLock = co_await openTab->lockEdits();
+        co_await openTab->saveScratch();
+        if (tab || openTab->hasUnsavedChanges.value())
+            file = openTab->scratch()->scratchFile();
         Guard::isNotDisposed(!file, "ContextDoc"); // the tab was closed meanwhile
     }
     const bool isKnown = co_await isPdf(file);
@@ -300,7 +301,7 @@ Task<std::shared_ptr<IPdfDocument>> FilesController::openPdf(
         QStringLiteral("This is not a PDF file. To get a PDF of a picture, open the picture by itself and save it."));
     const auto copy =
         co_await serviceFactory().temporaryStorage()->addCopy(file, QUuid::createUuid().toString(QUuid::WithoutBraces));
-    edits.release();
+    editLock.release();
     const auto opening = tab ? tab->openCopy(copy) : serviceFactory().createPdfService()->open(copy, false);
     const auto document = co_await opening;
     co_await copy->remove(true); // the open document can still read the deleted file

@@ -13,18 +13,18 @@
 namespace {
 
 // Subfolder of the local data folder, with the images of desktop shortcuts.
-const auto pictureFolder = QStringLiteral("Thumbnails");
+const auto tileImageFolder = QStringLiteral("Thumbnails");
 
-QString pictureName(const QString& key, Dimensions size)
+QString tileImageName(const QString& key, Dimensions size)
 {
     return QStringLiteral("%1/%2.%3x%4.png")
-        .arg(pictureFolder, key, QString::number(int(size.width())), QString::number(int(size.height())));
+        .arg(tileImageFolder, key, QString::number(int(size.width())), QString::number(int(size.height())));
 }
 
-Task<> removePictures(std::shared_ptr<IDirectory> storage, QString key)
+Task<> removeTileImages(std::shared_ptr<IDirectory> storage, QString key)
 {
-    const auto pictures = co_await storage->createOrOpenDirectory(pictureFolder);
-    co_await pictures->deleteAny(key + QStringLiteral(".*"));
+    const auto tileImages = co_await storage->createOrOpenDirectory(tileImageFolder);
+    co_await tileImages->deleteAny(key + QStringLiteral(".*"));
 }
 
 Task<QByteArray> readAll(std::shared_ptr<IFile> file)
@@ -41,7 +41,7 @@ Task<ContextResponse> FilesController::pin(std::shared_ptr<UserPdfFile> file)
 {
     Guard::isNotNull(file, "file");
     throwIfNotInitialized();
-    const auto source = storedFile(*file);
+    const auto source = requireFile(*file);
     co_await ensureKey(file);
     try {
         co_await createPinThumbnails(file->key, source);
@@ -52,7 +52,7 @@ Task<ContextResponse> FilesController::pin(std::shared_ptr<UserPdfFile> file)
         showOpenFailure(QStringLiteral("Quillmark cannot access “%1”.").arg(file->name));
         co_return ContextResponseType::Failed;
     }
-    if (!co_await serviceFactory().createTileService()->createOrUpdate(file->key, file->name, tilePictures()))
+    if (!co_await serviceFactory().createTileService()->createOrUpdate(file->key, file->name, tileImages()))
         co_return ContextResponseType::Canceled;
     if (!recentFiles().contains(file)) {
         co_await updateOrCreateRecentFile(file->key, source);
@@ -65,20 +65,20 @@ Task<> FilesController::createPinThumbnails(QString key, std::shared_ptr<IFile> 
 {
     const auto tiles = serviceFactory().createTileService();
     const auto pdfService = serviceFactory().createPdfService();
-    const auto createPicture = [storage = serviceFactory().localStorage(), key](Dimensions size) {
-        return storage->createFile(pictureName(key, size), CollisionOption::ReplaceExisting);
+    const auto createImageFile = [storage = serviceFactory().localStorage(), key](Dimensions size) {
+        return storage->createFile(tileImageName(key, size), CollisionOption::ReplaceExisting);
     };
     co_await toPool();
-    co_await pdfService->createThumbnails(file, 1, tiles->supportedDimensions(), createPicture);
+    co_await pdfService->createThumbnails(file, 1, tiles->supportedDimensions(), createImageFile);
     co_await toUi();
-    co_await tiles->updateIfExists(key, file->name(), tilePictures());
+    co_await tiles->updateIfExists(key, file->name(), tileImages());
 }
 
-ITileService::CreateThumbnail FilesController::tilePictures() const
+ITileService::CreateThumbnail FilesController::tileImages() const
 {
     const auto folder = serviceFactory().localStorage()->path();
     return [folder](QString key, Dimensions size) -> Task<QUrl> {
-        co_return QUrl::fromLocalFile(folder + u'/' + pictureName(key, size));
+        co_return QUrl::fromLocalFile(folder + u'/' + tileImageName(key, size));
     };
 }
 
@@ -87,7 +87,7 @@ Task<ContextResponse> FilesController::unpin(std::shared_ptr<UserPdfFile> file)
     Guard::isNotNull(file, "file");
     const bool isRemoved = co_await serviceFactory().createTileService()->remove(file->key);
     if (isRemoved)
-        co_await withLoggedFailure(removePictures(serviceFactory().localStorage(), file->key));
+        co_await withLoggedFailure(removeTileImages(serviceFactory().localStorage(), file->key));
     co_return isRemoved ? ContextResponseType::Successful : ContextResponseType::Canceled;
 }
 
@@ -142,54 +142,54 @@ Task<ContextResponseWith<QByteArray>> FilesController::getThumbnail(
 Task<QByteArray> FilesController::findOrCreateThumbnail(
     std::shared_ptr<UserFile> file, quint32 pageNumber, quint32 width, quint32 height, std::stop_token token)
 {
-    auto& pictures = serviceFactory();
+    auto& thumbnails = serviceFactory();
     const QString key = file->key;
     if (!key.isEmpty()) {
         // Looking for a cached thumbnail accesses the file, whose disk may not respond. Further requests for the same
         // file wait here, where they can be canceled.
-        const auto asking = co_await _askingLock.lock(key, token);
-        const auto cached = co_await pictures.cachedThumbnailRead(key, pageNumber, width, height, token);
+        const auto cacheReadLock = co_await _cacheReadLock.lock(key, token);
+        const auto cached = co_await thumbnails.cachedThumbnailRead(key, pageNumber, width, height, token);
         if (!cached.isEmpty() && isLargeEnough(cached, width, height))
             co_return cached;
     }
-    const auto source = storedFile(*file);
+    const auto source = requireFile(*file);
     if (!std::dynamic_pointer_cast<UserPdfFile>(file)) // images are used as they are
         co_return co_await readAll(source);
 
-    // Waits if the tab of the file is just closing. Otherwise, `drawMarked` would take the mark file of the tab for a
-    // sign of a crash.
+    // Waits if the tab of the file is just closing. Otherwise, `renderWithCrashMark` would take the mark file of the
+    // tab for a sign of a crash.
     if (!key.isEmpty())
-        co_await context().documents().whenClosed(key, token);
+        co_await context().documents().untilClosed(key, token);
     const auto slot = co_await _thumbnailSlots.wait(token);
-    const auto turn = co_await _thumbnailLock.lock(key.isEmpty() ? file->path : key, token);
+    const auto lock = co_await _thumbnailLock.lock(key.isEmpty() ? file->path : key, token);
     throwIfCancellationRequested(token);
     if (const auto tab = findTab(key)) {
-        const auto picture = co_await tab->thumbCache()->getThumb(pageNumber, width, height, token);
+        const auto thumbnail = co_await tab->thumbCache()->getThumb(pageNumber, width, height, token);
         throwIfCancellationRequested(token); // `getThumb` returns an empty array if it is canceled
-        co_return picture;
+        co_return thumbnail;
     }
 
-    const auto draw = [&] { return pictures.createThumbnail(source, pageNumber, width, height, token); };
-    const auto picture = key.isEmpty() ? co_await draw() : co_await drawMarked(key, draw);
-    if (!key.isEmpty() && !picture.isEmpty())
-        co_await withLoggedFailure(pictures.cachedThumbnailWrite(picture, key, pageNumber, width, height));
-    co_return picture;
+    const auto render = [&] { return thumbnails.createThumbnail(source, pageNumber, width, height, token); };
+    const auto thumbnail = key.isEmpty() ? co_await render() : co_await renderWithCrashMark(key, render);
+    if (!key.isEmpty() && !thumbnail.isEmpty())
+        co_await withLoggedFailure(thumbnails.cachedThumbnailWrite(thumbnail, key, pageNumber, width, height));
+    co_return thumbnail;
 }
 
 // Renders a thumbnail while a mark file exists in the folder of the document. If rendering crashes the program, the
 // next start finds the mark, and skips the document. Otherwise the program would crash at each start, because it shows
 // the recent files first.
-Task<QByteArray> FilesController::drawMarked(QString key, std::function<Task<QByteArray>()> draw)
+Task<QByteArray> FilesController::renderWithCrashMark(QString key, std::function<Task<QByteArray>()> render)
 {
     co_await toPool(); // so that it also finishes after the window has been closed
     const auto folder =
         co_await serviceFactory().localStorage()->createOrOpenDirectory(QStringLiteral("Scratch/") + key);
     DocumentScratch scratch(folder, serviceFactory().createPdfService());
     co_await scratch.initializeScratchFileFromScratchDir();
-    QByteArray picture;
-    const auto drawIt = [&]() -> Task<> { picture = co_await draw(); };
-    if (!scratch.hasEndedProgram())
-        co_await scratch.tryOpening(drawIt);
-    co_await scratch.noteHarmless();
-    co_return picture;
+    QByteArray thumbnail;
+    const auto renderThumbnail = [&]() -> Task<> { thumbnail = co_await render(); };
+    if (!scratch.mayHaveCausedCrash())
+        co_await scratch.runWithCrashMark(renderThumbnail);
+    co_await scratch.removeCrashMark();
+    co_return thumbnail;
 }

@@ -4,7 +4,7 @@
 #include <context/files/UserItems.h>
 #include <document/BuildDocumentsData.h>
 #include <framework/AsyncEnumerator.h>
-#include <framework/ObservableCollectionX.h>
+#include <framework/ObservableCollection.h>
 
 class ContextDoc;
 

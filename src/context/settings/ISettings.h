@@ -75,9 +75,9 @@ public:
 
     // Tools
     ObservableSetting<bool> useTouchToAnnotate{*this, "UseTouchToAnnotate", false, Local | Reset};
-    Setting<bool> isTouchToAnnotateSettled{*this, "TouchToAnnotateSettled", false, Local | Reset};
+    Setting<bool> isTouchToAnnotateChosenByUser{*this, "TouchToAnnotateSettled", false, Local | Reset};
     // Whether `useTouchToAnnotate` was turned on by the program, not by the user.
-    Setting<bool> isTouchToAnnotateAssumed{*this, "TouchToAnnotateAssumed", false, Local | Reset};
+    Setting<bool> isTouchToAnnotateAutomatic{*this, "TouchToAnnotateAssumed", false, Local | Reset};
     Setting<QUuid> lastToolId{*this, "LastToolID", {}, Local | Reset};
     // ID of the last text markup tool that was selected in the radial menu
     Setting<QUuid> textReviewMenuCurrent{*this, "TextReviewMenuCurrent", {}, Local | Reset};

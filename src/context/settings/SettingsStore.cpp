@@ -77,7 +77,7 @@ void SettingsStore::read()
             return;
         json = QJsonDocument::fromJson(*content);
         if (!json.isObject()) {
-            moveMalformedAside(_path);
+            renameMalformedFile(_path);
             _isMalformed = true;
             Logger::write(
                 SeverityLevel::Error, QStringLiteral("The settings are malformed and were moved aside: ") + _path);

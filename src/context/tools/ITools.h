@@ -3,11 +3,11 @@
 #include <context/ContextResponse.h>
 #include <context/tools/Signature.h>
 #include <context/tools/Tool.h>
-#include <framework/ObservableCollectionX.h>
+#include <framework/ObservableCollection.h>
 #include <framework/Task.h>
 
 // Manages the available tools (one of each type), the favorite tools with their own properties, the signatures, and the
-// current tool. Call it on the UI thread. All functions except `currentTool` and `noticePen` throw if the tools are not
+// current tool. Call it on the UI thread. All functions except `currentTool` and `onPenUsed` throw if the tools are not
 // loaded yet.
 class ITools {
 public:
@@ -24,7 +24,7 @@ public:
     virtual ToolPtr selectTool(ToolType type) = 0;
     virtual const std::vector<ToolPtr>& getTools() const = 0;
     // Call it when a stylus is used. The first call selects the pen tool, unless the user has ever selected a tool.
-    virtual void noticePen() = 0;
+    virtual void onPenUsed() = 0;
 
     virtual const List<Tool>& getFavourites() const = 0;
     // For types with `ToolKind::Unique`, returns `AlreadyExists` and the existing favorite, if there is one. The last

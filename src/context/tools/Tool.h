@@ -21,7 +21,7 @@ class Tool : public NotifyBase {
 public:
     static std::shared_ptr<Tool> createNew(ToolType type, ProportionF opacity, UFloat thickness, ColorComponents color);
 
-    ColorComponents ink() const { return color.value().withOpacity(opacity.value()); }
+    ColorComponents colorWithOpacity() const { return color.value().withOpacity(opacity.value()); }
 
     QUuid id;
     ToolType type = ToolType::Signature;

@@ -11,7 +11,7 @@ constexpr int Action = ToolKind::SingleAction | ToolKind::Unique;
 constexpr int Unique = ToolKind::Unique;
 constexpr int Sized = ToolKind::Sized;
 constexpr int Drawing = ToolKind::Sized | ToolKind::Translucent | ToolKind::Coloured;
-constexpr int Mark = ToolKind::TextReview | ToolKind::Translucent | ToolKind::Coloured;
+constexpr int TextMarkup = ToolKind::TextReview | ToolKind::Translucent | ToolKind::Coloured;
 
 constexpr ToolKind toolKinds[] = {
     {LineSelect, None, 1, 0, black, "Line Select", "ToolLineSelect", "LineSelect"},
@@ -34,10 +34,10 @@ constexpr ToolKind toolKinds[] = {
     {ShapeLine, Drawing, 1, 3, green, "Line", "ToolLine", "ShapeLine"},
     {ShapeRectangleCloud, Drawing, 1, 3, red, "Cloud", "ToolRectangleCloud", "ShapeRectangleCloud"},
     {ShapeRectangle, Drawing, 1, 3, red, "Rectangle", "ToolRectangle", "ShapeRectangle"},
-    {TextHighlight, Mark, 1, 1, yellow, "Highlight", "ToolTextHighlight", "TextReview.TextHighlight"},
-    {TextSquiggly, Mark, 1, 1, red, "Squiggly", "ToolTextSquiggly", "TextReview.TextSquiggly"},
-    {TextUnderline, Mark, 1, 1, red, "Underline", "ToolTextUnderline", "TextReview.TextUnderline"},
-    {TextStrikeout, Mark, 1, 1, red, "Strikeout", "ToolTextStrikeout", "TextReview.TextStrikeout"},
+    {TextHighlight, TextMarkup, 1, 1, yellow, "Highlight", "ToolTextHighlight", "TextReview.TextHighlight"},
+    {TextSquiggly, TextMarkup, 1, 1, red, "Squiggly", "ToolTextSquiggly", "TextReview.TextSquiggly"},
+    {TextUnderline, TextMarkup, 1, 1, red, "Underline", "ToolTextUnderline", "TextReview.TextUnderline"},
+    {TextStrikeout, TextMarkup, 1, 1, red, "Strikeout", "ToolTextStrikeout", "TextReview.TextStrikeout"},
     {TextReviewEraser, ToolKind::TextReview | Unique, 1, 0, red, "Remove", "ToolTextReviewRemove", "TextReview.Eraser"},
     {Pan, Unique, 0, 0, black, "Pan", "ToolPan", "Pan"},
     {Eraser, Sized, 0, 10, lightGray, "Eraser", "ToolEraser", "Eraser"},

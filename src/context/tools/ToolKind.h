@@ -26,7 +26,7 @@ struct ToolKind {
     ColorComponents color;
     const char* text; // in menus
     const char* icon; // name of the icon; empty if there is none
-    const char* report; // name in usage statistics
+    const char* analyticsName; // name in usage statistics
 
     bool has(Trait trait) const { return traits & trait; }
 

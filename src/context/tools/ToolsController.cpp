@@ -29,7 +29,7 @@ bool tryUpgradeTool(Tool& tool)
 }
 
 // Ensures that the list contains exactly one tool of this type. Returns whether the list or the tool has changed.
-bool ensureTool(ObservableCollectionX<std::shared_ptr<Tool>>& tools, const ToolKind& kind)
+bool ensureTool(ObservableCollection<std::shared_ptr<Tool>>& tools, const ToolKind& kind)
 {
     const auto tool = findTool(tools, &Tool::type, kind.type);
     if (!tool) {
@@ -82,18 +82,18 @@ Task<> ToolsController::onInitialize()
     // If a list cannot be read, the others are still loaded, and missing tools are created with their defaults.
     co_await initializeTools();
     co_await initializeFavourites();
-    co_await withNotedFailure(load(*_signatures));
+    co_await collectFailure(load(*_signatures));
     initializeCurrentTool();
     ISettings& settings = context().settings();
-    _touchSettled = settings.useTouchToAnnotate.changed.subscribe([&settings](bool, bool) {
-        settings.isTouchToAnnotateSettled.set(true);
-        settings.isTouchToAnnotateAssumed.set(false);
+    _touchSettingChanged = settings.useTouchToAnnotate.changed.subscribe([&settings](bool, bool) {
+        settings.isTouchToAnnotateChosenByUser.set(true);
+        settings.isTouchToAnnotateAutomatic.set(false);
     });
 }
 
 Task<> ToolsController::initializeTools()
 {
-    co_await withNotedFailure(load(*_availableTools));
+    co_await collectFailure(load(*_availableTools));
     const auto list = co_await _availableTools->write();
     bool isChanged = false;
     for (const ToolKind& kind : ToolKind::all())
@@ -110,7 +110,7 @@ Task<> ToolsController::initializeTools()
 
 Task<> ToolsController::initializeFavourites()
 {
-    co_await withNotedFailure(load(*_favouriteTools));
+    co_await collectFailure(load(*_favouriteTools));
     const auto list = co_await _favouriteTools->write();
     bool isChanged = false;
     for (const ToolPtr& tool : list.items)
@@ -140,24 +140,24 @@ void ToolsController::initializeCurrentTool()
         tool = findTool(*_favouriteTools, &Tool::id, lastId);
     if (tool && !ToolKind::has(tool->type, ToolKind::SingleAction))
         return setCurrentTool(tool);
-    const bool isWriting = isPenKnown() && !settings.useTouchToAnnotate.value();
-    tool = findTool(*_availableTools, &Tool::type, isWriting ? ToolType::Pen1 : ToolType::Pan);
+    const bool prefersPen = isPenAvailable() && !settings.useTouchToAnnotate.value();
+    tool = findTool(*_availableTools, &Tool::type, prefersPen ? ToolType::Pen1 : ToolType::Pan);
     context().analytics().trackToolSelection(tool);
     _currentTool.set(tool); // not stored in `lastToolId`, because the user has not chosen it
 }
 
-bool ToolsController::isPenKnown() const
+bool ToolsController::isPenAvailable() const
 {
     return context().settings().userUsingPen.value() || context().systemInfo().hasPen();
 }
 
-void ToolsController::noticePen()
+void ToolsController::onPenUsed()
 {
     ISettings& settings = context().settings();
-    if (!_currentTool.value() || std::exchange(_isPenNoticed, true))
+    if (!_currentTool.value() || std::exchange(_isPenDetected, true))
         return;
     settings.userUsingPen.set(true);
-    if (settings.isTouchToAnnotateAssumed.value())
+    if (settings.isTouchToAnnotateAutomatic.value())
         settings.useTouchToAnnotate.set(false);
     if (settings.lastToolId.value().isNull())
         selectTool(ToolType::Pen1);
@@ -165,14 +165,14 @@ void ToolsController::noticePen()
 
 // Lets the user draw with a finger if the device has a touch screen, but no stylus. Otherwise, the selected tool would
 // do nothing. Never overrides the user's own choice of `useTouchToAnnotate`.
-void ToolsController::letFingersWrite(const Tool& tool)
+void ToolsController::enableTouchWithoutPen(const Tool& tool)
 {
     ISettings& settings = context().settings();
-    if (tool.type == ToolType::Pan || settings.isTouchToAnnotateSettled.value() || isPenKnown()
+    if (tool.type == ToolType::Pan || settings.isTouchToAnnotateChosenByUser.value() || isPenAvailable()
         || !context().systemInfo().hasTouch())
         return;
     settings.useTouchToAnnotate.set(true);
-    settings.isTouchToAnnotateAssumed.set(true);
+    settings.isTouchToAnnotateAutomatic.set(true);
 }
 
 Task<> ToolsController::onSuspend()
@@ -198,7 +198,7 @@ void ToolsController::selectTool(ToolPtr tool)
     const bool isKnown = _availableTools->items().contains(tool) || _favouriteTools->items().contains(tool);
     Guard::isInRange(
         isKnown || tool == _currentTool.value(), "tool", QStringLiteral("Tool not found in available set of tools"));
-    letFingersWrite(*tool);
+    enableTouchWithoutPen(*tool);
     setCurrentTool(std::move(tool));
 }
 
@@ -208,7 +208,7 @@ ITools::ToolPtr ToolsController::selectTool(ToolType type)
     checkSelectable(type, "type");
     const ToolPtr tool = findTool(*_availableTools, &Tool::type, type);
     Guard::isInRange(tool != nullptr, "type", QStringLiteral("Tool not found"));
-    letFingersWrite(*tool);
+    enableTouchWithoutPen(*tool);
     setCurrentTool(tool);
     return tool;
 }
@@ -240,9 +240,9 @@ Task<ITools::ToolResponse> ToolsController::addFavourite(
 Task<ITools::ToolResponse> ToolsController::addFavourite(ToolPtr tool)
 {
     throwIfNotInitialized();
-    const ToolPtr twin = findTool(*_favouriteTools, &Tool::type, tool->type);
-    if (twin && ToolKind::has(tool->type, ToolKind::Unique))
-        co_return ToolResponse(ContextResponseType::AlreadyExists, twin);
+    const ToolPtr existing = findTool(*_favouriteTools, &Tool::type, tool->type);
+    if (existing && ToolKind::has(tool->type, ToolKind::Unique))
+        co_return ToolResponse(ContextResponseType::AlreadyExists, existing);
     co_return co_await addFavourite(tool->type, tool->opacity.value(), tool->thickness.value(), tool->color.value());
 }
 
@@ -290,10 +290,10 @@ Task<ContextResponse> ToolsController::removeSignature(std::shared_ptr<Signature
 {
     throwIfNotInitialized();
     const auto& items = _signatures->items();
-    const auto place = std::ranges::find(items, signature);
-    if (place == items.end())
+    const auto found = std::ranges::find(items, signature);
+    if (found == items.end())
         co_return ContextResponseType::Successful;
-    const int index = static_cast<int>(place - items.begin());
+    const int index = static_cast<int>(found - items.begin());
     co_await _signatures->remove(signature);
     const auto undo = [this, signature, index] {
         return _signatures->insert(std::min(index, _signatures->count()), signature);

@@ -7,16 +7,16 @@
 // Stores the tools, favorites and signatures in files, and restores the current tool after a restart.
 class ToolsController : public ControllerBase, public ITools {
     Observable<ITools, ToolPtr> _currentTool{this};
-    const ObservableReadOnly<ITools, ToolPtr> _currentToolFace{_currentTool};
+    const ObservableReadOnly<ITools, ToolPtr> _readOnlyCurrentTool{_currentTool};
 
 public:
     using ControllerBase::ControllerBase;
 
-    const ObservableReadOnly<ITools, ToolPtr>& currentTool() const override { return _currentToolFace; }
+    const ObservableReadOnly<ITools, ToolPtr>& currentTool() const override { return _readOnlyCurrentTool; }
     void selectTool(ToolPtr tool) override;
     ToolPtr selectTool(ToolType type) override;
     const std::vector<ToolPtr>& getTools() const override;
-    void noticePen() override;
+    void onPenUsed() override;
 
     const List<Tool>& getFavourites() const override;
     Task<ToolResponse> addFavourite(ToolPtr tool) override;
@@ -39,14 +39,14 @@ private:
     void initializeCurrentTool();
 
     void setCurrentTool(ToolPtr tool);
-    bool isPenKnown() const;
-    void letFingersWrite(const Tool& tool);
+    bool isPenAvailable() const;
+    void enableTouchWithoutPen(const Tool& tool);
 
     // Created in `onInitialize`.
     std::optional<DataCollection<Tool>> _availableTools;
     std::optional<DataCollection<Tool>> _favouriteTools;
     std::optional<DataCollection<Signature>> _signatures;
     std::vector<Subscription> _toolChanges;
-    Subscription _touchSettled;
-    bool _isPenNoticed = false;
+    Subscription _touchSettingChanged;
+    bool _isPenDetected = false;
 };

@@ -17,13 +17,13 @@ public:
 
     // Number of content stream tokens that were read with this cookie. MuPDF resets `progress` in each form XObject, so
     // it is added up here.
-    qint64 wordCount() { return _wordCount += std::exchange(_cookie.progress, 0); }
-    void addWords(qint64 count) { _wordCount += count; }
-    void forgetWords() { _wordCount = _cookie.progress = 0; }
+    qint64 tokenCount() { return _tokenCount += std::exchange(_cookie.progress, 0); }
+    void addTokens(qint64 count) { _tokenCount += count; }
+    void resetTokens() { _tokenCount = _cookie.progress = 0; }
 
 private:
     mutable fz_cookie _cookie = {};
-    qint64 _wordCount = 0;
+    qint64 _tokenCount = 0;
 };
 
 } // namespace rudu::inner

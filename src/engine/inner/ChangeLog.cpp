@@ -12,14 +12,14 @@ namespace rudu::inner {
 
 namespace {
 
-const QByteArray markStart = "\n%changes ";
+const QByteArray markerStart = "\n%changes ";
 constexpr int lengthDigits = 12;
-constexpr int markSize = 10 + lengthDigits + 1 + 40 + 1;
+constexpr int markerSize = 10 + lengthDigits + 1 + 40 + 1;
 
 // Returns the comment that precedes a section.
-QByteArray markOf(const QByteArray& section)
+QByteArray markerOf(const QByteArray& section)
 {
-    return markStart + QByteArray::number(section.size()).rightJustified(lengthDigits, '0') + ' '
+    return markerStart + QByteArray::number(section.size()).rightJustified(lengthDigits, '0') + ' '
         + QCryptographicHash::hash(section, QCryptographicHash::Sha1).toHex() + '\n';
 }
 
@@ -33,9 +33,9 @@ bool isSameFile(int handle, const QString& path)
 
 // Copies the arrays and dictionaries only. Numbers and strings are shared, because MuPDF replaces them instead of
 // changing them.
-ObjHold copyOf(pdf_obj* object)
+ObjPtr copyOf(pdf_obj* object)
 {
-    return ObjHold(call([&](fz_context* context) { return pdf_deep_copy_obj(context, object); }));
+    return ObjPtr(call([&](fz_context* context) { return pdf_deep_copy_obj(context, object); }));
 }
 
 // Compares dictionaries entry by entry, because `pdf_objcmp` never treats a stream's dictionary as equal to its copy.
@@ -56,7 +56,7 @@ bool isSame(fz_context* context, pdf_obj* copy, pdf_obj* object)
 
 bool ChangeLog::isPossibleFor(const PDFDoc& document)
 {
-    const EditLock settled(document); // determines whether the document has to be repaired
+    const EditLock lock(document); // determines whether the document has to be repaired
     const State& state = Access::state(document);
     return state.source && !state.isLocked && !state.wasRepaired;
 }
@@ -64,59 +64,60 @@ bool ChangeLog::isPossibleFor(const PDFDoc& document)
 bool ChangeLog::endsWithSection(const QByteArray& content)
 {
     // QByteArray::lastIndexOf reads out of bounds if the array is shorter than the pattern.
-    const qsizetype at = content.size() < markSize ? -1 : content.lastIndexOf(markStart);
-    return at >= 0 && markOf(content.mid(at + markSize)) == content.mid(at, markSize);
+    const qsizetype at = content.size() < markerSize ? -1 : content.lastIndexOf(markerStart);
+    return at >= 0 && markerOf(content.mid(at + markerSize)) == content.mid(at, markerSize);
 }
 
-qint64 ChangeLog::wholeSize(const QByteArray& content)
+qint64 ChangeLog::completeSize(const QByteArray& content)
 {
-    if (content.size() < markSize)
+    if (content.size() < markerSize)
         return content.size();
-    bool isTorn = !content.endsWith("%%EOF\n");
-    qint64 wholeEnd = 0;
-    qint64 toCompare = 4 * content.size(); // limits the time for malicious files with many marks
-    for (qsizetype at = content.lastIndexOf(markStart); at > 0; at = content.lastIndexOf(markStart, at - 1)) {
-        const qint64 size = content.mid(at + markStart.size(), lengthDigits).toLongLong();
-        const qint64 end = at + markSize + size;
-        if (size < 0 || end > content.size() || (toCompare -= size) < 0)
+    bool isTruncated = !content.endsWith("%%EOF\n");
+    qint64 completeEnd = 0;
+    qint64 hashBudget = 4 * content.size(); // limits the time for malicious files with many marks
+    for (qsizetype at = content.lastIndexOf(markerStart); at > 0; at = content.lastIndexOf(markerStart, at - 1)) {
+        const qint64 size = content.mid(at + markerStart.size(), lengthDigits).toLongLong();
+        const qint64 end = at + markerSize + size;
+        if (size < 0 || end > content.size() || (hashBudget -= size) < 0)
             continue;
         // Attachments and images may also contain marks, but their sections end before the section that contains them.
-        if (markOf(QByteArray::fromRawData(content.constData() + at + markSize, size)) == content.mid(at, markSize))
-            wholeEnd = std::max(wholeEnd, end);
-        if (wholeEnd == content.size())
-            return wholeEnd;
-        isTorn |= end == content.size(); // after a crash, a file may have its new size, but not its new content
+        if (markerOf(QByteArray::fromRawData(content.constData() + at + markerSize, size))
+            == content.mid(at, markerSize))
+            completeEnd = std::max(completeEnd, end);
+        if (completeEnd == content.size())
+            return completeEnd;
+        isTruncated |= end == content.size(); // after a crash, a file may have its new size, but not its new content
     }
-    return isTorn && wholeEnd > 0 ? wholeEnd : content.size();
+    return isTruncated && completeEnd > 0 ? completeEnd : content.size();
 }
 
-bool ChangeLog::isAllBehind(qint64 offset, Source& source)
+bool ChangeLog::consistsOfSections(qint64 offset, Source& source)
 {
-    QByteArray mark(markSize, '\0');
-    while (source.read(offset, mark.data(), markSize) == markSize && mark.startsWith(markStart)) {
-        const qint64 size = mark.mid(markStart.size(), lengthDigits).toLongLong();
+    QByteArray marker(markerSize, '\0');
+    while (source.read(offset, marker.data(), markerSize) == markerSize && marker.startsWith(markerStart)) {
+        const qint64 size = marker.mid(markerStart.size(), lengthDigits).toLongLong();
         if (size < 0)
             return false;
-        offset += markSize + size;
+        offset += markerSize + size;
     }
     return offset == source.size();
 }
 
 void ChangeLog::save(const QString& path)
 {
-    if (!isOurs(path))
+    if (!isCurrentFile(path))
         return begin(path);
     if (_revision == _document.revision())
         return;
     Section next = makeSection(_end);
     if (!next.bytes.isEmpty())
         write(next.bytes);
-    keep(std::move(next));
+    recordSection(std::move(next));
 }
 
 // Whether the file is still the one to which this object has written. A complete save may have replaced it with a file
 // that lacks objects which undo needs.
-bool ChangeLog::isOurs(const QString& path) const
+bool ChangeLog::isCurrentFile(const QString& path) const
 {
     return isSameFile(_file.handle(), path) && _file.size() >= _end;
 }
@@ -126,15 +127,15 @@ void ChangeLog::begin(const QString& path)
     const Source& source = *Access::state(_document).source;
     _file.close();
     _revision = 0;
-    _chain = 0;
-    takeOverSections();
+    _chainLength = 0;
+    collectEarlierSections();
     const auto isOpenedFile = [&] {
         const ReadLock lock(_document);
         return isSameFile(source.handle(), path) && QFileInfo(path).size() == source.size();
     };
 
     // The mark of an empty section shows where the opened bytes end, even if the first real section is incomplete.
-    const QByteArray start = markOf({});
+    const QByteArray start = markerOf({});
     if (isOpenedFile()) {
         openFile(path);
         _end = source.size();
@@ -149,12 +150,12 @@ void ChangeLog::begin(const QString& path)
     });
     openFile(path);
     _end = _file.size();
-    keep(std::move(all));
+    recordSection(std::move(all));
 }
 
 // Collects the objects in the sections that were written before the document was opened. The first new section lists
 // them, too, so that the chain of sections stays short.
-void ChangeLog::takeOverSections()
+void ChangeLog::collectEarlierSections()
 {
     const EditLock lock(_document);
     const OpenedFile opened(_document);
@@ -162,7 +163,7 @@ void ChangeLog::takeOverSections()
     _written.clear();
     _openedSize = opened.isKnown() ? opened.size() : 0;
     _openedXref = opened.isKnown() ? opened.xref() : pdf->startxref;
-    for (const int number : opened.isKnown() ? opened.laterObjects() : std::set<int>()) {
+    for (const int number : opened.isKnown() ? opened.changedObjects() : std::set<int>()) {
         const pdf_xref_entry* const entry =
             call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, pdf, number); });
         _written[number] = {{entry->ofs, entry->gen}, std::nullopt, nullptr};
@@ -185,13 +186,13 @@ void ChangeLog::write(const QByteArray& bytes)
     _end += bytes.size();
 }
 
-void ChangeLog::keep(Section section)
+void ChangeLog::recordSection(Section section)
 {
     _revision = section.revision;
     if (section.bytes.isEmpty())
         return;
     _lastXref = section.xref;
-    _chain = section.isWhole ? 1 : _chain + 1;
+    _chainLength = section.isCumulative ? 1 : _chainLength + 1;
     for (auto& [number, written] : section.written)
         _written[number] = std::move(written);
 }
@@ -199,13 +200,13 @@ void ChangeLog::keep(Section section)
 // Locks the document only while the section is created, not while it is written to the file.
 ChangeLog::Section ChangeLog::makeSection(qint64 offset)
 {
-    constexpr int longestChain = 50; // MuPDF needs seconds to open a file with thousands of linked sections
+    constexpr int maxChainLength = 50; // MuPDF needs seconds to open a file with thousands of linked sections
     const EditLock lock(_document);
     const WithoutRemoved hidden(_document);
     pdf_document* const pdf = Access::pdf(_document);
     Section next;
     next.revision = _document.revision();
-    next.isWhole = _chain == 0 || _chain >= longestChain;
+    next.isCumulative = _chainLength == 0 || _chainLength >= maxChainLength;
     if (pdf->num_incremental_sections == 0) // no changes; the check below would be true for all objects
         return next;
 
@@ -227,23 +228,23 @@ ChangeLog::Section ChangeLog::makeSection(qint64 offset)
             call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, pdf, number); });
         if (isWritten(number, entry->obj, entry->stm_buf))
             continue;
-        next.written[number] = {ObjectWriter::placeOf(*entry, offset + markSize + body.size()), copyOf(entry->obj),
-            BufferHold(fz_keep_buffer(context(), entry->stm_buf))};
-        body += _writer.fullText(*entry, number); // deleted objects are written as null
+        next.written[number] = {ObjectWriter::positionOf(*entry, offset + markerSize + body.size()), copyOf(entry->obj),
+            BufferPtr(fz_keep_buffer(context(), entry->stm_buf))};
+        body += _writer.serialize(*entry, number); // deleted objects are written as null
     }
     // The trailer may have changed, too, for example its /Info entry. `_written` keeps it as number 0, which is the
     // head of the free list in the file.
     if (next.written.empty() && isWritten(0, trailer, nullptr))
         return next;
-    next.written[0] = {ObjectWriter::freeHead, copyOf(trailer), nullptr};
+    next.written[0] = {ObjectWriter::freeListHead, copyOf(trailer), nullptr};
 
-    ObjectWriter::Places listed(next.written.begin(), next.written.end());
-    if (next.isWhole)
+    ObjectWriter::FilePositions listed(next.written.begin(), next.written.end());
+    if (next.isCumulative)
         listed.insert(_written.begin(), _written.end()); // does not replace the new entries
-    next.xref = offset + markSize + body.size();
-    body += _writer.closing(
-        std::move(listed), count, next.xref, next.isWhole ? _openedXref : _lastXref, {_openedSize, _openedXref});
-    next.bytes = markOf(body) + body;
+    next.xref = offset + markerSize + body.size();
+    body += _writer.xrefAndTrailer(
+        std::move(listed), count, next.xref, next.isCumulative ? _openedXref : _lastXref, {_openedSize, _openedXref});
+    next.bytes = markerOf(body) + body;
     return next;
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <engine/inner/ObjectWriter.h>
-#include <framework/WholeWrites.h>
+#include <framework/CheckedWrites.h>
 
 #include <QFile>
 
@@ -18,9 +18,9 @@ public:
     // Whether the content ends with a complete section.
     static bool endsWithSection(const QByteArray& content);
     // Size of the content without an incomplete section at the end.
-    static qint64 wholeSize(const QByteArray& content);
+    static qint64 completeSize(const QByteArray& content);
     // Whether the source consists only of such sections from this offset on. Does not check their hashes.
-    static bool isAllBehind(qint64 offset, Source& source);
+    static bool consistsOfSections(qint64 offset, Source& source);
 
     explicit ChangeLog(const PDFDoc& document) : _document(document), _writer(document) { }
 
@@ -31,36 +31,36 @@ public:
 private:
     // An object as it was last written. Streams are compared by the address of their buffer. Holding a reference to the
     // buffer prevents a new one from getting the same address.
-    struct Written : ObjectWriter::Place {
-        std::optional<ObjHold> copy; // nothing if it was written before the document was opened
-        BufferHold stream;
+    struct Written : ObjectWriter::FilePosition {
+        std::optional<ObjPtr> copy; // nothing if it was written before the document was opened
+        BufferPtr stream;
     };
     struct Section {
         QByteArray bytes; // empty if nothing has changed
         std::map<int, Written> written;
         qint64 xref = 0;
         quint64 revision = 0;
-        bool isWhole = false; // lists all objects changed since `_openedXref`, not only the latest
+        bool isCumulative = false; // lists all objects changed since `_openedXref`, not only the latest
     };
 
-    bool isOurs(const QString& path) const;
+    bool isCurrentFile(const QString& path) const;
     void begin(const QString& path);
-    void takeOverSections();
+    void collectEarlierSections();
     void openFile(const QString& path);
     void write(const QByteArray& bytes);
-    void keep(Section section);
+    void recordSection(Section section);
 
     Section makeSection(qint64 offset);
     bool isWritten(int number, pdf_obj* object, const fz_buffer* stream) const;
 
     const PDFDoc& _document; // owns this
     ObjectWriter _writer;
-    WholeWrites<QFile> _file;
+    CheckedWrites<QFile> _file;
     qint64 _end = 0; // end of the sections that were synced to disk
     qint64 _openedSize = 0; // size of the user's file, with which this one begins; 0 if unknown
     qint64 _openedXref = 0; // cross-reference offset that the first section refers to
     qint64 _lastXref = 0;
-    int _chain = 0; // number of sections that are linked by /Prev
+    int _chainLength = 0; // number of sections that are linked by /Prev
     quint64 _revision = 0;
     std::map<int, Written> _written;
 };

@@ -19,7 +19,7 @@ namespace {
 // A spinlock that yields. While drawing, all threads take MuPDF's locks for each glyph and path, but hold them only
 // briefly, to change a reference count or to look something up. With mutexes, which suspend the thread, eight threads
 // draw a map half as fast and need twice the CPU time.
-class alignas(64) ShortLock {
+class alignas(64) SpinLock {
 public:
     void lock()
     {
@@ -35,7 +35,7 @@ private:
 };
 
 struct Locks {
-    std::array<ShortLock, FZ_LOCK_MAX> locks;
+    std::array<SpinLock, FZ_LOCK_MAX> locks;
     fz_locks_context functions = {this,
         [](void* self, int lock) { static_cast<Locks*>(self)->locks.at(std::size_t(lock)).lock(); },
         [](void* self, int lock) { static_cast<Locks*>(self)->locks.at(std::size_t(lock)).unlock(); }};
@@ -43,18 +43,18 @@ struct Locks {
 
 // Pages are drawn in tiles. By default, MuPDF would decode an image again for each tile, from its top to the part that
 // the tile needs. So images are decoded completely, unless that would take too much memory.
-void decodeWhole(void*, int width, int height, int log2OfReduction, fz_irect* part)
+void decodeCompletely(void*, int width, int height, int log2OfReduction, fz_irect* part)
 {
-    constexpr qint64 mostPixels = 32'000'000;
-    if ((qint64(width) >> log2OfReduction) * (height >> log2OfReduction) <= mostPixels)
+    constexpr qint64 maxPixels = 32'000'000;
+    if ((qint64(width) >> log2OfReduction) * (height >> log2OfReduction) <= maxPixels)
         *part = {0, 0, width, height};
 }
 
 // A damaged image may require more memory than there is. Linux would grant it, and kill the program later.
 bool isTooLarge(std::size_t size)
 {
-    constexpr std::size_t largestBlock = 1 << 30;
-    return size > largestBlock;
+    constexpr std::size_t maxBlockSize = 1 << 30;
+    return size > maxBlockSize;
 }
 
 constexpr fz_alloc_context allocator = {nullptr,
@@ -79,7 +79,7 @@ fz_context* newRootContext()
     const auto log = [](void*, const char* message) { qCDebug(engineLog) << message; };
     fz_set_warning_callback(root, log, nullptr);
     fz_set_error_callback(root, log, nullptr);
-    fz_tune_image_decode(root, decodeWhole, nullptr);
+    fz_tune_image_decode(root, decodeCompletely, nullptr);
     return root;
 }
 
@@ -92,8 +92,8 @@ fz_context* rootContext()
 
 thread_local fz_context* threadContext = nullptr;
 
-struct ThreadEnd {
-    ~ThreadEnd()
+struct ThreadContextGuard {
+    ~ThreadContextGuard()
     {
         fz_drop_context(threadContext);
         threadContext = nullptr;
@@ -115,15 +115,15 @@ EngineError::Code codeOf(int caught)
 }
 
 // Stores of the most recently drawn documents, the latest one at the end.
-struct KeptStores {
+struct RecentStores {
     std::mutex mutex;
     std::vector<inner::Store*> stores;
 };
 
-KeptStores& keptStores()
+RecentStores& recentStores()
 {
-    static auto* const kept = new KeptStores; // never destroyed, like the root context
-    return *kept;
+    static auto* const recent = new RecentStores; // never destroyed, like the root context
+    return *recent;
 }
 
 } // namespace
@@ -136,7 +136,7 @@ void initialize()
 fz_context* inner::context()
 {
     if (!threadContext) {
-        thread_local const ThreadEnd end;
+        thread_local const ThreadContextGuard guard;
         threadContext = fz_clone_context(rootContext());
         if (!threadContext)
             throw EngineError(EngineError::Code::Memory, QStringLiteral("context"), QStringLiteral("Out of memory."));
@@ -154,49 +154,49 @@ inner::Store::Store()
 {
 }
 
-void inner::Store::leave()
+void inner::Store::removeFromRecent()
 {
-    KeptStores& kept = keptStores();
-    const std::lock_guard lock(kept.mutex);
-    std::erase(kept.stores, this);
+    RecentStores& recent = recentStores();
+    const std::lock_guard lock(recent.mutex);
+    std::erase(recent.stores, this);
 }
 
 inner::Store::~Store()
 {
-    leave();
+    removeFromRecent();
     const UseStore use(*this);
     fz_drop_store_context(context());
 }
 
-void inner::Store::keep()
+void inner::Store::markAsRecent()
 {
-    constexpr std::size_t most = 2; // two documents can be shown side by side
-    KeptStores& kept = keptStores();
-    const std::lock_guard lock(kept.mutex);
-    if (!kept.stores.empty() && kept.stores.back() == this)
+    constexpr std::size_t maxCount = 2; // two documents can be shown side by side
+    RecentStores& recent = recentStores();
+    const std::lock_guard lock(recent.mutex);
+    if (!recent.stores.empty() && recent.stores.back() == this)
         return;
-    std::erase(kept.stores, this);
-    kept.stores.push_back(this);
-    if (kept.stores.size() <= most)
+    std::erase(recent.stores, this);
+    recent.stores.push_back(this);
+    if (recent.stores.size() <= maxCount)
         return;
-    kept.stores.front()->empty();
-    kept.stores.erase(kept.stores.begin());
+    recent.stores.front()->empty();
+    recent.stores.erase(recent.stores.begin());
 }
 
 void inner::Store::empty()
 {
-    if (emptied)
-        emptied();
+    if (beforeEmptying)
+        beforeEmptying();
     const UseStore use(*this);
     fz_shrink_store(context(), 0);
 }
 
-void inner::throwCaught(fz_context* context, const std::source_location& place)
+void inner::throwCaught(fz_context* context, const std::source_location& location)
 {
     const auto message = QString::fromUtf8(fz_caught_message(context));
     if (fz_caught(context) == FZ_ERROR_TRYLATER) // the file could not be read, but it is not damaged
         throw StorageError(message);
-    throw EngineError(codeOf(fz_caught(context)), QStringLiteral("mupdf"), message, place);
+    throw EngineError(codeOf(fz_caught(context)), QStringLiteral("mupdf"), message, location);
 }
 
 } // namespace rudu

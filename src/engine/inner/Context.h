@@ -25,9 +25,9 @@ public:
     Store& operator=(const Store&) = delete;
 
     // Call this when the document is drawn. Empties the stores of all documents except the most recently drawn ones.
-    void keep();
-    void leave(); // removes the store from the most recently drawn ones
-    std::function<void()> emptied; // called before the store is emptied, to release other caches of the document
+    void markAsRecent();
+    void removeFromRecent(); // removes the store from the most recently drawn ones
+    std::function<void()> beforeEmptying; // called before the store is emptied, to release other caches of the document
 
 private:
     friend class UseStore;
@@ -49,13 +49,13 @@ private:
     fz_store* _previous;
 };
 
-[[noreturn]] void throwCaught(fz_context* context, const std::source_location& place);
+[[noreturn]] void throwCaught(fz_context* context, const std::source_location& location);
 
 // Runs a function that calls MuPDF, and converts MuPDF's errors to an EngineError, or to a StorageError if the file
 // could not be read. MuPDF reports errors with longjmp, which skips destructors, so no object with a destructor may
 // exist in the function while MuPDF is called. Create such objects outside, or split the function. Calls may be nested,
 // and C++ exceptions pass through.
-template <class F> auto call(F work, std::source_location place = std::source_location::current())
+template <class F> auto call(F work, std::source_location location = std::source_location::current())
 {
     using Result = std::invoke_result_t<F, fz_context*>;
     fz_context* const mupdf = context();
@@ -69,7 +69,7 @@ template <class F> auto call(F work, std::source_location place = std::source_lo
                 failure = std::current_exception();
             }
         }
-        fz_catch(mupdf) throwCaught(mupdf, place);
+        fz_catch(mupdf) throwCaught(mupdf, location);
         if (failure)
             std::rethrow_exception(failure);
     };
@@ -87,10 +87,10 @@ template <class F> auto call(F work, std::source_location place = std::source_lo
 template <auto drop> struct Drop {
     void operator()(auto* object) const { drop(context(), object); }
 };
-using ObjHold = std::unique_ptr<pdf_obj, Drop<pdf_drop_obj>>;
-using BufferHold = std::unique_ptr<fz_buffer, Drop<fz_drop_buffer>>;
-using StreamHold = std::unique_ptr<fz_stream, Drop<fz_drop_stream>>;
-using DeviceHold = std::unique_ptr<fz_device, Drop<fz_drop_device>>;
-using PixmapHold = std::unique_ptr<fz_pixmap, Drop<fz_drop_pixmap>>;
+using ObjPtr = std::unique_ptr<pdf_obj, Drop<pdf_drop_obj>>;
+using BufferPtr = std::unique_ptr<fz_buffer, Drop<fz_drop_buffer>>;
+using StreamPtr = std::unique_ptr<fz_stream, Drop<fz_drop_stream>>;
+using DevicePtr = std::unique_ptr<fz_device, Drop<fz_drop_device>>;
+using PixmapPtr = std::unique_ptr<fz_pixmap, Drop<fz_drop_pixmap>>;
 
 } // namespace rudu::inner

@@ -9,9 +9,9 @@ bool isNamed(fz_context* context, pdf_obj* dictionary, pdf_obj* key, pdf_obj* na
     return pdf_name_eq(context, pdf_dict_get(context, dictionary, key), name) != 0;
 }
 
-ObjHold keep(pdf_obj* object)
+ObjPtr keep(pdf_obj* object)
 {
-    return ObjHold(pdf_keep_obj(context(), object));
+    return ObjPtr(pdf_keep_obj(context(), object));
 }
 
 } // namespace
@@ -26,7 +26,7 @@ void Copier::replacePage(const Page& original, const Page& copy)
     _pages.try_emplace(numberOf(raw(original)), keep(raw(copy)));
 }
 
-void Copier::leadToCopy(const Page& original, const Page& copy)
+void Copier::selectPageCopy(const Page& original, const Page& copy)
 {
     _pages[numberOf(raw(original))] = keep(raw(copy));
 }
@@ -40,42 +40,42 @@ Obj Copier::find(const Obj& original, const Copies& copies) const
 void Copier::beginNextOwner()
 {
     _owned.clear();
-    _awaited.clear();
+    _placeholderFields.clear();
 }
 
 Obj Copier::ownedCopy(const Obj& original) const
 {
-    return _awaited.contains(numberOf(raw(original))) ? Obj() : find(original, _owned);
+    return _placeholderFields.contains(numberOf(raw(original))) ? Obj() : find(original, _owned);
 }
 
 Obj Copier::beginOwnedCopy(const Obj& original)
 {
     const int number = numberOf(raw(original));
-    if (!_awaited.erase(number))
+    if (!_placeholderFields.erase(number))
         _owned[number] = keep(raw(_target.createObject(NewDict())));
     return find(original, _owned);
 }
 
 Obj Copier::copy(const Obj& original, Copies& copies)
 {
-    ObjHold result = copyValue(raw(original), copies);
-    if (const int number = numberOf(raw(original)); _awaited.erase(number))
-        _open.push_back({number, result.get(), &copies});
-    while (!_open.empty()) {
-        const Task task = _open.back();
-        _open.pop_back();
+    ObjPtr result = copyValue(raw(original), copies);
+    if (const int number = numberOf(raw(original)); _placeholderFields.erase(number))
+        _pending.push_back({number, result.get(), &copies});
+    while (!_pending.empty()) {
+        const Task task = _pending.back();
+        _pending.pop_back();
         copyContent(task.original, task.copy, *task.copies);
     }
     // Must come last, because the filters of a stream may be in an object that is copied after it.
     for (pdf_obj* const stream : std::exchange(_newStreams, {}))
-        mendFilters(Access::pdf(_target), stream);
+        fixFilters(Access::pdf(_target), stream);
     return Access::adopt(_target, result.release());
 }
 
-ObjHold Copier::copyValue(pdf_obj* original, Copies& copies, int depth)
+ObjPtr Copier::copyValue(pdf_obj* original, Copies& copies, int depth)
 {
-    constexpr int deepest = 200;
-    if (depth > deepest)
+    constexpr int maxDepth = 200;
+    if (depth > maxDepth)
         return nullptr;
     enum class Kind { Reference, Array, Dictionary, Other };
     const Kind kind = call([&](fz_context* context) {
@@ -91,7 +91,7 @@ ObjHold Copier::copyValue(pdf_obj* original, Copies& copies, int depth)
 
     pdf_document* const pdf = Access::pdf(_target);
     const bool isArray = kind == Kind::Array;
-    ObjHold result(call(
+    ObjPtr result(call(
         [&](fz_context* context) { return isArray ? pdf_new_array(context, pdf, 8) : pdf_new_dict(context, pdf, 8); }));
     const int count = call([&](fz_context* context) {
         return isArray ? pdf_array_len(context, original) : pdf_dict_len(context, original);
@@ -100,7 +100,7 @@ ObjHold Copier::copyValue(pdf_obj* original, Copies& copies, int depth)
         pdf_obj* const entry = call([&](fz_context* context) {
             return isArray ? pdf_array_get(context, original, i) : pdf_dict_get_val(context, original, i);
         });
-        const ObjHold copied = copyValue(entry, copies, depth + 1);
+        const ObjPtr copied = copyValue(entry, copies, depth + 1);
         call([&](fz_context* context) {
             if (isArray)
                 pdf_array_push(context, result.get(), copied.get());
@@ -111,62 +111,62 @@ ObjHold Copier::copyValue(pdf_obj* original, Copies& copies, int depth)
     return result;
 }
 
-ObjHold Copier::copyReference(pdf_obj* original, Copies& copies)
+ObjPtr Copier::copyReference(pdf_obj* original, Copies& copies)
 {
     const int number = numberOf(original);
     if (const auto page = _pages.find(number); page != _pages.end())
         return keep(page->second.get());
-    if (_leftOut.contains(number))
+    if (_excluded.contains(number))
         return nullptr;
-    const bool leadsNowhere = call([&](fz_context* context) {
+    const bool isDangling = call([&](fz_context* context) {
         pdf_obj* const object = pdf_resolve_indirect(context, original);
         return !object || pdf_is_null(context, object);
     });
-    if (leadsNowhere) // keeps the reference if other software may be able to read the object
+    if (isDangling) // keeps the reference if other software may be able to read the object
         return _isSameDocument && Access::state(_source).unreadable.contains(number) ? keep(original) : nullptr;
     // Does not copy other pages, because they refer to the whole document.
-    const bool isStructure = call([&](fz_context* context) {
+    const bool isPageStructure = call([&](fz_context* context) {
         return isNamed(context, original, PDF_NAME(Type), PDF_NAME(Page))
             || isNamed(context, original, PDF_NAME(Type), PDF_NAME(Pages))
             || isNamed(context, original, PDF_NAME(Type), PDF_NAME(Catalog));
     });
-    if (isStructure)
+    if (isPageStructure)
         return _isSameDocument ? keep(original) : nullptr;
 
-    Copies& home = isHeavy(original) ? _shared : copies;
-    if (&home == &_shared && _isSameDocument)
+    Copies& targetCopies = isShareable(original) ? _shared : copies;
+    if (&targetCopies == &_shared && _isSameDocument)
         return keep(original);
-    if (const auto known = home.find(number); known != home.end())
+    if (const auto known = targetCopies.find(number); known != targetCopies.end())
         return keep(known->second.get());
-    if (&home == &_owned && isField(original)) {
-        _awaited.insert(number);
-        return keep(home.emplace(number, keep(raw(_target.createObject(NewDict())))).first->second.get());
+    if (&targetCopies == &_owned && isField(original)) {
+        _placeholderFields.insert(number);
+        return keep(targetCopies.emplace(number, keep(raw(_target.createObject(NewDict())))).first->second.get());
     }
     pdf_document* const pdf = Access::pdf(_target);
-    ObjHold copy(
+    ObjPtr copy(
         call([&](fz_context* context) { return pdf_new_indirect(context, pdf, pdf_create_object(context, pdf), 0); }));
-    _open.push_back({number, copy.get(), &home});
-    return keep(home.emplace(number, std::move(copy)).first->second.get());
+    _pending.push_back({number, copy.get(), &targetCopies});
+    return keep(targetCopies.emplace(number, std::move(copy)).first->second.get());
 }
 
 void Copier::copyContent(int original, pdf_obj* copy, Copies& copies)
 {
     pdf_document* const from = Access::pdf(_source);
     pdf_document* const to = Access::pdf(_target);
-    const ObjHold content(call([&](fz_context* context) { return pdf_load_object(context, from, original); }));
-    const ObjHold copied = copyValue(content.get(), copies);
+    const ObjPtr content(call([&](fz_context* context) { return pdf_load_object(context, from, original); }));
+    const ObjPtr copied = copyValue(content.get(), copies);
     const int number = numberOf(copy);
     edit(_target, [&](fz_context* context, auto) { pdf_update_object(context, to, number, copied.get()); });
     if (!call([&](fz_context* context) { return pdf_obj_num_is_stream(context, from, original) != 0; }))
         return;
-    const BufferHold data(
+    const BufferPtr data(
         call([&](fz_context* context) { return pdf_load_raw_stream_number(context, from, original); }));
     call([&](fz_context* context) { pdf_update_stream(context, to, copy, data.get(), 1); });
     _newStreams.push_back(copy);
 }
 
 // Fonts, images, color profiles, attachments and layers can be shared, because they are never edited in place.
-bool Copier::isHeavy(pdf_obj* object) const
+bool Copier::isShareable(pdf_obj* object) const
 {
     return call([&](fz_context* context) {
         if (pdf_is_stream(context, object))

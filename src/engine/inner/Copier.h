@@ -16,7 +16,7 @@ public:
 
     void replacePage(const Page& original, const Page& copy);
     // Excludes objects from copying. References to them are dropped.
-    void leaveOut(std::unordered_set<int> numbers) { _leftOut = std::move(numbers); }
+    void exclude(std::unordered_set<int> numbers) { _excluded = std::move(numbers); }
 
     // Copies an object that all owners share. This always applies to images, fonts and other large objects. Within one
     // document, the originals of those are used.
@@ -28,36 +28,36 @@ public:
     // Returns the current owner's copy of this object, or null if it was not copied.
     Obj ownedCopy(const Obj& original) const;
     Obj beginOwnedCopy(const Obj& original); // returns an empty dictionary that the caller fills
-    void leadToCopy(const Page& original, const Page& copy); // selects the copy for later references to this page
+    void selectPageCopy(const Page& original, const Page& copy); // selects the copy for later references to this page
 
 private:
-    using Copies = std::unordered_map<int, ObjHold>; // by object number of the original
+    using Copies = std::unordered_map<int, ObjPtr>; // by object number of the original
 
     Obj copy(const Obj& original, Copies& copies);
     Obj find(const Obj& original, const Copies& copies) const;
-    ObjHold copyValue(pdf_obj* original, Copies& copies, int depth = 0);
-    ObjHold copyReference(pdf_obj* original, Copies& copies);
+    ObjPtr copyValue(pdf_obj* original, Copies& copies, int depth = 0);
+    ObjPtr copyReference(pdf_obj* original, Copies& copies);
     void copyContent(int original, pdf_obj* copy, Copies& copies);
-    bool isHeavy(pdf_obj* object) const;
+    bool isShareable(pdf_obj* object) const;
     bool isField(pdf_obj* object) const;
 
     const PDFDoc& _source;
     PDFDoc& _target;
     bool _isSameDocument;
-    std::unordered_set<int> _leftOut;
+    std::unordered_set<int> _excluded;
     Copies _pages;
     Copies _shared;
     Copies _owned;
     // Form fields to which other objects refer, such as a reset button. Their copies are empty dictionaries unless the
     // fields are copied themselves, because their values may belong to pages that are not copied.
-    std::unordered_set<int> _awaited;
+    std::unordered_set<int> _placeholderFields;
     // Objects whose content is not copied yet. A recursive copy would exhaust the stack for long chains of references.
     struct Task {
         int original;
         pdf_obj* copy;
         Copies* copies;
     };
-    std::vector<Task> _open;
+    std::vector<Task> _pending;
     std::vector<pdf_obj*> _newStreams;
 };
 

@@ -4,7 +4,7 @@
 
 namespace rudu::inner {
 
-ListHold DenseContent::around(const fz_rect& region)
+DisplayListPtr DenseContent::listFor(const fz_rect& region)
 {
     // Rounded up to a power of two, so that all tiles of a zoom level use the same rows, wherever the tiles begin.
     const float rowHeight = std::exp2(std::ceil(std::log2(std::max(1.F, region.y1 - region.y0))));
@@ -14,15 +14,15 @@ ListHold DenseContent::around(const fz_rect& region)
     if (rowHeight != std::exchange(_rowHeight, rowHeight))
         _rows.clear();
     const int row = int(std::floor(region.y0 / rowHeight));
-    ListHold& list = _rows[row];
+    DisplayListPtr& list = _rows[row];
     if (!list)
-        list = listOf(float(row) * rowHeight, float(row + 2) * rowHeight);
+        list = recordRows(float(row) * rowHeight, float(row + 2) * rowHeight);
     return list;
 }
 
-ListHold DenseContent::listOf(float top, float bottom) const
+DisplayListPtr DenseContent::recordRows(float top, float bottom) const
 {
-    const ListHold list(call([](fz_context* context) { return fz_new_display_list(context, fz_infinite_rect); }),
+    const DisplayListPtr list(call([](fz_context* context) { return fz_new_display_list(context, fz_infinite_rect); }),
         Drop<fz_drop_display_list>());
     const std::unique_ptr<fz_device, Drop<fz_drop_device>> device(
         call([&](fz_context* context) { return fz_new_list_device(context, list.get()); }));

@@ -7,26 +7,26 @@
 
 namespace rudu::inner {
 
-using ListHold = std::shared_ptr<fz_display_list>;
+using DisplayListPtr = std::shared_ptr<fz_display_list>;
 
 // Content of a page with very many elements, such as a map. The page is drawn in tiles by several threads. Each thread
 // would process all elements, and take MuPDF's locks for each of them, to find the few on its tile. So all tiles of a
 // row share a display list that contains only the elements there.
 class DenseContent {
 public:
-    DenseContent(ListHold whole, double pageHeight) : _whole(std::move(whole)), _pageHeight(float(pageHeight)) { }
+    DenseContent(DisplayListPtr whole, double pageHeight) : _whole(std::move(whole)), _pageHeight(float(pageHeight)) { }
 
     // Returns a display list with all elements in this region of the page, and possibly more.
-    ListHold around(const fz_rect& region);
+    DisplayListPtr listFor(const fz_rect& region);
 
 private:
-    ListHold listOf(float top, float bottom) const;
+    DisplayListPtr recordRows(float top, float bottom) const;
 
-    const ListHold _whole;
+    const DisplayListPtr _whole;
     const float _pageHeight;
     std::mutex _mutex;
     float _rowHeight = 0; // of the lists in `_rows`
-    std::map<int, ListHold> _rows; // by row number; each list also covers the next row
+    std::map<int, DisplayListPtr> _rows; // by row number; each list also covers the next row
 };
 
 } // namespace rudu::inner

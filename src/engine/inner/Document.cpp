@@ -12,12 +12,12 @@ namespace rudu::inner {
 
 State::State()
 {
-    store.emptied = [this] { records.clear(); };
+    store.beforeEmptying = [this] { displayLists.clear(); };
 }
 
 State::~State()
 {
-    store.leave();
+    store.removeFromRecent();
     const UseStore use(store);
     changes.reset();
     pages.reset();
@@ -28,9 +28,9 @@ State::~State()
 namespace {
 
 // Reads all objects of a document, and fixes errors that would corrupt it when it is changed or saved.
-class Mending {
+class DocumentFixer {
 public:
-    explicit Mending(State& state) : _state(state) { }
+    explicit DocumentFixer(State& state) : _state(state) { }
 
     bool isRepaired() const
     {
@@ -38,16 +38,16 @@ public:
     }
 
     // Reads all objects, and finds those that are damaged. Throws without changing anything if the disk is not
-    // available. With `letsOthersRead`, it returns early if another thread has settled the document meanwhile.
-    void read(bool letsOthersRead)
+    // available. With `yieldsMutex`, it returns early if another thread has fully read the document meanwhile.
+    void read(bool yieldsMutex)
     {
-        constexpr int portion = 2000; // objects that are read in about 50 ms
+        constexpr int batchSize = 2000; // objects that are read in about 50 ms
         _count = call([&](fz_context* context) { return pdf_xref_len(context, _state.pdf); });
         _unreadable.clear();
-        for (int number = 1; number < _count && !_state.isSettled; ++number) {
-            if (!damageOf(number).isEmpty())
+        for (int number = 1; number < _count && !_state.isFullyRead; ++number) {
+            if (!readError(number).isEmpty())
                 _unreadable.push_back(number);
-            if (letsOthersRead && number % portion == 0) {
+            if (yieldsMutex && number % batchSize == 0) {
                 _state.mutex.unlock();
                 std::this_thread::sleep_for(1ms); // lets waiting threads lock the document
                 _state.mutex.lock();
@@ -62,29 +62,29 @@ public:
 
         // Deletes objects that cannot be read. Otherwise, the document could not be saved at all.
         for (const int number : _unreadable)
-            if (const QString damage = damageOf(number);
-                damage.endsWith(QStringLiteral("was not found in its object stream"))) {
+            if (const QString error = readError(number);
+                error.endsWith(QStringLiteral("was not found in its object stream"))) {
                 // MuPDF does not find null objects in object streams. They are null for other software, too.
                 call([&](fz_context* context) { pdf_get_xref_entry_no_null(context, _state.pdf, number)->type = 'f'; });
-            } else if (!damage.isEmpty()) {
+            } else if (!error.isEmpty()) {
                 call([&](fz_context* context) { pdf_delete_object(context, _state.pdf, number); });
                 _state.unreadable.insert(number);
             }
         _count = call([&](fz_context* context) { return pdf_xref_len(context, _state.pdf); });
-        _isFound.resize(std::size_t(_count));
+        _hasMatchingReference.resize(std::size_t(_count));
         for (int number = 1; number < _count; ++number)
             call([&](fz_context* context) {
                 pdf_obj* const object = pdf_get_xref_entry_no_null(context, _state.pdf, number)->obj;
-                cutLooseEnds(context, object);
+                clearDanglingReferences(context, object);
                 findSignature(context, object, number);
-                mendLength(context, object, number);
-                findCommonAnnotations(context, object);
+                fixLength(context, object, number);
+                findSharedAnnotLists(context, object);
             });
-        call([&](fz_context* context) { cutLooseEnds(context, pdf_trailer(context, _state.pdf)); });
-        mendGenerations();
+        call([&](fz_context* context) { clearDanglingReferences(context, pdf_trailer(context, _state.pdf)); });
+        fixGenerations();
         for (int number = 1; number < _count; ++number)
             if (isFiltered(number))
-                mendFilters(_state.pdf, ObjHold(call([&](fz_context* context) {
+                fixFilters(_state.pdf, ObjPtr(call([&](fz_context* context) {
                     return pdf_new_indirect(context, _state.pdf, number, 0);
                 })).get());
         if (_state.encryption)
@@ -93,7 +93,7 @@ public:
 
 private:
     // Returns why the object cannot be read, or an empty string if it can.
-    QString damageOf(int number)
+    QString readError(int number)
     {
         try {
             call([&](fz_context* context) {
@@ -107,14 +107,14 @@ private:
     }
 
     // Replaces references to missing objects with null, because new objects would get their numbers.
-    void cutLooseEnds(fz_context* context, pdf_obj* object, int depth = 0)
+    void clearDanglingReferences(fz_context* context, pdf_obj* object, int depth = 0)
     {
         const bool isArray = pdf_is_array(context, object);
         const int size = isArray ? pdf_array_len(context, object) : pdf_dict_len(context, object);
-        for (int i = 0; i < size && depth < deepestObject; ++i) {
+        for (int i = 0; i < size && depth < maxObjectDepth; ++i) {
             pdf_obj* const entry = isArray ? pdf_array_get(context, object, i) : pdf_dict_get_val(context, object, i);
             if (!pdf_is_indirect(context, entry))
-                cutLooseEnds(context, entry, depth + 1);
+                clearDanglingReferences(context, entry, depth + 1);
             else if (pdf_to_num(context, entry) >= _count)
                 isArray ? pdf_array_put(context, object, i, PDF_NULL) : pdf_dict_put_val_null(context, object, i);
             else
@@ -129,17 +129,17 @@ private:
         if (entry->type != 'n')
             return;
         if (entry->gen == pdf_to_gen(context, reference))
-            _isFound[std::size_t(number)] = true;
+            _hasMatchingReference[std::size_t(number)] = true;
         else
             _expectedGenerations[number] = pdf_to_gen(context, reference);
     }
 
     // MuPDF ignores generation numbers, but other software needs them to match the references. Early versions of this
     // program have written wrong ones. Streams are skipped, because their generation may be part of the encryption key.
-    void mendGenerations()
+    void fixGenerations()
     {
         for (const auto& [number, expected] : _expectedGenerations)
-            if (!_isFound[std::size_t(number)])
+            if (!_hasMatchingReference[std::size_t(number)])
                 call([&](fz_context* context) {
                     if (pdf_obj_num_is_stream(context, _state.pdf, number))
                         return;
@@ -150,7 +150,7 @@ private:
     }
 
     // Usage rights signatures (UR) allow a certain reader to save a form. They are not the signature of a person.
-    static bool isMakersLeave(fz_context* context, pdf_obj* signature)
+    static bool isUsageRightsSignature(fz_context* context, pdf_obj* signature)
     {
         pdf_obj* const use = pdf_array_get(context, pdf_dict_gets(context, signature, "Reference"), 0);
         return std::string_view(pdf_to_name(context, pdf_dict_gets(context, use, "TransformMethod"))).starts_with("UR");
@@ -162,27 +162,27 @@ private:
     {
         pdf_obj* const signature = pdf_dict_get(context, field, PDF_NAME(V));
         pdf_obj* const range = pdf_dict_get(context, signature, PDF_NAME(ByteRange));
-        char sign = '<';
+        char firstByte = '<';
         if (_state.source && range)
-            _state.source->read(pdf_to_int64(context, pdf_array_get(context, range, 1)), &sign, 1);
-        if (range && sign == '<' && !isMakersLeave(context, signature))
+            _state.source->read(pdf_to_int64(context, pdf_array_get(context, range, 1)), &firstByte, 1);
+        if (range && firstByte == '<' && !isUsageRightsSignature(context, signature))
             _state.signedFields.insert(number);
     }
 
     // If the /Length of a stream is a reference, MuPDF does not save the object that it refers to, and writes the
     // length itself instead. In damaged files, that object may be something else, and would be lost.
-    void mendLength(fz_context* context, pdf_obj* object, int number)
+    void fixLength(fz_context* context, pdf_obj* object, int number)
     {
         if (pdf_is_dict(context, object) && pdf_obj_num_is_stream(context, _state.pdf, number)
             && !pdf_is_int(context, pdf_dict_get(context, object, PDF_NAME(Length))))
             pdf_dict_put_int(context, object, PDF_NAME(Length), 0);
     }
 
-    void findCommonAnnotations(fz_context* context, pdf_obj* page)
+    void findSharedAnnotLists(fz_context* context, pdf_obj* page)
     {
         const int list = pdf_to_num(context, pdf_dict_get(context, page, PDF_NAME(Annots)));
         if (list > 0 && !_annotationLists.insert(list).second)
-            _state.commonAnnotations.insert(list);
+            _state.sharedAnnotLists.insert(list);
     }
 
     bool isFiltered(int number) const
@@ -207,25 +207,25 @@ private:
     State& _state;
     int _count = 0;
     std::vector<int> _unreadable;
-    std::vector<bool> _isFound; // by object number: whether a reference has the right generation
+    std::vector<bool> _hasMatchingReference; // by object number: whether a reference has the right generation
     std::unordered_map<int, int> _expectedGenerations; // by object number, from references with another generation
     std::unordered_set<int> _annotationLists;
 };
 
 // Removes the first filter of a stream, ASCIIHexDecode, and decodes the data accordingly.
-void decodeDigits(pdf_document* pdf, pdf_obj* stream)
+void removeHexFilter(pdf_document* pdf, pdf_obj* stream)
 {
-    const BufferHold raw(call(
+    const BufferPtr raw(call(
         [&](fz_context* context) { return pdf_load_raw_stream_number(context, pdf, pdf_to_num(context, stream)); }));
-    const StreamHold digits(call([&](fz_context* context) { return fz_open_buffer(context, raw.get()); }));
-    const StreamHold decoder(call([&](fz_context* context) { return fz_open_ahxd(context, digits.get()); }));
-    const BufferHold decoded(call([&](fz_context* context) {
-        int isCut = 0; // damaged data is decoded as far as possible
-        return fz_read_best(context, decoder.get(), 0, &isCut, 0);
+    const StreamPtr hexStream(call([&](fz_context* context) { return fz_open_buffer(context, raw.get()); }));
+    const StreamPtr decoder(call([&](fz_context* context) { return fz_open_ahxd(context, hexStream.get()); }));
+    const BufferPtr decoded(call([&](fz_context* context) {
+        int isTruncated = 0; // damaged data is decoded as far as possible
+        return fz_read_best(context, decoder.get(), 0, &isTruncated, 0);
     }));
     for (pdf_obj* const key : {PDF_NAME(Filter), PDF_NAME(DecodeParms)}) {
         // Changes a copy, because other streams may refer to the same array.
-        const ObjHold rest(call([&](fz_context* context) {
+        const ObjPtr rest(call([&](fz_context* context) {
             pdf_obj* const list = pdf_dict_get(context, stream, key);
             return pdf_is_array(context, list) ? pdf_copy_array(context, list) : nullptr;
         }));
@@ -257,7 +257,7 @@ void readLayers(pdf_document* pdf)
     }
 }
 
-void mendFilters(pdf_document* pdf, pdf_obj* stream)
+void fixFilters(pdf_document* pdf, pdf_obj* stream)
 {
     // MuPDF cannot save a stream with fewer /DecodeParms than filters.
     call([&](fz_context* context) {
@@ -269,14 +269,14 @@ void mendFilters(pdf_document* pdf, pdf_obj* stream)
     });
     // When MuPDF saves a stream with the filter ASCIIHexDecode, it decodes the data, and removes the filter from the
     // open document, too. After that, the stream in the open document could not be read any more.
-    const auto beginsWithDigits = [&] {
+    const auto beginsWithHexFilter = [&] {
         return call([&](fz_context* context) {
             pdf_obj* const filters = pdf_dict_get(context, stream, PDF_NAME(Filter));
             return pdf_name_eq(context, pdf_array_get(context, filters, 0), PDF_NAME(ASCIIHexDecode)) != 0;
         });
     };
-    while (beginsWithDigits())
-        decodeDigits(pdf, stream);
+    while (beginsWithHexFilter())
+        removeHexFilter(pdf, stream);
 }
 
 bool hasEmptyName(fz_context* context, pdf_obj* object)
@@ -295,37 +295,37 @@ bool hasEmptyName(fz_context* context, pdf_obj* object)
     return false;
 }
 
-EditLock::EditLock(const PDFDoc& document, bool letsOthersRead) : _lock(document)
+EditLock::EditLock(const PDFDoc& document, bool yieldsMutex) : _lock(document)
 {
     State& state = Access::state(document);
-    if (state.isSettled || state.isLocked)
+    if (state.isFullyRead || state.isLocked)
         return;
-    Mending mending(state);
-    const bool wasRepaired = mending.isRepaired();
-    mending.read(letsOthersRead);
-    if (mending.isRepaired() && !wasRepaired)
-        mending.read(letsOthersRead); // the repair has discarded all objects that were read before it
-    if (state.isSettled)
+    DocumentFixer fixer(state);
+    const bool wasRepaired = fixer.isRepaired();
+    fixer.read(yieldsMutex);
+    if (fixer.isRepaired() && !wasRepaired)
+        fixer.read(yieldsMutex); // the repair has discarded all objects that were read before it
+    if (state.isFullyRead)
         return;
     // MuPDF repairs a document only once. If the disk failed during the repair, most objects stay missing until the
     // document is opened again.
-    if (mending.isRepaired() && state.source && state.source->hasFailed())
+    if (fixer.isRepaired() && state.source && state.source->hasFailed())
         throw StorageError(QStringLiteral("The document could not be read completely. Close it and open it again."));
-    state.isSettled = true;
-    mending.run();
+    state.isFullyRead = true;
+    fixer.run();
     _hasRepaired = state.wasRepaired && !wasRepaired;
     // The repair may have changed the page tree. Restores the pages that the user already sees.
     if (state.wasRepaired && state.pages && !state.isPageTreeFlat)
-        PageTree(document).straighten();
+        PageTree(document).normalize();
 }
 
-LentEntry::LentEntry(const Obj& dictionary, const char* key, pdf_obj* value)
+TemporaryEntry::TemporaryEntry(const Obj& dictionary, const char* key, pdf_obj* value)
     : _dictionary(dictionary), _key(key), _value(dictionary.find(key))
 {
     put(value);
 }
 
-LentEntry::~LentEntry()
+TemporaryEntry::~TemporaryEntry()
 {
     try {
         put(raw(_value));
@@ -334,7 +334,7 @@ LentEntry::~LentEntry()
     }
 }
 
-void LentEntry::put(pdf_obj* value) const
+void TemporaryEntry::put(pdf_obj* value) const
 {
     pdf_document* const pdf = Access::pdf(*_dictionary.document());
     const int before = std::exchange(pdf->repair_in_progress, 1); // MuPDF records no changes while this is set

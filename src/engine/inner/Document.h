@@ -1,6 +1,6 @@
 #pragma once
 
-#include <engine/inner/PageRecords.h>
+#include <engine/inner/DisplayListCache.h>
 #include <engine/inner/Source.h>
 #include <engine/PDFDoc.h>
 
@@ -28,30 +28,30 @@ struct State {
     std::unique_ptr<ChangeLog> changes; // none before the first `saveChanges`; guarded by `saving`
 
     bool isLocked = false;
-    qint64 readableLeft = std::numeric_limits<qint64>::max(); // see ReadingLimit
-    ObjHold encryption; // the /Encrypt dictionary as it is in the file
+    qint64 readingBudget = std::numeric_limits<qint64>::max(); // see ReadingLimit
+    ObjPtr encryption; // the /Encrypt dictionary as it is in the file
     std::atomic<quint64> revision = 0; // changed under the mutex only
     quint64 savedRevision = 0;
-    bool isSettled = false; // all objects were read, see EditLock
-    bool wasRepaired = false; // valid if `isSettled`
-    bool isGrowthBelieved = true; // whether to trust the file's `changesKey`
+    bool isFullyRead = false; // all objects were read, see EditLock
+    bool wasRepaired = false; // valid if `isFullyRead`
+    bool trustsAppendedChanges = true; // whether to trust the file's `changesKey`
     std::unordered_set<int> signedFields; // fields whose signatures stay valid only if saving appends to the file
     std::unordered_set<int> unreadable; // objects that are null for MuPDF, but that other software may be able to read
     std::unordered_map<int, quint64> contentRevisions; // by the page's object number
-    PageRecords records;
-    std::unordered_set<int> commonAnnotations; // /Annots arrays that several pages share
+    DisplayListCache displayLists;
+    std::unordered_set<int> sharedAnnotLists; // /Annots arrays that several pages share
 
     std::unordered_set<int> removed; // removed pages and annotations, which undo may need
     // Structure elements (tagged PDF) that only describe removed pages. Reset when a page is inserted or removed.
     std::optional<std::unordered_set<int>> removedStructure = std::unordered_set<int>();
 
     // Text that was entered into password fields, by object number of the field. It is never written to a file.
-    std::unordered_map<int, QString> secrets;
+    std::unordered_map<int, QString> enteredPasswords;
     std::unordered_set<int> enclosedPages; // pages whose original content is enclosed in `q` and `Q`, by object number
 
     // References to the pages in order, because MuPDF needs seconds to look up all pages of a long document one by one.
     // Filled on first use.
-    std::optional<std::vector<ObjHold>> pages;
+    std::optional<std::vector<ObjPtr>> pages;
     bool isPageTreeFlat = false; // all pages are direct children of the root
     bool hasReadablePages = false; // determined when `pages` is filled
     bool hasLostPages = false;
@@ -79,18 +79,18 @@ inline pdf_obj* raw(const Page& page)
     return Access::raw(page.obj());
 }
 
-constexpr int deepestObject = 100; // maximum nesting of arrays and dictionaries
+constexpr int maxObjectDepth = 100; // maximum nesting of arrays and dictionaries
 
 // Uses up `count` numbers, characters or entries of the current ReadingLimit. Returns 0 if that exceeds the limit,
 // otherwise `count`.
-qsizetype mayRead(const PDFDoc& document, qsizetype count);
+qsizetype consumeReadingLimit(const PDFDoc& document, qsizetype count);
 
 // Returns the object number of a reference, and 0 for a direct object.
 int numberOf(pdf_obj* object);
 
 // Identifies an object by its number, or by its address if it is a direct object.
-using Place = std::pair<int, const void*>;
-Place placeOf(const Obj& object);
+using ObjectId = std::pair<int, const void*>;
+ObjectId idOf(const Obj& object);
 // Returns an entry of this dictionary, or of its closest ancestor (/Parent) that has the entry.
 Obj inheritedValue(const Obj& dictionary, const char* key);
 
@@ -102,10 +102,10 @@ int indexIn(const Obj& list, const Obj& entry);
 Obj dictAt(Obj dictionary, const char* key);
 // Like `dictAt`, for a dictionary that is about to change. Copies an indirect one, because other objects may refer to
 // it.
-Obj ownDictAt(Obj dictionary, const char* key);
+Obj unsharedDictAt(Obj dictionary, const char* key);
 
 // Removes the XFA version of a form. Otherwise, readers that prefer XFA would show the old values.
-void dropOtherForm(const PDFDoc& document);
+void dropXfaForm(const PDFDoc& document);
 
 // Whether an entry of an /Annots array is an annotation. In damaged files, the array may also contain pages, content
 // streams or fonts, which must not be removed together with the annotations.
@@ -115,7 +115,7 @@ const char* nameOf(AnnotType type);
 bool isMarkup(AnnotType type);
 // Annotation flags (/F).
 constexpr int printFlag = 1 << 2;
-constexpr int uprightFlag = 1 << 4;
+constexpr int noRotateFlag = 1 << 4;
 // Text field flags (/Ff).
 constexpr int combFlag = 1 << 24;
 
@@ -135,9 +135,9 @@ private:
 // repairs.
 class EditLock {
 public:
-    // With `letsOthersRead`, the first EditLock releases the mutex now and then while it reads, so that other threads
+    // With `yieldsMutex`, the first EditLock releases the mutex now and then while it reads, so that other threads
     // can draw pages. This has no effect if the calling thread has already locked the mutex.
-    explicit EditLock(const PDFDoc& document, bool letsOthersRead = false);
+    explicit EditLock(const PDFDoc& document, bool yieldsMutex = false);
 
     // Whether the document was repaired when this lock was taken. Direct objects that were obtained before are not part
     // of the document any more.
@@ -149,12 +149,12 @@ private:
 };
 
 // Turns off decryption during its lifetime, so that MuPDF reads streams as they are in the file.
-class WithoutKey {
+class WithoutDecryption {
 public:
-    explicit WithoutKey(pdf_document* pdf) : _pdf(pdf), _key(std::exchange(pdf->crypt, nullptr)) { }
-    ~WithoutKey() { _pdf->crypt = _key; }
-    WithoutKey(const WithoutKey&) = delete;
-    WithoutKey& operator=(const WithoutKey&) = delete;
+    explicit WithoutDecryption(pdf_document* pdf) : _pdf(pdf), _key(std::exchange(pdf->crypt, nullptr)) { }
+    ~WithoutDecryption() { _pdf->crypt = _key; }
+    WithoutDecryption(const WithoutDecryption&) = delete;
+    WithoutDecryption& operator=(const WithoutDecryption&) = delete;
 
 private:
     pdf_document* const _pdf;
@@ -169,7 +169,7 @@ int encryptionNumber(pdf_document* pdf);
 void readLayers(pdf_document* pdf);
 
 // Changes the filters of a stream if MuPDF would corrupt it when saving. `stream` must be a reference.
-void mendFilters(pdf_document* pdf, pdf_obj* stream);
+void fixFilters(pdf_document* pdf, pdf_obj* stream);
 
 // Whether the object contains an empty name. MuPDF's compact output has no space after it, so `/ 5 0 R` would become
 // `/5 0 R`, and the font or other object would be lost.
@@ -177,18 +177,18 @@ bool hasEmptyName(fz_context* context, pdf_obj* object);
 
 // Runs work(context, pdf) while the document is locked. The restrictions of `call` apply.
 template <class F>
-auto read(const PDFDoc& document, F work, std::source_location place = std::source_location::current())
+auto read(const PDFDoc& document, F work, std::source_location location = std::source_location::current())
 {
     const ReadLock lock(document);
-    return call([&](fz_context* context) { return work(context, Access::pdf(document)); }, place);
+    return call([&](fz_context* context) { return work(context, Access::pdf(document)); }, location);
 }
 
 // Like `read`, for work that changes the document.
-template <class F> auto edit(PDFDoc& document, F work, std::source_location place = std::source_location::current())
+template <class F> auto edit(PDFDoc& document, F work, std::source_location location = std::source_location::current())
 {
     const EditLock lock(document);
     ++Access::state(document).revision;
-    return call([&](fz_context* context) { return work(context, Access::pdf(document)); }, place);
+    return call([&](fz_context* context) { return work(context, Access::pdf(document)); }, location);
 }
 
 // Call `contentChanged` after changing the content of a page, but not for its annotations. A cached version of the
@@ -197,20 +197,20 @@ void contentChanged(const Page& page);
 quint64 contentRevision(const Page& page);
 
 // Creates a direct object, which is not part of the document yet.
-ObjHold makeObject(const PDFDoc& document, const Value& value);
-BufferHold makeBuffer(const QByteArray& data);
+ObjPtr makeObject(const PDFDoc& document, const Value& value);
+BufferPtr makeBuffer(const QByteArray& data);
 // Sets the data of a stream, or turns an indirect dictionary into a stream. The data is compressed here, once, and not
 // in each save.
 void setContent(const Obj& stream, const QByteArray& data);
 
 // Replaces an entry of a dictionary during its lifetime, or removes it if `value` is null. MuPDF does not treat this as
 // a change of the document.
-class LentEntry {
+class TemporaryEntry {
 public:
-    LentEntry(const Obj& dictionary, const char* key, pdf_obj* value);
-    ~LentEntry();
-    LentEntry(const LentEntry&) = delete;
-    LentEntry& operator=(const LentEntry&) = delete;
+    TemporaryEntry(const Obj& dictionary, const char* key, pdf_obj* value);
+    ~TemporaryEntry();
+    TemporaryEntry(const TemporaryEntry&) = delete;
+    TemporaryEntry& operator=(const TemporaryEntry&) = delete;
 
 private:
     void put(pdf_obj* value) const;

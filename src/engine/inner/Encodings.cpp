@@ -7,9 +7,9 @@
 
 namespace rudu::inner {
 
-BufferHold makeBuffer(const QByteArray& data)
+BufferPtr makeBuffer(const QByteArray& data)
 {
-    return BufferHold(call([&](fz_context* context) {
+    return BufferPtr(call([&](fz_context* context) {
         return fz_new_buffer_from_copied_data(
             context, reinterpret_cast<const unsigned char*>(data.constData()), static_cast<std::size_t>(data.size()));
     }));

@@ -16,11 +16,11 @@ namespace rudu::inner {
 
 namespace {
 
-constexpr double usualFontSize = 12;
+constexpr double defaultFontSize = 12;
 constexpr double lineSpacing = 1.15;
 constexpr double baselineLift = 0.2; // distance from the lower edge of the line, in font sizes
 
-QStringList piecesOf(const QString& text, QTextBoundaryFinder::BoundaryType type)
+QStringList splitAtBoundaries(const QString& text, QTextBoundaryFinder::BoundaryType type)
 {
     QStringList pieces;
     QTextBoundaryFinder finder(type, text);
@@ -49,48 +49,49 @@ QStringList wrapped(const QString& text, const QString& family, double width)
             lines.back() += piece;
             lineWidth += pieceWidth;
         };
-        for (const QString& piece : piecesOf(paragraph, QTextBoundaryFinder::Line))
+        for (const QString& piece : splitAtBoundaries(paragraph, QTextBoundaryFinder::Line))
             if (widthOfLine(piece.trimmed(), family) <= width)
                 add(piece);
             else
-                std::ranges::for_each(piecesOf(piece, QTextBoundaryFinder::Grapheme), add);
+                std::ranges::for_each(splitAtBoundaries(piece, QTextBoundaryFinder::Grapheme), add);
     }
     return lines;
 }
 
 } // namespace
 
-bool needsOwnFonts(const PDFDoc& document, const QString& text)
+bool needsEmbeddedFonts(const PDFDoc& document, const QString& text)
 {
-    constexpr int mostIntents = 100; // limits the time per form field; normal files have one or two
+    constexpr int maxIntents = 100; // limits the time per form field; normal files have one or two
     const Obj intents = document.catalog().find("OutputIntents");
-    for (int i = 0, count = std::min(intents.size(), mostIntents); i < count; ++i)
+    for (int i = 0, count = std::min(intents.size(), maxIntents); i < count; ++i)
         if (intents.at(i).find("S").asName() == "GTS_PDFA1")
             return true;
-    const QString windowsLetters = QStringLiteral("€‚ƒ„…†‡ˆ‰Š‹ŒŽ‘’“”•–—˜™š›œžŸ");
+    const QString windows1252 = QStringLiteral("€‚ƒ„…†‡ˆ‰Š‹ŒŽ‘’“”•–—˜™š›œžŸ");
     return std::ranges::any_of(text,
-        [&](QChar c) { return c == QChar(QChar::SoftHyphen) || (c.unicode() > 0xFF && !windowsLetters.contains(c)); });
+        [&](QChar c) { return c == QChar(QChar::SoftHyphen) || (c.unicode() > 0xFF && !windows1252.contains(c)); });
 }
 
-QString withBrokenWords(const Annot& widget, const QString& text)
+QString wrapLongWords(const Annot& widget, const QString& text)
 {
     const Field field = widget.field();
     if (field.type() != FieldType::Text || !field.has(FieldFlag::Multiline))
         return text;
-    const DefaultAppearance look = widget.defaultAppearance().value_or(DefaultAppearance());
+    const DefaultAppearance style = widget.defaultAppearance().value_or(DefaultAppearance());
     // MuPDF uses Helvetica for all fonts except those with exactly these names.
-    const bool isHelvetica = look.font != "Cour" && look.font != "TiRo";
-    const QString family = isHelvetica ? QStringLiteral("Helvetica") : QString::fromLatin1(look.font);
+    const bool isHelvetica = style.font != "Cour" && style.font != "TiRo";
+    const QString family = isHelvetica ? QStringLiteral("Helvetica") : QString::fromLatin1(style.font);
     const bool isSideways = widget.obj().find("MK").find("R").asInt().value_or(0) % 180 != 0;
-    const double room = isSideways ? widget.bounds().height() : widget.bounds().width();
-    const double width = (room - 4 * widget.borderWidth()) / (look.fontSize > 0 ? look.fontSize : usualFontSize);
+    const double availableWidth = isSideways ? widget.bounds().height() : widget.bounds().width();
+    const double width =
+        (availableWidth - 4 * widget.borderWidth()) / (style.fontSize > 0 ? style.fontSize : defaultFontSize);
     const QStringList words = text.split(QRegularExpression(QStringLiteral("\\s+")));
     const bool isTooLong =
         std::ranges::any_of(words, [&](const QString& word) { return widthOfLine(word, family) > width; });
     return isTooLong ? wrapped(text, family, width).join('\n') : text;
 }
 
-void drawOwnText(Annot annot, const QString& text)
+void drawEmbeddedText(Annot annot, const QString& text)
 {
     const Field field(annot.obj());
     PDFDoc& document = *annot.obj().document();
@@ -108,8 +109,8 @@ void drawOwnText(Annot annot, const QString& text)
         resources.erase("Font"); // not needed without text
     writer.write(frame);
 
-    const DefaultAppearance look = annot.defaultAppearance().value_or(DefaultAppearance());
-    const QString family = QString::fromLatin1(look.font);
+    const DefaultAppearance style = annot.defaultAppearance().value_or(DefaultAppearance());
+    const QString family = QString::fromLatin1(style.font);
     const double border = annot.borderWidth();
     const double width = std::max(1.0, box.width() - 4 * border);
     const double height = std::max(1.0, box.height() - 4 * border);
@@ -119,19 +120,19 @@ void drawOwnText(Annot annot, const QString& text)
     const Rectangle2D line = isMultiline ? Rectangle2D() : boundsOfLine(text, family);
     const double above = std::max(1 - baselineLift, line.maxY());
     const double below = std::max(baselineLift, -line.minY());
-    const double largest = std::min(height / (above + below), width / std::max(0.01, line.width()));
-    const double fontSize = look.fontSize > 0 ? look.fontSize : isMultiline ? usualFontSize : largest;
+    const double maxFontSize = std::min(height / (above + below), width / std::max(0.01, line.width()));
+    const double fontSize = style.fontSize > 0 ? style.fontSize : isMultiline ? defaultFontSize : maxFontSize;
 
     const auto write = [&](const QString& part, const Point2D& origin, CharacterAlignment alignment) {
         Element element = builder.createText(part, family, fontSize);
         element.text.lineHeight = fontSize * lineSpacing;
         element.text.alignment = alignment;
         element.state.transform = Matrix2D::createTranslation(corner + origin);
-        element.state.fillColor = look.fill;
+        element.state.fillColor = style.fill;
         writer.write(element);
     };
     const CharacterAlignment alignment = field.alignment();
-    const double left = 2 * border + width * shareBefore(alignment);
+    const double left = 2 * border + width * leftFraction(alignment);
     const double baseline = (box.height() + (below - above) * fontSize) / 2;
     if (isMultiline) {
         const QString lines = wrapped(text, family, width / fontSize).join('\n');
@@ -139,8 +140,9 @@ void drawOwnText(Annot annot, const QString& text)
     } else if (field.has(FieldFlag::Comb) && field.maxLength() > 0) {
         const double cell = (box.width() - 2 * border) / field.maxLength();
         double middle = border + cell / 2;
-        for (const QString& letter : piecesOf(text, QTextBoundaryFinder::Grapheme)) { // including combining marks
-            write(letter, {middle, baseline}, CharacterAlignment::Center);
+        for (const QString& grapheme :
+            splitAtBoundaries(text, QTextBoundaryFinder::Grapheme)) { // including combining marks
+            write(grapheme, {middle, baseline}, CharacterAlignment::Center);
             middle += cell;
         }
     } else {
@@ -149,37 +151,38 @@ void drawOwnText(Annot annot, const QString& text)
     annot.setAppearance(writer.finishForm(box, matrix));
 }
 
-Obj wordsBehindShapes(const Annot& annot)
+Obj invisibleTextOf(const Annot& annot)
 {
-    const Obj drawing = annot.appearance();
-    const Rectangle2D box = drawing.find("BBox").asRectangle().value_or(Rectangle2D());
+    const Obj appearance = annot.appearance();
+    const Rectangle2D box = appearance.find("BBox").asRectangle().value_or(Rectangle2D());
     if (annot.type() != AnnotType::FreeText || annot.contents().isEmpty() || !box.hasDimensions())
         return {};
-    const ElementReader shapes(drawing);
+    const ElementReader shapes(appearance);
     const auto isShape = [](const Element& element) { return element.type == Element::Type::Path; };
     if (shapes.elements().empty() || !std::ranges::all_of(shapes.elements(), isShape))
         return {};
 
-    const DefaultAppearance look = annot.defaultAppearance().value_or(DefaultAppearance());
-    const double fontSize = look.fontSize > 0 ? look.fontSize : usualFontSize;
+    const DefaultAppearance style = annot.defaultAppearance().value_or(DefaultAppearance());
+    const double fontSize = style.fontSize > 0 ? style.fontSize : defaultFontSize;
     const QString family = QStringLiteral("Helvetica");
-    const int turn = annot.obj().find("Rotate").asInt().value_or(0);
+    const int rotation = annot.obj().find("Rotate").asInt().value_or(0);
     const Dimensions size(box.width(), box.height());
-    const Dimensions upright = turn % 180 == 0 ? size : size.rotated();
+    const Dimensions upright = rotation % 180 == 0 ? size : size.rotated();
     PDFDoc& document = *annot.obj().document();
-    Element words = ElementBuilder(document).createText(
+    Element invisibleText = ElementBuilder(document).createText(
         wrapped(annot.contents(), family, upright.width() / fontSize).join('\n'), family, fontSize);
-    words.text.lineHeight = fontSize * ICanvasService::lineHeight;
-    words.text.mode = TextMode::Invisible;
-    words.state.fillColor = look.fill;
-    words.text.alignment = annot.contents().isRightToLeft() ? CharacterAlignment::Right : CharacterAlignment::Left;
-    const Point2D start(upright.width() * (shareBefore(words.text.alignment) - 0.5),
-        upright.height() / 2 - 0.8 * words.text.lineHeight);
-    words.state.transform = Matrix2D::createTranslation(start) * Matrix2D::createRotation(Angle::fromDegrees(turn))
-        * Matrix2D::createTranslation(box.center());
+    invisibleText.text.lineHeight = fontSize * ICanvasService::lineHeight;
+    invisibleText.text.mode = TextMode::Invisible;
+    invisibleText.state.fillColor = style.fill;
+    invisibleText.text.alignment =
+        annot.contents().isRightToLeft() ? CharacterAlignment::Right : CharacterAlignment::Left;
+    const Point2D start(upright.width() * (leftFraction(invisibleText.text.alignment) - 0.5),
+        upright.height() / 2 - 0.8 * invisibleText.text.lineHeight);
+    invisibleText.state.transform = Matrix2D::createTranslation(start)
+        * Matrix2D::createRotation(Angle::fromDegrees(rotation)) * Matrix2D::createTranslation(box.center());
     ElementWriter writer(document);
-    writer.write(words);
-    return writer.finishForm(box, drawing.find("Matrix").asMatrix().value_or(Matrix2D()));
+    writer.write(invisibleText);
+    return writer.finishForm(box, appearance.find("Matrix").asMatrix().value_or(Matrix2D()));
 }
 
 } // namespace rudu::inner

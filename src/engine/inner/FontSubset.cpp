@@ -1,7 +1,7 @@
 #include <engine/inner/FontSubset.h>
 
 #include <cmath>
-#include <engine/inner/TextLetters.h>
+#include <engine/inner/TextShaping.h>
 #include <harfbuzz/hb-subset.h>
 #include <QCryptographicHash>
 #include <QDataStream>
@@ -11,7 +11,7 @@ namespace rudu::inner {
 
 namespace {
 
-using SubsetInputHold = std::unique_ptr<hb_subset_input_t, Destroy<hb_subset_input_destroy>>;
+using SubsetInputPtr = std::unique_ptr<hb_subset_input_t, Destroy<hb_subset_input_destroy>>;
 
 struct FontFile {
     QByteArray content;
@@ -19,15 +19,15 @@ struct FontFile {
     int count = 0; // number of glyphs, including empty ones
 };
 
-BlobHold postScriptOutlines(hb_face_t* face)
+BlobPtr postScriptOutlines(hb_face_t* face)
 {
-    return BlobHold(hb_face_reference_table(face, HB_TAG('C', 'F', 'F', ' ')));
+    return BlobPtr(hb_face_reference_table(face, HB_TAG('C', 'F', 'F', ' ')));
 }
 
-FontFile cutOut(fz_font* font, const Glyphs& glyphs)
+FontFile createSubset(fz_font* font, const Glyphs& glyphs)
 {
-    const FaceHold whole = openFace(font);
-    const SubsetInputHold wanted(hb_subset_input_create_or_fail());
+    const FacePtr whole = openFace(font);
+    const SubsetInputPtr wanted(hb_subset_input_create_or_fail());
     for (const auto& [number, glyph] : glyphs)
         hb_set_add(hb_subset_input_glyph_set(wanted.get()), hb_codepoint_t(number));
     // Drops the OpenType layout tables. Otherwise, HarfBuzz would add all glyphs that may replace the wanted ones.
@@ -40,27 +40,27 @@ FontFile cutOut(fz_font* font, const Glyphs& glyphs)
     result.isPostScript = hb_blob_get_length(postScriptOutlines(whole.get()).get()) > 0;
     hb_subset_input_set_flags(
         wanted.get(), HB_SUBSET_FLAGS_NO_HINTING | (result.isPostScript ? 0u : HB_SUBSET_FLAGS_RETAIN_GIDS));
-    const FaceHold subset(hb_subset_or_fail(whole.get(), wanted.get()));
+    const FacePtr subset(hb_subset_or_fail(whole.get(), wanted.get()));
     if (!subset)
         throw EngineError(EngineError::Code::Generic, QStringLiteral("subset"),
             QStringLiteral("The letters of '%1' cannot be embedded.").arg(QLatin1String(font->name)));
-    const BlobHold content =
-        result.isPostScript ? postScriptOutlines(subset.get()) : BlobHold(hb_face_reference_blob(subset.get()));
+    const BlobPtr content =
+        result.isPostScript ? postScriptOutlines(subset.get()) : BlobPtr(hb_face_reference_blob(subset.get()));
     result.content = {hb_blob_get_data(content.get(), nullptr), hb_blob_get_length(content.get())};
     result.count = int(hb_face_get_glyph_count(subset.get()));
     return result;
 }
 
 // Creates a TrueType font for invisible text. Its glyphs have widths, but no outlines.
-FontFile withoutShapes(const Glyphs& glyphs)
+FontFile createInvisibleFont(const Glyphs& glyphs)
 {
-    const FaceHold font(hb_face_builder_create());
+    const FacePtr font(hb_face_builder_create());
     const auto addTable = [&](hb_tag_t tag, const std::vector<quint16>& numbers) {
         QByteArray table;
         QDataStream stream(&table, QIODevice::WriteOnly);
         for (const quint16 number : numbers)
             stream << number;
-        const BlobHold content(
+        const BlobPtr content(
             hb_blob_create(table.constData(), unsigned(table.size()), HB_MEMORY_MODE_DUPLICATE, nullptr, nullptr));
         hb_face_builder_add_table(font.get(), tag, content.get());
     };
@@ -76,12 +76,12 @@ FontFile withoutShapes(const Glyphs& glyphs)
     addTable(HB_TAG('m', 'a', 'x', 'p'), {1, 0, quint16(count), 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0});
     addTable(HB_TAG('l', 'o', 'c', 'a'), std::vector<quint16>(count + 1));
     addTable(HB_TAG('g', 'l', 'y', 'f'), {0, 0});
-    const BlobHold file(hb_face_reference_blob(font.get()));
+    const BlobPtr file(hb_face_reference_blob(font.get()));
     return {.content = {hb_blob_get_data(file.get(), nullptr), hb_blob_get_length(file.get())}, .count = int(count)};
 }
 
 // Creates the /ToUnicode map, which readers need to search and copy the text.
-QByteArray charactersOf(const Glyphs& glyphs)
+QByteArray toUnicodeMap(const Glyphs& glyphs)
 {
     QByteArray map = "/CIDInit /ProcSet findresource begin 12 dict begin begincmap\n"
                      "/CIDSystemInfo << /Registry (Adobe) /Ordering (UCS) /Supplement 0 >> def\n"
@@ -98,7 +98,7 @@ QByteArray charactersOf(const Glyphs& glyphs)
 }
 
 // Creates the /CIDSet, which has one bit for each glyph in the file. PDF/A-1 requires it for font subsets.
-QByteArray numbersIn(const FontFile& file, const Glyphs& glyphs)
+QByteArray cidSet(const FontFile& file, const Glyphs& glyphs)
 {
     const int count = file.isPostScript ? glyphs.rbegin()->first + 1 : file.count;
     QByteArray bits((count + 7) / 8, '\0');
@@ -109,9 +109,9 @@ QByteArray numbersIn(const FontFile& file, const Glyphs& glyphs)
 }
 
 // The name of a subset begins with a tag of six letters, which must differ from those of other subsets of the font.
-QByteArray nameOfSubset(const fz_font* font, const QByteArray& characters)
+QByteArray nameOfSubset(const fz_font* font, const QByteArray& toUnicode)
 {
-    QByteArray name = QCryptographicHash::hash(characters, QCryptographicHash::Md5).left(6);
+    QByteArray name = QCryptographicHash::hash(toUnicode, QCryptographicHash::Md5).left(6);
     for (char& letter : name)
         letter = char('A' + uchar(letter) % 26);
     return name + '+' + QByteArray(font->name).replace(' ', QByteArray());
@@ -119,13 +119,13 @@ QByteArray nameOfSubset(const fz_font* font, const QByteArray& characters)
 
 Obj addDescriptor(PDFDoc& document, fz_font* font, const QByteArray& name, const FontFile& file)
 {
-    constexpr int hasOtherThanLatinLetters = 1 << 2;
+    constexpr int symbolicFlag = 1 << 2;
     const fz_rect box = fz_font_bbox(context(), font);
     const double ascent = fz_font_ascender(context(), font) * 1000.0;
     Obj descriptor = document.createObject(NewDict());
     descriptor.put("Type", Name{"FontDescriptor"});
     descriptor.put("FontName", Name{name});
-    descriptor.put("Flags", hasOtherThanLatinLetters);
+    descriptor.put("Flags", symbolicFlag);
     descriptor.put("FontBBox", Rectangle2D(box.x0 * 1000, box.y0 * 1000, box.x1 * 1000, box.y1 * 1000));
     descriptor.put("ItalicAngle", 0);
     descriptor.put("Ascent", ascent);
@@ -140,9 +140,9 @@ Obj addDescriptor(PDFDoc& document, fz_font* font, const QByteArray& name, const
     return descriptor;
 }
 
-void putWidths(Obj letters, const Glyphs& glyphs)
+void putWidths(Obj cidFont, const Glyphs& glyphs)
 {
-    Obj widths = letters.put("W", NewArray());
+    Obj widths = cidFont.put("W", NewArray());
     for (const auto& [number, glyph] : glyphs) {
         widths.append(number);
         widths.append(std::vector<double>{glyph.width * 1000});
@@ -151,33 +151,33 @@ void putWidths(Obj letters, const Glyphs& glyphs)
 
 } // namespace
 
-Obj embedSubset(PDFDoc& document, fz_font* font, const Glyphs& glyphs, bool isSeen)
+Obj embedSubset(PDFDoc& document, fz_font* font, const Glyphs& glyphs, bool isVisible)
 {
-    const FontFile file = isSeen ? cutOut(font, glyphs) : withoutShapes(glyphs);
-    const QByteArray characters = charactersOf(glyphs);
-    const QByteArray name = nameOfSubset(font, characters);
+    const FontFile file = isVisible ? createSubset(font, glyphs) : createInvisibleFont(glyphs);
+    const QByteArray toUnicode = toUnicodeMap(glyphs);
+    const QByteArray name = nameOfSubset(font, toUnicode);
 
-    Obj letters = document.createObject(NewDict());
-    letters.put("Type", Name{"Font"});
-    letters.put("Subtype", Name{file.isPostScript ? "CIDFontType0" : "CIDFontType2"});
-    letters.put("BaseFont", Name{name});
-    Obj numbering = letters.put("CIDSystemInfo", NewDict());
-    numbering.put("Registry", QByteArray("Adobe"));
-    numbering.put("Ordering", QByteArray("Identity"));
-    numbering.put("Supplement", 0);
-    letters.put("FontDescriptor", addDescriptor(document, font, name, file))
-        .put("CIDSet", document.createStream(numbersIn(file, glyphs)));
+    Obj cidFont = document.createObject(NewDict());
+    cidFont.put("Type", Name{"Font"});
+    cidFont.put("Subtype", Name{file.isPostScript ? "CIDFontType0" : "CIDFontType2"});
+    cidFont.put("BaseFont", Name{name});
+    Obj systemInfo = cidFont.put("CIDSystemInfo", NewDict());
+    systemInfo.put("Registry", QByteArray("Adobe"));
+    systemInfo.put("Ordering", QByteArray("Identity"));
+    systemInfo.put("Supplement", 0);
+    cidFont.put("FontDescriptor", addDescriptor(document, font, name, file))
+        .put("CIDSet", document.createStream(cidSet(file, glyphs)));
     if (!file.isPostScript)
-        letters.put("CIDToGIDMap", Name{"Identity"});
-    putWidths(letters, glyphs);
+        cidFont.put("CIDToGIDMap", Name{"Identity"});
+    putWidths(cidFont, glyphs);
 
     Obj result = document.createObject(NewDict());
     result.put("Type", Name{"Font"});
     result.put("Subtype", Name{"Type0"});
     result.put("BaseFont", Name{name});
     result.put("Encoding", Name{"Identity-H"});
-    result.put("DescendantFonts", NewArray()).append(letters);
-    result.put("ToUnicode", document.createStream(characters));
+    result.put("DescendantFonts", NewArray()).append(cidFont);
+    result.put("ToUnicode", document.createStream(toUnicode));
     return result;
 }
 

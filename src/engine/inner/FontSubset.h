@@ -13,7 +13,7 @@ struct Glyph {
 using Glyphs = std::map<int, Glyph>; // by glyph index
 
 // Embeds a subset of the font with only these glyphs, which keep their indices. The complete font may have 20 MB. If
-// the text is invisible (not `isSeen`), the glyphs have no outlines.
-Obj embedSubset(PDFDoc& document, fz_font* font, const Glyphs& glyphs, bool isSeen);
+// the text is invisible (not `isVisible`), the glyphs have no outlines.
+Obj embedSubset(PDFDoc& document, fz_font* font, const Glyphs& glyphs, bool isVisible);
 
 } // namespace rudu::inner

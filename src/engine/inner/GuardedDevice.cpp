@@ -12,14 +12,14 @@ constexpr int maxDepth = 128;
 
 // Limits the number of content stream tokens in a page and its annotations. A file of some kilobytes can draw a long
 // form ten thousand times. Its display list would not fit into memory, and extracting its text would take hours.
-constexpr qint64 maxWords = 100'000'000;
+constexpr qint64 maxTokens = 100'000'000;
 
 struct GuardedDevice {
     fz_device base;
     fz_device* target;
     Cancel* cancel;
     int callsLeft;
-    qint64 pictureBytes;
+    qint64 imageBytes;
     fz_image* lastImage;
 };
 
@@ -31,39 +31,39 @@ GuardedDevice& guardOf(fz_device* device)
 void countCall(fz_context* context, GuardedDevice& guard)
 {
     const auto depth = context->error.top - context->error.stack;
-    if (guard.cancel->isSet() || --guard.callsLeft < 0 || depth > maxDepth || guard.cancel->wordCount() > maxWords)
+    if (guard.cancel->isSet() || --guard.callsLeft < 0 || depth > maxDepth || guard.cancel->tokenCount() > maxTokens)
         fz_throw(context, FZ_ERROR_ABORT, "drawing was stopped");
 }
 
 // Display lists and extracted text store each character with its position.
-void countLetters(const GuardedDevice& guard, const fz_text* text, auto...)
+void countGlyphs(const GuardedDevice& guard, const fz_text* text, auto...)
 {
-    constexpr int asLargeAs = 20; // tokens that need as much memory as a character
+    constexpr int tokensPerGlyph = 20; // tokens that need as much memory as a character
     for (const fz_text_span* span = text->head; span; span = span->next)
-        guard.cancel->addWords(span->len * asLargeAs);
+        guard.cancel->addTokens(span->len * tokensPerGlyph);
 }
-void countLetters(const GuardedDevice&, auto...) { }
+void countGlyphs(const GuardedDevice&, auto...) { }
 
 // Converts the color arguments of a device function from CMYK to RGB, if it has any.
-class Paint {
+class ColorConverter {
 public:
-    void take(fz_context* context, fz_colorspace*& space)
+    void convert(fz_context* context, fz_colorspace*& space)
     {
-        if (isOfInks(space))
-            _inks = std::exchange(space, fz_device_rgb(context));
+        if (isCmykBased(space))
+            _cmykSpace = std::exchange(space, fz_device_rgb(context));
     }
-    void take(fz_context* context, const float*& color)
+    void convert(fz_context* context, const float*& color)
     {
-        if (!_inks || !color)
+        if (!_cmykSpace || !color)
             return;
-        toLight(context, _inks, color, _light);
-        color = _light;
+        toRgb(context, _cmykSpace, color, _rgb);
+        color = _rgb;
     }
-    void take(fz_context*, auto&) { }
+    void convert(fz_context*, auto&) { }
 
 private:
-    fz_colorspace* _inks = nullptr;
-    float _light[3] = {};
+    fz_colorspace* _cmykSpace = nullptr;
+    float _rgb[3] = {};
 };
 
 // Implements a device function that counts its calls and forwards them to the target.
@@ -73,10 +73,10 @@ struct Forward<function> {
     static Result call(fz_context* context, fz_device* device, Arguments... arguments)
     {
         GuardedDevice& guard = guardOf(device);
-        countLetters(guard, arguments...);
+        countGlyphs(guard, arguments...);
         countCall(context, guard);
-        Paint paint;
-        (paint.take(context, arguments), ...);
+        ColorConverter converter;
+        (converter.convert(context, arguments), ...);
         return (guard.target->*function)(context, guard.target, arguments...);
     }
 };
@@ -87,7 +87,7 @@ template <auto... functions> void forward(fz_device& device, const fz_device& ta
 }
 
 // Whether an image claims to be a JPEG, but is none. MuPDF would draw a black box.
-bool isNoPicture(fz_context* context, fz_image* image)
+bool isInvalidJpeg(fz_context* context, fz_image* image)
 {
     const fz_compressed_buffer* const data = fz_compressed_image_buffer(context, image);
     if (!data || data->params.type != FZ_IMAGE_JPEG)
@@ -107,20 +107,21 @@ void fillImage(fz_context* context, fz_device* device, fz_image* image, fz_matri
     // then has less room for decoded images.
     GuardedDevice& guard = guardOf(device);
     if (image != std::exchange(guard.lastImage, image))
-        guard.pictureBytes += qint64(fz_image_size(context, image)) * (image->decoded ? 1 : 2);
-    if (isNoPicture(context, image))
+        guard.imageBytes += qint64(fz_image_size(context, image)) * (image->decoded ? 1 : 2);
+    if (isInvalidJpeg(context, image))
         return;
-    fz_image* const light = isOfInks(image->colorspace) ? findLight(context, image) : fz_keep_image(context, image);
-    fz_try(context) Forward<&fz_device::fill_image>::call(context, device, light, transform, alpha, parameters);
-    fz_always(context) fz_drop_image(context, light);
+    fz_image* const rgbImage =
+        isCmykBased(image->colorspace) ? findRgbImage(context, image) : fz_keep_image(context, image);
+    fz_try(context) Forward<&fz_device::fill_image>::call(context, device, rgbImage, transform, alpha, parameters);
+    fz_always(context) fz_drop_image(context, rgbImage);
     fz_catch(context) fz_rethrow(context);
 }
 
 void fillShade(fz_context* context, fz_device* device, fz_shade* shade, fz_matrix transform, float alpha,
     fz_color_params parameters)
 {
-    if (isOfInks(shade->colorspace))
-        showAsLight(context, *shade);
+    if (isCmykBased(shade->colorspace))
+        convertToRgb(context, *shade);
     Forward<&fz_device::fill_shade>::call(context, device, shade, transform, alpha, parameters);
 }
 
@@ -130,8 +131,9 @@ void clipPath(
     fz_context* context, fz_device* device, const fz_path* path, int isEvenOdd, fz_matrix transform, fz_rect scissor)
 {
     bool isEmpty = true;
-    const auto note = [](fz_context*, void* isEmpty, auto...) { *static_cast<bool*>(isEmpty) = false; };
-    const fz_path_walker walker = {note, note, note, note, nullptr, nullptr, nullptr, nullptr};
+    const auto markNotEmpty = [](fz_context*, void* isEmpty, auto...) { *static_cast<bool*>(isEmpty) = false; };
+    const fz_path_walker walker = {
+        markNotEmpty, markNotEmpty, markNotEmpty, markNotEmpty, nullptr, nullptr, nullptr, nullptr};
     fz_walk_path(context, path, &walker, &isEmpty);
     if (!isEmpty)
         return Forward<&fz_device::clip_path>::call(context, device, path, isEvenOdd, transform, scissor);
@@ -152,14 +154,14 @@ void clipPath(
 // form counts as many calls, because it takes as long as many lines of text.
 void countForm(fz_context* context, fz_device* device, const fz_path*, int, fz_matrix, fz_rect)
 {
-    constexpr int callsOfAForm = 50;
-    guardOf(device).callsLeft -= callsOfAForm;
+    constexpr int callsPerForm = 50;
+    guardOf(device).callsLeft -= callsPerForm;
     countCall(context, guardOf(device));
 }
 
-DeviceHold guard(fz_device& target, Cancel& cancel)
+DevicePtr guard(fz_device& target, Cancel& cancel)
 {
-    DeviceHold device(
+    DevicePtr device(
         call([](fz_context* context) { return fz_new_device_of_size(context, int(sizeof(GuardedDevice))); }));
     GuardedDevice& guard = guardOf(device.get());
     guard.target = &target;
@@ -181,7 +183,7 @@ DeviceHold guard(fz_device& target, Cancel& cancel)
     return device;
 }
 
-void endWhatIsOpen(const fz_device& guarded, fz_device& target)
+void closeContainers(const fz_device& guarded, fz_device& target)
 {
     for (int i = guarded.container_len; i-- > 0;)
         call([&](fz_context* context) {
@@ -196,23 +198,23 @@ void endWhatIsOpen(const fz_device& guarded, fz_device& target)
 
 } // namespace
 
-std::optional<Effort> runGuarded(
+std::optional<DrawingCost> runGuarded(
     fz_device& target, Cancel& cancel, const std::function<void(fz_context*, fz_device*)>& run)
 {
-    const DeviceHold device = guard(target, cancel);
-    int& missing = cancel.cookie()->incomplete;
-    missing = 0;
+    const DevicePtr device = guard(target, cancel);
+    int& incomplete = cancel.cookie()->incomplete;
+    incomplete = 0;
     try {
         call([&](fz_context* context) { run(context, device.get()); });
     } catch (const EngineError&) {
-        endWhatIsOpen(*device, target);
+        closeContainers(*device, target);
     }
     if (cancel.isSet())
         return std::nullopt;
-    if (missing > 0) // the disk was not available; an incomplete page must not be cached
-        throw StorageError(QString::fromUtf8(Source::awayText));
+    if (incomplete > 0) // the disk was not available; an incomplete page must not be cached
+        throw StorageError(QString::fromUtf8(Source::readErrorMessage));
     const GuardedDevice& guard = guardOf(device.get());
-    return Effort{maxCalls - guard.callsLeft, guard.pictureBytes};
+    return DrawingCost{maxCalls - guard.callsLeft, guard.imageBytes};
 }
 
 } // namespace rudu::inner

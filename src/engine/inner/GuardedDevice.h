@@ -12,15 +12,15 @@ namespace rudu::inner {
 //
 // Malicious files have patterns and glyphs that contain each other endlessly, and MuPDF does not check the cookie
 // inside of them. So all calls to the device are counted, and their number is limited.
-struct Effort {
+struct DrawingCost {
     int calls = 0; // number of calls to the device
-    qint64 pictureBytes = 0; // size of the images that a display list keeps in memory
+    qint64 imageBytes = 0; // size of the images that a display list keeps in memory
 };
-std::optional<Effort> runGuarded(
+std::optional<DrawingCost> runGuarded(
     fz_device& target, Cancel& cancel, const std::function<void(fz_context*, fz_device*)>& run);
 
 // Limit for a page. A dense map needs some hundred thousand calls.
 constexpr int maxCalls = 5'000'000;
-constexpr qint64 bytesOfACall = 200; // estimated size of a call in a display list
+constexpr qint64 bytesPerCall = 200; // estimated size of a call in a display list
 
 } // namespace rudu::inner

@@ -20,8 +20,8 @@ void drawListBox(const Field& field)
 {
     Annot widget = field.widget();
     PDFDoc& document = *widget.obj().document();
-    const DefaultAppearance look = widget.defaultAppearance().value_or(DefaultAppearance());
-    const double fontSize = look.fontSize > 0 ? look.fontSize : 12;
+    const DefaultAppearance style = widget.defaultAppearance().value_or(DefaultAppearance());
+    const double fontSize = style.fontSize > 0 ? style.fontSize : 12;
     const double lineHeight = fontSize * 1.15;
     const Rectangle2D box(0, 0, widget.bounds().width(), widget.bounds().height());
 
@@ -57,7 +57,7 @@ void drawListBox(const Field& field)
     Element text = builder.createText(lines.join('\n'), QStringLiteral("Helvetica"), fontSize);
     text.text.lineHeight = lineHeight;
     text.state.transform = Matrix2D::createTranslation({margin * 2, top - fontSize * 0.9});
-    text.state.fillColor = look.fill;
+    text.state.fillColor = style.fill;
     writer.write(text);
     const double borderWidth = widget.borderWidth();
     if (const auto border = colorOf("BC"); border && borderWidth > 0) {

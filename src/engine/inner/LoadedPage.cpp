@@ -1,6 +1,6 @@
 #include <engine/inner/LoadedPage.h>
 
-#include <engine/inner/MadeAppearance.h>
+#include <engine/inner/AppearanceSynthesis.h>
 #include <engine/inner/PageTree.h>
 
 #include <algorithm>
@@ -12,53 +12,53 @@ namespace {
 // Temporarily changes entries that MuPDF does not support. It cannot load a page if the /Parent entries of a field form
 // a cycle, or if the state (/AS) of a check box is not a name. It ignores a state that is an indirect object, and does
 // not draw fields without any name (/T).
-std::forward_list<LentEntry> withoutWhatIsRefused(const Page& page)
+std::forward_list<TemporaryEntry> hideUnsupportedEntries(const Page& page)
 {
-    std::forward_list<LentEntry> lent;
+    std::forward_list<TemporaryEntry> entries;
     for (const Annot& annot : page.annots()) {
         const Obj node = annot.obj();
         if (const Obj state = node.find("AS"); state && (!state.asName() || state.number() > 0))
-            lent.emplace_front(
+            entries.emplace_front(
                 node, "AS", state.asName() ? makeObject(*node.document(), Name{*state.asName()}).get() : nullptr);
-        std::vector<Obj> way = {node};
-        while (const Obj above = way.back().find("Parent")) {
-            if (way.size() == deepestObject || std::ranges::find(way, above) != way.end()) {
-                lent.emplace_front(way.back(), "Parent", nullptr);
+        std::vector<Obj> ancestors = {node};
+        while (const Obj parent = ancestors.back().find("Parent")) {
+            if (ancestors.size() == maxObjectDepth || std::ranges::find(ancestors, parent) != ancestors.end()) {
+                entries.emplace_front(ancestors.back(), "Parent", nullptr);
                 break;
             }
-            way.push_back(above);
+            ancestors.push_back(parent);
         }
         // Added to the topmost ancestor, because MuPDF does not look for a field's value above its name.
-        if (annot.type() == AnnotType::Widget && !inheritedValue(node, "T") && way.back().isDict())
-            lent.emplace_front(way.back(), "T", makeObject(*node.document(), QString()).get());
+        if (annot.type() == AnnotType::Widget && !inheritedValue(node, "T") && ancestors.back().isDict())
+            entries.emplace_front(ancestors.back(), "T", makeObject(*node.document(), QString()).get());
     }
-    return lent;
+    return entries;
 }
 
 } // namespace
 
 LoadedPage::LoadedPage(const Page& page, bool isForDocument)
-    : _mended(withoutWhatIsRefused(page)), _page(load(page, isForDocument))
+    : _temporaryEntries(hideUnsupportedEntries(page)), _page(load(page, isForDocument))
 {
 }
 
-LoadedPage::Hold LoadedPage::load(const Page& page, bool isForDocument)
+LoadedPage::PagePtr LoadedPage::load(const Page& page, bool isForDocument)
 {
-    const WithoutEndlessDrawings guard(page, isForDocument);
+    const AppearanceSynthesisGuard guard(page, isForDocument);
     PageTree pages(*page.obj().document());
     pdf_document* const pdf = Access::pdf(*page.obj().document());
     const auto loadFromTree = [&] {
         const int number = pages.numberOf(page);
         if (number == 0)
             throw InvalidOperationError(QStringLiteral("The page has no place in its document: insert it first."));
-        return Hold(call([&](fz_context* context) { return &pdf_load_page(context, pdf, number - 1)->super; }));
+        return PagePtr(call([&](fz_context* context) { return &pdf_load_page(context, pdf, number - 1)->super; }));
     };
     readLayers(pdf);
     try {
         return loadFromTree();
     } catch (const EngineError&) {
         // MuPDF reads the page tree itself, and fails at errors that `PageTree` tolerates.
-        pages.straighten();
+        pages.normalize();
         return loadFromTree();
     }
 }

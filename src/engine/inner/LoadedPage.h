@@ -15,7 +15,7 @@ inline fz_matrix toMuPdf(const Matrix2D& m)
 // A page that MuPDF has loaded. Use it only while its document is locked.
 class LoadedPage {
 public:
-    explicit LoadedPage(const Page& page, bool isForDocument = false); // see `WithoutEndlessDrawings`
+    explicit LoadedPage(const Page& page, bool isForDocument = false); // see `AppearanceSynthesisGuard`
 
     pdf_page* get() const { return reinterpret_cast<pdf_page*>(_page.get()); }
     // Returns the matrix that reverts the rotation that MuPDF applies to a page, so that the page is drawn in page
@@ -23,12 +23,12 @@ public:
     fz_matrix toPageSpace() const;
 
 private:
-    using Hold = std::unique_ptr<fz_page, Drop<fz_drop_page>>;
+    using PagePtr = std::unique_ptr<fz_page, Drop<fz_drop_page>>;
 
-    static Hold load(const Page& page, bool isForDocument);
+    static PagePtr load(const Page& page, bool isForDocument);
 
-    const std::forward_list<LentEntry> _mended;
-    const Hold _page;
+    const std::forward_list<TemporaryEntry> _temporaryEntries;
+    const PagePtr _page;
 };
 
 } // namespace rudu::inner

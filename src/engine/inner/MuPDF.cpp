@@ -14,7 +14,7 @@ void completeProcessor(pdf_processor& processor)
     processor.pop_resources = [](fz_context*, pdf_processor*) -> pdf_obj* { return nullptr; };
 }
 
-void tellAsBefore(fz_text_span& span)
+void restoreLegacyMetrics(fz_text_span& span)
 {
     span.bidi_level = 0; // otherwise some lines of right-to-left text are split and reversed
     fz_font& font = *span.font; // use the metrics of the font or its glyphs, not those in the PDF file

@@ -39,11 +39,11 @@ inline fz_compressed_buffer* fz_new_compressed_buffer(fz_context* context)
 }
 
 inline void completeProcessor(pdf_processor&) { }
-inline void tellAsBefore(fz_text_span&) { }
+inline void restoreLegacyMetrics(fz_text_span&) { }
 
 #else
 
 void completeProcessor(pdf_processor& processor); // without this, custom processors get no images and crash
-void tellAsBefore(fz_text_span& span); // sets the values that MuPDF 1.21 uses to extract text
+void restoreLegacyMetrics(fz_text_span& span); // sets the values that MuPDF 1.21 uses to extract text
 
 #endif

@@ -4,7 +4,7 @@ namespace rudu::inner {
 
 namespace {
 
-constexpr int deepest = 50;
+constexpr int maxDepth = 50;
 
 QByteArray bytesAt(const Obj& array, int index)
 {
@@ -12,10 +12,10 @@ QByteArray bytesAt(const Obj& array, int index)
 }
 
 // Searches the children one by one, because some software sorts them in another order, for example case-insensitively.
-Obj childAround(const Obj& kids, const QByteArray& name)
+Obj childContaining(const Obj& kids, const QByteArray& name)
 {
-    constexpr int mostKids = 100; // limits the time, because each link may search
-    for (int i = 0, count = std::min(kids.size(), mostKids); i < count; ++i)
+    constexpr int maxKids = 100; // limits the time, because each link may search
+    for (int i = 0, count = std::min(kids.size(), maxKids); i < count; ++i)
         if (const Obj limits = kids.at(i).find("Limits"); bytesAt(limits, 0) <= name && name <= bytesAt(limits, 1))
             return kids.at(i);
     return {};
@@ -37,13 +37,13 @@ Obj childFor(const Obj& kids, const QByteArray& name, int depth)
     const Obj found = kids.at(low);
     constexpr int usualDepth = 4;
     const bool isElsewhere = depth < usualDepth && name < bytesAt(found.find("Limits"), 0);
-    const Obj other = isElsewhere ? childAround(kids, name) : Obj();
+    const Obj other = isElsewhere ? childContaining(kids, name) : Obj();
     return other ? other : found;
 }
 
 // Returns the index of the first name that is not less than this one. In the array, each name is followed by its value,
 // and names are sorted.
-int placeOf(const Obj& names, const QByteArray& name)
+int lowerBoundOf(const Obj& names, const QByteArray& name)
 {
     int low = 0;
     int high = names.size() / 2;
@@ -63,10 +63,10 @@ Obj findDestination(const PDFDoc& document, const QByteArray& name)
 {
     const ReadLock lock(document);
     Obj node = document.catalog().find("Names").find("Dests");
-    for (int depth = 0; depth < deepest && node.find("Kids").size() > 0; ++depth)
+    for (int depth = 0; depth < maxDepth && node.find("Kids").size() > 0; ++depth)
         node = childFor(node.find("Kids"), name, depth);
     const Obj names = node.find("Names");
-    const int index = placeOf(names, name);
+    const int index = lowerBoundOf(names, name);
     if (bytesAt(names, index) == name)
         return names.at(index + 1);
     return document.catalog().find("Dests").find(name.constData()); // used by old PDF versions
@@ -77,14 +77,14 @@ void addDestination(PDFDoc& document, const QByteArray& name, const Obj& destina
     const EditLock lock(document);
     Obj node = dictAt(dictAt(document.catalog(), "Names"), "Dests");
     std::vector<Obj> path;
-    for (Obj child = node; child.isDict() && int(path.size()) < deepest;
+    for (Obj child = node; child.isDict() && int(path.size()) < maxDepth;
         child = childFor(node.find("Kids"), name, int(path.size()) - 1))
         path.push_back(node = child);
 
     Obj names = node.find("Names");
     if (!names.isArray())
         names = node.put("Names", NewArray());
-    const int index = placeOf(names, name);
+    const int index = lowerBoundOf(names, name);
     names.insert(index, name);
     names.insert(index + 1, destination);
 
@@ -92,9 +92,9 @@ void addDestination(PDFDoc& document, const QByteArray& name, const Obj& destina
         const Obj limits = path[i].find("Limits");
         const QByteArray first = limits.size() == 2 ? std::min(bytesAt(limits, 0), name) : name;
         const QByteArray last = limits.size() == 2 ? std::max(bytesAt(limits, 1), name) : name;
-        Obj wider = path[i].put("Limits", NewArray());
-        wider.append(first);
-        wider.append(last);
+        Obj newLimits = path[i].put("Limits", NewArray());
+        newLimits.append(first);
+        newLimits.append(last);
     }
 }
 

@@ -8,19 +8,19 @@ namespace rudu::inner {
 namespace {
 
 // Returns the first number and the length of each range of consecutive object numbers.
-std::vector<std::pair<int, int>> runsOf(const ObjectWriter::Places& listed)
+std::vector<std::pair<int, int>> consecutiveRanges(const ObjectWriter::FilePositions& listed)
 {
-    std::vector<std::pair<int, int>> runs;
+    std::vector<std::pair<int, int>> ranges;
     for (const auto& [number, object] : listed) {
-        if (runs.empty() || number != runs.back().first + runs.back().second)
-            runs.emplace_back(number, 0);
-        ++runs.back().second;
+        if (ranges.empty() || number != ranges.back().first + ranges.back().second)
+            ranges.emplace_back(number, 0);
+        ++ranges.back().second;
     }
-    return runs;
+    return ranges;
 }
 
 // Moves the objects to which the given one refers from `later` to `found`.
-void addNamed(fz_context* context, pdf_obj* object, std::set<int>& later, std::vector<int>& found)
+void moveReferenced(fz_context* context, pdf_obj* object, std::set<int>& later, std::vector<int>& found)
 {
     if (pdf_is_indirect(context, object)) {
         if (later.erase(pdf_to_num(context, object)) > 0)
@@ -28,15 +28,15 @@ void addNamed(fz_context* context, pdf_obj* object, std::set<int>& later, std::v
         return;
     }
     for (int i = 0; i < pdf_array_len(context, object); ++i)
-        addNamed(context, pdf_array_get(context, object, i), later, found);
+        moveReferenced(context, pdf_array_get(context, object, i), later, found);
     for (int i = 0; i < pdf_dict_len(context, object); ++i)
-        addNamed(context, pdf_dict_get_val(context, object, i), later, found);
+        moveReferenced(context, pdf_dict_get_val(context, object, i), later, found);
 }
 
 QByteArray deflated(const QByteArray& data)
 {
-    constexpr int sizeBefore = 4; // bytes; qCompress puts the uncompressed size in front
-    return qCompress(data).sliced(sizeBefore);
+    constexpr int headerSize = 4; // bytes; qCompress puts the uncompressed size in front
+    return qCompress(data).sliced(headerSize);
 }
 
 void put(QIODevice& file, const QByteArray& text)
@@ -53,12 +53,12 @@ ObjectWriter::ObjectWriter(const PDFDoc& document)
 {
 }
 
-void ObjectWriter::writeAppended(QIODevice& file)
+void ObjectWriter::writeIncremental(QIODevice& file)
 {
     const EditLock lock(_document);
     const WithoutRemoved hidden(_document);
     const OpenedFile opened(_document);
-    std::set<int> later = opened.laterObjects();
+    std::set<int> later = opened.changedObjects();
     std::vector<int> needed;
     std::erase_if(later, [&](int number) {
         const bool isOld = opened.hasObject(number);
@@ -66,12 +66,12 @@ void ObjectWriter::writeAppended(QIODevice& file)
             needed.push_back(number);
         return isOld;
     });
-    follow(std::move(later), needed);
+    collectReachable(std::move(later), needed);
     Access::state(_document).source->copyTo(file, opened.size());
     writeObjects(file, needed, opened.objectCount(), opened.size(), opened.xref());
 }
 
-void ObjectWriter::writeWhole(QIODevice& file, bool isPacked)
+void ObjectWriter::writeComplete(QIODevice& file, bool usesObjectStreams)
 {
     pdf_document* const pdf = Access::pdf(_document);
     const int count = call([&](fz_context* context) { return pdf_xref_len(context, pdf); });
@@ -80,79 +80,81 @@ void ObjectWriter::writeWhole(QIODevice& file, bool isPacked)
         if (entryOf(number)->obj)
             all.insert(number);
     std::vector<int> needed;
-    follow(std::move(all), needed);
-    constexpr int firstWithPacked = 15;
-    const int version = isPacked ? std::max(pdf->version, firstWithPacked) : pdf->version;
+    collectReachable(std::move(all), needed);
+    constexpr int firstWithObjectStreams = 15;
+    const int version = usesObjectStreams ? std::max(pdf->version, firstWithObjectStreams) : pdf->version;
     const QByteArray header = "%PDF-" + QByteArray::number(version / 10.0, 'f', 1) + "\n%\xE2\xE3\xCF\xD3";
     put(file, header);
-    writeObjects(file, needed, 0, header.size(), 0, isPacked);
+    writeObjects(file, needed, 0, header.size(), 0, usesObjectStreams);
 }
 
-void ObjectWriter::follow(std::set<int> others, std::vector<int>& needed) const
+void ObjectWriter::collectReachable(std::set<int> others, std::vector<int>& needed) const
 {
     pdf_document* const pdf = Access::pdf(_document);
-    call([&](fz_context* context) { addNamed(context, pdf_trailer(context, pdf), others, needed); });
+    call([&](fz_context* context) { moveReferenced(context, pdf_trailer(context, pdf), others, needed); });
     for (std::size_t i = 0; i < needed.size(); ++i)
-        call([&](fz_context* context) { addNamed(context, entryOf(needed[i])->obj, others, needed); });
+        call([&](fz_context* context) { moveReferenced(context, entryOf(needed[i])->obj, others, needed); });
 }
 
-void ObjectWriter::writeObjects(
-    QIODevice& file, const std::vector<int>& numbers, int objectCount, qint64 offset, qint64 previous, bool isPacked)
+void ObjectWriter::writeObjects(QIODevice& file, const std::vector<int>& numbers, int objectCount, qint64 offset,
+    qint64 previous, bool usesObjectStreams)
 {
-    Places listed{{0, freeHead}};
-    std::vector<int> packed;
+    FilePositions listed{{0, freeListHead}};
+    std::vector<int> inObjectStreams;
     QByteArray text = "\n";
     for (const int number : numbers) {
         objectCount = std::max(objectCount, number + 1);
-        if (isPacked && placeOf(*entryOf(number), 0).generation == 0 && !isStream(number)) {
-            packed.push_back(number);
+        if (usesObjectStreams && positionOf(*entryOf(number), 0).generation == 0 && !isStream(number)) {
+            inObjectStreams.push_back(number);
             continue;
         }
         put(file, text);
         offset += text.size();
-        listed[number] = placeOf(*entryOf(number), offset);
-        text = fullText(*entryOf(number), number);
+        listed[number] = positionOf(*entryOf(number), offset);
+        text = serialize(*entryOf(number), number);
     }
     put(file, text);
     offset += text.size();
-    constexpr std::size_t mostInOne = 200; // to read one object, readers decompress the whole stream
-    for (std::size_t first = 0; first < packed.size(); first += mostInOne) {
-        const auto part = std::span(packed).subspan(first, std::min(mostInOne, packed.size() - first));
-        text = packedText(part, objectCount, listed);
+    constexpr std::size_t maxPerStream = 200; // to read one object, readers decompress the whole stream
+    for (std::size_t first = 0; first < inObjectStreams.size(); first += maxPerStream) {
+        const auto part =
+            std::span(inObjectStreams).subspan(first, std::min(maxPerStream, inObjectStreams.size() - first));
+        text = serializeObjectStream(part, objectCount, listed);
         listed[objectCount++] = {offset, 0};
         put(file, text);
         offset += text.size();
     }
-    put(file, closing(std::move(listed), objectCount, offset, previous));
+    put(file, xrefAndTrailer(std::move(listed), objectCount, offset, previous));
 }
 
 // Returns an object stream that contains these objects.
-QByteArray ObjectWriter::packedText(std::span<const int> numbers, int ownNumber, Places& listed)
+QByteArray ObjectWriter::serializeObjectStream(std::span<const int> numbers, int streamNumber, FilePositions& listed)
 {
-    QByteArray places;
+    QByteArray offsets;
     QByteArray objects;
-    int place = 0;
+    int index = 0;
     for (const int number : numbers) {
-        listed[number] = {ownNumber, place++, true};
-        places += QByteArray::number(number) + ' ' + QByteArray::number(objects.size()) + ' ';
+        listed[number] = {streamNumber, index++, true};
+        offsets += QByteArray::number(number) + ' ' + QByteArray::number(objects.size()) + ' ';
         objects += print(entryOf(number)->obj) + '\n';
     }
-    const QByteArray data = deflated(places + objects);
-    return QByteArray::number(ownNumber) + " 0 obj\n<</Type/ObjStm/N " + QByteArray::number(qsizetype(numbers.size()))
-        + "/First " + QByteArray::number(places.size()) + "/Filter/FlateDecode/Length "
-        + QByteArray::number(data.size()) + ">>\nstream\n" + data + "\nendstream\nendobj\n";
+    const QByteArray data = deflated(offsets + objects);
+    return QByteArray::number(streamNumber) + " 0 obj\n<</Type/ObjStm/N "
+        + QByteArray::number(qsizetype(numbers.size())) + "/First " + QByteArray::number(offsets.size())
+        + "/Filter/FlateDecode/Length " + QByteArray::number(data.size()) + ">>\nstream\n" + data
+        + "\nendstream\nendobj\n";
 }
 
-QByteArray ObjectWriter::closing(
-    Places listed, int objectCount, qint64 offset, qint64 previous, const std::vector<qint64>& changes)
+QByteArray ObjectWriter::xrefAndTrailer(
+    FilePositions listed, int objectCount, qint64 offset, qint64 previous, const std::vector<qint64>& changes)
 {
     pdf_document* const pdf = Access::pdf(_document);
     pdf_obj* const trailer = call([&](fz_context* context) { return pdf_trailer(context, pdf); });
     // If a cross-reference table follows a cross-reference stream, some readers do not find the objects in object
     // streams. So a table is only written if the previous section is a table, too.
-    const bool isStream = std::ranges::any_of(listed, [](const auto& one) { return one.second.isPacked; })
+    const bool isStream = std::ranges::any_of(listed, [](const auto& one) { return one.second.isInObjectStream; })
         || call([&](fz_context* context) { return pdf_dict_get(context, trailer, PDF_NAME(W)) != nullptr; });
-    const ObjHold ending(call([&](fz_context* context) {
+    const ObjPtr newTrailer(call([&](fz_context* context) {
         pdf_obj* const copy = pdf_copy_dict(context, trailer);
         for (const char* key : {"Type", "W", "Index", "Filter", "DecodeParms", "Length", "XRefStm"})
             pdf_dict_dels(context, copy, key);
@@ -173,9 +175,9 @@ QByteArray ObjectWriter::closing(
     QByteArray text;
     if (isStream) {
         listed[objectCount] = {offset, 0};
-        text = streamOf(listed, ending.get(), objectCount);
+        text = xrefStream(listed, newTrailer.get(), objectCount);
     } else {
-        text = tableOf(listed) + "trailer\n" + print(ending.get()) + '\n';
+        text = xrefTable(listed) + "trailer\n" + print(newTrailer.get()) + '\n';
     }
     return text + "startxref\n" + QByteArray::number(offset) + "\n%%EOF\n";
 }
@@ -193,15 +195,15 @@ bool ObjectWriter::isStream(int number) const
 }
 
 // For an object in an object stream, `entry.gen` is its index there, and its generation is 0.
-ObjectWriter::Place ObjectWriter::placeOf(const pdf_xref_entry& entry, qint64 offset)
+ObjectWriter::FilePosition ObjectWriter::positionOf(const pdf_xref_entry& entry, qint64 offset)
 {
     return {offset, entry.type == 'o' ? 0 : entry.gen};
 }
 
-QByteArray ObjectWriter::fullText(const pdf_xref_entry& entry, int number)
+QByteArray ObjectWriter::serialize(const pdf_xref_entry& entry, int number)
 {
     pdf_document* const pdf = Access::pdf(_document);
-    const int generation = placeOf(entry, 0).generation;
+    const int generation = positionOf(entry, 0).generation;
     pdf_crypt* const key = number == encryptionNumber(pdf) ? nullptr : pdf->crypt;
     const QByteArray head = QByteArray::number(number) + ' ' + QByteArray::number(generation) + " obj\n";
     if (!isStream(number))
@@ -209,9 +211,9 @@ QByteArray ObjectWriter::fullText(const pdf_xref_entry& entry, int number)
 
     // If at most the dictionary of a stream has changed, its data is copied from the opened file as it is: encrypted
     // with this key, with another one or not at all.
-    const BufferHold raw = [&] {
-        const WithoutKey asItIs(pdf);
-        return BufferHold(call([&](fz_context* context) { return pdf_load_raw_stream_number(context, pdf, number); }));
+    const BufferPtr raw = [&] {
+        const WithoutDecryption noDecryption(pdf);
+        return BufferPtr(call([&](fz_context* context) { return pdf_load_raw_stream_number(context, pdf, number); }));
     }();
     unsigned char* bytes = nullptr;
     const std::size_t size = fz_buffer_storage(context(), raw.get(), &bytes);
@@ -223,7 +225,7 @@ QByteArray ObjectWriter::fullText(const pdf_xref_entry& entry, int number)
         data = {};
         call([&](fz_context* context) { pdf_encrypt_data(context, key, number, generation, add, &data, bytes, size); });
     }
-    const ObjHold dictionary(call([&](fz_context* context) {
+    const ObjPtr dictionary(call([&](fz_context* context) {
         pdf_obj* const copy = pdf_copy_dict(context, entry.obj);
         pdf_dict_put_int(context, copy, PDF_NAME(Length), data.size());
         return copy;
@@ -231,13 +233,13 @@ QByteArray ObjectWriter::fullText(const pdf_xref_entry& entry, int number)
     return head + print(dictionary.get(), key, number, generation) + "\nstream\n" + data + "\nendstream\nendobj\n";
 }
 
-QByteArray ObjectWriter::tableOf(const Places& listed)
+QByteArray ObjectWriter::xrefTable(const FilePositions& listed)
 {
     QByteArray table = "xref\n";
-    for (const auto& [first, length] : runsOf(listed)) {
+    for (const auto& [first, length] : consecutiveRanges(listed)) {
         table += QByteArray::number(first) + ' ' + QByteArray::number(length) + '\n';
         for (int number = first; number < first + length; ++number) {
-            const Place& object = listed.at(number);
+            const FilePosition& object = listed.at(number);
             table += QByteArray::number(object.offset).rightJustified(10, '0') + ' '
                 + QByteArray::number(object.generation).rightJustified(5, '0') + (number > 0 ? " n\r\n" : " f\r\n");
         }
@@ -246,26 +248,26 @@ QByteArray ObjectWriter::tableOf(const Places& listed)
 }
 
 // Returns a cross-reference stream, which is also the trailer.
-QByteArray ObjectWriter::streamOf(const Places& listed, pdf_obj* trailer, int ownNumber)
+QByteArray ObjectWriter::xrefStream(const FilePositions& listed, pdf_obj* trailer, int streamNumber)
 {
     QByteArray index;
-    for (const auto& [first, length] : runsOf(listed))
+    for (const auto& [first, length] : consecutiveRanges(listed))
         index += ' ' + QByteArray::number(first) + ' ' + QByteArray::number(length);
-    const int offsetSize = listed.at(ownNumber).offset >> 32 ? 8 : 4;
+    const int offsetSize = listed.at(streamNumber).offset >> 32 ? 8 : 4;
     QByteArray data;
     const auto add = [&](qint64 value, int size) {
         while (size-- > 0)
             data += char(value >> (8 * size));
     };
     for (const auto& [number, object] : listed) {
-        add(object.isPacked ? 2 : number > 0, 1);
+        add(object.isInObjectStream ? 2 : number > 0, 1);
         add(object.offset, offsetSize);
         add(object.generation, 2);
     }
     data = deflated(data);
-    return QByteArray::number(ownNumber) + " 0 obj\n<</Type/XRef/W[1 " + QByteArray::number(offsetSize) + " 2]/Index["
-        + index.trimmed() + "]/Filter/FlateDecode/Length " + QByteArray::number(data.size()) + print(trailer).mid(2)
-        + "\nstream\n" + data + "\nendstream\nendobj\n";
+    return QByteArray::number(streamNumber) + " 0 obj\n<</Type/XRef/W[1 " + QByteArray::number(offsetSize)
+        + " 2]/Index[" + index.trimmed() + "]/Filter/FlateDecode/Length " + QByteArray::number(data.size())
+        + print(trailer).mid(2) + "\nstream\n" + data + "\nendstream\nendobj\n";
 }
 
 QByteArray ObjectWriter::print(pdf_obj* object, pdf_crypt* crypt, int number, int generation)

@@ -12,47 +12,48 @@ namespace rudu::inner {
 class ObjectWriter {
 public:
     // Position of an object in a file.
-    struct Place {
+    struct FilePosition {
         qint64 offset = 0;
         int generation = 0;
-        bool isPacked = false; // in an object stream: `offset` is the stream's number, `generation` the index in it
+        bool isInObjectStream =
+            false; // in an object stream: `offset` is the stream's number, `generation` the index in it
     };
-    using Places = std::map<int, Place>; // by object number
-    static constexpr Place freeHead{0, 65535, false}; // entry of object 0, the head of the free list
+    using FilePositions = std::map<int, FilePosition>; // by object number
+    static constexpr FilePosition freeListHead{0, 65535, false}; // entry of object 0, the head of the free list
 
     explicit ObjectWriter(const PDFDoc& document);
 
     // Writes the user's file as an incremental update: the bytes of the file when it was opened, and one section with
     // all changes since then. New objects that nothing refers to are omitted.
-    void writeAppended(QIODevice& file);
+    void writeIncremental(QIODevice& file);
     // Writes a complete file instead of an incremental update. The caller hides removed objects. MuPDF can do the same
     // for unencrypted documents. In encrypted ones, it corrupts streams that are not encrypted or have another key,
-    // such as metadata and attachments. MuPDF 1.21 also cannot write object streams, which `isPacked` enables.
-    void writeWhole(QIODevice& file, bool isPacked = false);
+    // such as metadata and attachments. MuPDF 1.21 also cannot write object streams, which `usesObjectStreams` enables.
+    void writeComplete(QIODevice& file, bool usesObjectStreams = false);
 
     // Not a copy: valid until the next call.
     QByteArray print(pdf_obj* object, pdf_crypt* crypt = nullptr, int number = 0, int generation = 0);
-    QByteArray fullText(const pdf_xref_entry& entry, int number);
-    static Place placeOf(const pdf_xref_entry& entry, qint64 offset);
+    QByteArray serialize(const pdf_xref_entry& entry, int number);
+    static FilePosition positionOf(const pdf_xref_entry& entry, qint64 offset);
     // Returns the cross-reference section, which begins at `offset`, and the trailer. `previous` is the offset of the
     // previous cross-reference section, or 0 if there is none. `changes` is the value of the trailer entry
     // `changesKey`.
-    QByteArray closing(
-        Places listed, int objectCount, qint64 offset, qint64 previous, const std::vector<qint64>& changes = {});
+    QByteArray xrefAndTrailer(
+        FilePositions listed, int objectCount, qint64 offset, qint64 previous, const std::vector<qint64>& changes = {});
 
 private:
     // Adds those of `others` to `needed` that are reachable from the trailer or from the objects in `needed`.
-    void follow(std::set<int> others, std::vector<int>& needed) const;
+    void collectReachable(std::set<int> others, std::vector<int>& needed) const;
     void writeObjects(QIODevice& file, const std::vector<int>& numbers, int objectCount, qint64 offset, qint64 previous,
-        bool isPacked = false);
-    QByteArray packedText(std::span<const int> numbers, int ownNumber, Places& listed);
+        bool usesObjectStreams = false);
+    QByteArray serializeObjectStream(std::span<const int> numbers, int streamNumber, FilePositions& listed);
     pdf_xref_entry* entryOf(int number) const;
     bool isStream(int number) const;
-    static QByteArray tableOf(const Places& listed);
-    QByteArray streamOf(const Places& listed, pdf_obj* trailer, int ownNumber);
+    static QByteArray xrefTable(const FilePositions& listed);
+    QByteArray xrefStream(const FilePositions& listed, pdf_obj* trailer, int streamNumber);
 
     const PDFDoc& _document;
-    BufferHold _buffer;
+    BufferPtr _buffer;
     std::unique_ptr<fz_output, Drop<fz_drop_output>> _output;
 };
 

@@ -10,55 +10,56 @@ namespace rudu::inner {
 namespace {
 
 // Makes MuPDF read objects as of this cross-reference section during its lifetime.
-class Earlier {
+class XrefSectionScope {
 public:
-    Earlier(pdf_document* pdf, int section) : _pdf(pdf) { _pdf->xref_base = section; }
-    ~Earlier() { _pdf->xref_base = 0; }
+    XrefSectionScope(pdf_document* pdf, int section) : _pdf(pdf) { _pdf->xref_base = section; }
+    ~XrefSectionScope() { _pdf->xref_base = 0; }
 
 private:
     pdf_document* _pdf;
 };
 
-bool isText(fz_context* context, pdf_obj* object)
+bool hasText(fz_context* context, pdf_obj* object)
 {
     const std::string_view text(pdf_to_str_buf(context, object), pdf_to_str_len(context, object));
     return !text.empty() && text != "\xFE\xFF"; // a byte order mark without text
 }
 
 // Whether an appearance may contain text. Most empty fields have an appearance, too, with a border and an empty string.
-bool mayHaveWords(fz_context* context, pdf_obj* drawing)
+bool mayContainText(fz_context* context, pdf_obj* appearance)
 {
-    static const QRegularExpression textOrDrawing(QStringLiteral("\\(\\s*[^)\\s]|<\\s*[0-9A-Fa-f]|\\b(BI|Do)\\b"));
-    if (!pdf_is_stream(context, drawing))
+    static const QRegularExpression textOrImage(QStringLiteral("\\(\\s*[^)\\s]|<\\s*[0-9A-Fa-f]|\\b(BI|Do)\\b"));
+    if (!pdf_is_stream(context, appearance))
         return true;
-    const BufferHold content(pdf_load_stream(context, drawing));
+    const BufferPtr content(pdf_load_stream(context, appearance));
     return QString::fromLatin1(reinterpret_cast<const char*>(content->data), qsizetype(content->len))
-        .contains(textOrDrawing);
+        .contains(textOrImage);
 }
 
 // Whether the text of an annotation is only in its appearance, because some software does not store it elsewhere.
-bool isTextInDrawing(fz_context* context, pdf_obj* annotation)
+bool isTextOnlyInAppearance(fz_context* context, pdf_obj* annotation)
 {
     pdf_obj* const kind = pdf_dict_get(context, annotation, PDF_NAME(Subtype));
     return pdf_name_eq(context, kind, PDF_NAME(FreeText))
-        ? !isText(context, pdf_dict_get(context, annotation, PDF_NAME(Contents)))
+        ? !hasText(context, pdf_dict_get(context, annotation, PDF_NAME(Contents)))
         : pdf_name_eq(context, kind, PDF_NAME(Widget)) && !pdf_dict_get_inheritable(context, annotation, PDF_NAME(V))
-            && mayHaveWords(context, pdf_dict_getp(context, annotation, "AP/N"));
+            && mayContainText(context, pdf_dict_getp(context, annotation, "AP/N"));
 }
 
-bool isTold(fz_context* context, pdf_obj* before, pdf_obj* now);
+bool isValuePreserved(fz_context* context, pdf_obj* before, pdf_obj* now);
 
 // Compares the entries of dictionaries. For streams, the caller compares the data.
-bool areEntriesTold(fz_context* context, pdf_obj* before, pdf_obj* now)
+bool areEntriesPreserved(fz_context* context, pdf_obj* before, pdf_obj* now)
 {
     for (int i = 0; i < pdf_dict_len(context, before); ++i) {
         pdf_obj* const key = pdf_dict_get_key(context, before, i);
-        bool isDerived = pdf_name_eq(context, key, PDF_NAME(AP)) && !isTextInDrawing(context, before);
+        bool isDerived = pdf_name_eq(context, key, PDF_NAME(AP)) && !isTextOnlyInAppearance(context, before);
         for (pdf_obj* const name : {PDF_NAME(AS), PDF_NAME(M), PDF_NAME(ModDate), PDF_NAME(Length), PDF_NAME(Filter),
                  PDF_NAME(DecodeParms), PDF_NAME(XFA)}) // XFA is another version of the form
             isDerived |= pdf_name_eq(context, key, name) != 0;
         isDerived |= std::string_view(pdf_to_name(context, key)) == "NeedAppearances"; // set until they are generated
-        if (!isDerived && !isTold(context, pdf_dict_get_val(context, before, i), pdf_dict_get(context, now, key)))
+        if (!isDerived
+            && !isValuePreserved(context, pdf_dict_get_val(context, before, i), pdf_dict_get(context, now, key)))
             return false;
     }
     return true;
@@ -66,43 +67,43 @@ bool areEntriesTold(fz_context* context, pdf_obj* before, pdf_obj* now)
 
 // Whether `now` contains all information of `before`. Dictionaries may have additional entries, and arrays may have
 // grown at the end.
-bool isTold(fz_context* context, pdf_obj* before, pdf_obj* now)
+bool isValuePreserved(fz_context* context, pdf_obj* before, pdf_obj* now)
 {
     constexpr float rounding = 0.002F; // of numbers in working copies, and of colors with 8 bits per channel
     if (pdf_objcmp(context, before, now) == 0)
         return true;
-    pdf_obj* const meant = pdf_resolve_indirect(context, before);
-    if (!meant || pdf_is_null(context, meant))
+    pdf_obj* const resolved = pdf_resolve_indirect(context, before);
+    if (!resolved || pdf_is_null(context, resolved))
         return true;
     if (!now || pdf_is_indirect(context, now))
         return false;
     if (pdf_is_indirect(context, before)) // a page may have its own copy of an annotation array now
-        return pdf_is_array(context, meant) && isTold(context, meant, now);
+        return pdf_is_array(context, resolved) && isValuePreserved(context, resolved, now);
     if (pdf_is_number(context, before) && pdf_is_number(context, now))
         return std::abs(pdf_to_real(context, before) - pdf_to_real(context, now)) < rounding;
     if (pdf_is_string(context, before))
-        return !isText(context, before);
+        return !hasText(context, before);
     if (pdf_is_name(context, before))
         return pdf_name_eq(context, before, PDF_NAME(Off)) != 0;
     if (pdf_is_dict(context, before))
-        return pdf_is_dict(context, now) && areEntriesTold(context, before, now);
+        return pdf_is_dict(context, now) && areEntriesPreserved(context, before, now);
     const int count = pdf_array_len(context, before);
     if (!pdf_is_array(context, before) || count > pdf_array_len(context, now))
         return false;
     for (int i = 0; i < count; ++i)
-        if (!isTold(context, pdf_array_get(context, before, i), pdf_array_get(context, now, i)))
+        if (!isValuePreserved(context, pdf_array_get(context, before, i), pdf_array_get(context, now, i)))
             return false;
     return true;
 }
 
-BufferHold contentOf(pdf_document* pdf, int number)
+BufferPtr contentOf(pdf_document* pdf, int number)
 {
-    return BufferHold(call([&](fz_context* context) {
+    return BufferPtr(call([&](fz_context* context) {
         return pdf_obj_num_is_stream(context, pdf, number) ? pdf_load_stream_number(context, pdf, number) : nullptr;
     }));
 }
 
-bool haveSameContent(const BufferHold& one, const BufferHold& other)
+bool haveSameContent(const BufferPtr& one, const BufferPtr& other)
 {
     return one && other ? one->len == other->len && std::memcmp(one->data, other->data, one->len) == 0 : one == other;
 }
@@ -112,8 +113,8 @@ bool haveSameContent(const BufferHold& one, const BufferHold& other)
 std::vector<std::vector<int>> describePages(const PDFDoc& document)
 {
     std::vector<std::vector<int>> pages;
-    for (const ObjHold& held : PageTree::read(document)) {
-        const Page page(Access::share(document, held.get()));
+    for (const ObjPtr& reference : PageTree::read(document)) {
+        const Page page(Access::share(document, reference.get()));
         const Obj contents = page.obj().find("Contents");
         pages.push_back({page.obj().number(), int(page.rotation())});
         if (!contents.isArray())
@@ -144,8 +145,8 @@ OpenedFile::OpenedFile(const PDFDoc& document)
     });
     while (_section < pdf->num_xref_sections && end())
         ++_section;
-    _isKnown = _state.isGrowthBelieved && _size > 0 && _section < pdf->num_xref_sections
-        && ChangeLog::isAllBehind(_size, *_state.source);
+    _isKnown = _state.trustsAppendedChanges && _size > 0 && _section < pdf->num_xref_sections
+        && ChangeLog::consistsOfSections(_size, *_state.source);
 }
 
 // Derived from the cross-reference sections, because the /Size in the file is not reliable. If it was too small, new
@@ -159,7 +160,7 @@ int OpenedFile::objectCount() const
     return count;
 }
 
-std::set<int> OpenedFile::laterObjects() const
+std::set<int> OpenedFile::changedObjects() const
 {
     std::set<int> numbers;
     for (int section = 0; section < _section; ++section)
@@ -174,7 +175,7 @@ std::set<int> OpenedFile::laterObjects() const
     return numbers;
 }
 
-std::set<int> OpenedFile::objectsBehind(qint64 offset) const
+std::set<int> OpenedFile::objectsAfter(qint64 offset) const
 {
     std::set<int> numbers;
     for (int section = _section; section < _state.pdf->num_xref_sections; ++section)
@@ -194,17 +195,17 @@ bool OpenedFile::hasObject(int number) const
     return false;
 }
 
-bool OpenedFile::isStillTold(int number) const
+bool OpenedFile::isPreserved(int number) const
 {
     pdf_document* const pdf = _state.pdf;
     try {
-        const BufferHold content = contentOf(pdf, number);
+        const BufferPtr content = contentOf(pdf, number);
         pdf_obj* const now =
             call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, pdf, number)->obj; });
-        const Earlier earlier(pdf, _section);
-        const ObjHold before(call([&](fz_context* context) { return pdf_load_object(context, pdf, number); }));
+        const XrefSectionScope earlier(pdf, _section);
+        const ObjPtr before(call([&](fz_context* context) { return pdf_load_object(context, pdf, number); }));
         return haveSameContent(contentOf(pdf, number), content)
-            && call([&](fz_context* context) { return isTold(context, before.get(), now); });
+            && call([&](fz_context* context) { return isValuePreserved(context, before.get(), now); });
     } catch (const EngineError&) {
         return false;
     }
@@ -213,7 +214,7 @@ bool OpenedFile::isStillTold(int number) const
 bool OpenedFile::hasSamePages() const
 {
     const auto now = describePages(_document);
-    const Earlier earlier(_state.pdf, _section);
+    const XrefSectionScope earlier(_state.pdf, _section);
     return describePages(_document) == now;
 }
 

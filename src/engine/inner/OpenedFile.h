@@ -20,10 +20,10 @@ public:
     qint64 xref() const { return _xref; } // its `startxref`
     int objectCount() const;
 
-    std::set<int> laterObjects() const; // numbers of objects that were added or changed since
-    std::set<int> objectsBehind(qint64 offset) const; // numbers of objects after this offset, except in object streams
+    std::set<int> changedObjects() const; // numbers of objects that were added or changed since
+    std::set<int> objectsAfter(qint64 offset) const; // numbers of objects after this offset, except in object streams
     bool hasObject(int number) const;
-    bool isStillTold(int number) const; // whether the document still contains all information of this object
+    bool isPreserved(int number) const; // whether the document still contains all information of this object
     bool hasSamePages() const; // ignores annotations
 
 private:

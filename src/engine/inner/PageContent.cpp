@@ -8,7 +8,7 @@ namespace {
 
 // Returns the dictionary under this key if it is a direct object, which no other object can refer to. Otherwise,
 // replaces it with a new dictionary that has the entries of `model`.
-Obj ownDict(Obj dictionary, const char* key, const Obj& model)
+Obj unsharedDict(Obj dictionary, const char* key, const Obj& model)
 {
     const Obj present = dictionary.find(key);
     if (present.isDict() && numberOf(raw(present)) == 0)
@@ -28,15 +28,15 @@ struct Balance {
 };
 
 // Skips the data of an inline image, including its end marker.
-void skipPicture(fz_context* context, fz_stream* content)
+void skipInlineImage(fz_context* context, fz_stream* content)
 {
     int last = 0;
     int beforeLast = 0;
-    const auto isGap = [](int byte) { return byte == ' ' || byte == '\n' || byte == '\r' || byte == '\t'; };
+    const auto isWhiteSpace = [](int byte) { return byte == ' ' || byte == '\n' || byte == '\r' || byte == '\t'; };
     for (int byte = fz_read_byte(context, content); byte != EOF; byte = fz_read_byte(context, content)) {
-        if (isGap(beforeLast) && last == 'E' && byte == 'I') {
+        if (isWhiteSpace(beforeLast) && last == 'E' && byte == 'I') {
             const int next = fz_peek_byte(context, content);
-            if (next == EOF || isGap(next))
+            if (next == EOF || isWhiteSpace(next))
                 return;
         }
         beforeLast = std::exchange(last, byte);
@@ -51,7 +51,7 @@ Balance balanceOf(const Page& page)
     const Obj contents = page.obj().find("Contents");
     Balance balance;
     try {
-        const StreamHold content(read(document, [&](fz_context* context, pdf_document* pdf) {
+        const StreamPtr content(read(document, [&](fz_context* context, pdf_document* pdf) {
             return pdf_open_contents_stream(context, pdf, raw(contents));
         }));
         read(document, [&](fz_context* context, auto) {
@@ -67,7 +67,7 @@ Balance balanceOf(const Page& page)
                 else if (name == "Q")
                     balance.open > 0 ? --balance.open : ++balance.missing;
                 else if (name == "ID")
-                    skipPicture(context, content.get());
+                    skipInlineImage(context, content.get());
             }
             pdf_lexbuf_fin(context, &word);
         });
@@ -82,8 +82,8 @@ Balance balanceOf(const Page& page)
 QByteArray addResource(const Page& page, const char* kind, const Obj& object)
 {
     const EditLock lock(*object.document());
-    Obj resources = ownDict(page.obj(), "Resources", inheritedValue(page.obj(), "Resources"));
-    Obj names = ownDict(resources, kind, resources.find(kind));
+    Obj resources = unsharedDict(page.obj(), "Resources", inheritedValue(page.obj(), "Resources"));
+    Obj names = unsharedDict(resources, kind, resources.find(kind));
     QByteArray name = "Added" + QByteArray::number(numberOf(raw(object)));
     while (names.find(name.constData()) && names.find(name.constData()) != object)
         name += 'x';

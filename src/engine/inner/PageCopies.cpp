@@ -1,6 +1,6 @@
 #include <engine/inner/Copier.h>
-#include <engine/inner/PageParts.h>
 #include <engine/inner/ScratchPage.h>
+#include <engine/inner/SharedXObjects.h>
 #include <engine/PageImport.h>
 
 #include <map>
@@ -23,7 +23,7 @@ public:
             numbers.insert(original.number());
         }
         if (&_source != &_target)
-            _copier.leaveOut(inner::partsOfOthers(_source, numbers));
+            _copier.exclude(inner::undrawnSharedXObjects(_source, numbers));
         _hasAllPages = int(numbers.size()) == _source.pageCount();
     }
 
@@ -34,18 +34,18 @@ public:
         const std::size_t index = _copied++;
         const Page& original = _originals.at(index);
         Page copy = _copies.at(index);
-        if (index == _turnEnd)
-            beginNextTurn();
+        if (index == _groupEnd)
+            beginNextGroup();
         copyContent(original.obj(), copy.obj());
         for (const Annot& annot : original.annots()) {
             if (!annot.isValid())
                 continue;
-            if (!signsSource(annot))
+            if (!isSourceSignature(annot))
                 copy.appendAnnot(copyAnnot(annot));
             else if (annot.appearance() && annot.bounds().hasDimensions()) // many are invisible
-                copy.appendAnnot(copyLook(annot));
+                copy.appendAnnot(copyAppearanceAsStamp(annot));
         }
-        if (_copied == _turnEnd)
+        if (_copied == _groupEnd)
             copyCalculations();
         return copy;
     }
@@ -58,8 +58,8 @@ public:
         const Obj layers = model.find("OCGs");
         if (&_source == &_target || !layers.isArray())
             return;
-        const bool isHiddenAtFirst = areHiddenAtFirst(model);
-        const std::set<int> exceptions = numbersIn(model.find("D").find(isHiddenAtFirst ? "ON" : "OFF"));
+        const bool isHiddenByDefault = areHiddenByDefault(model);
+        const std::set<int> exceptions = numbersIn(model.find("D").find(isHiddenByDefault ? "ON" : "OFF"));
         Names names = namesIn(_target.catalog().find("OCProperties").find("OCGs"), "Name");
         for (int i = 0, count = layers.size(); i < count; ++i) {
             Obj copy = _copier.sharedCopy(layers.at(i));
@@ -69,11 +69,11 @@ public:
             const Obj properties = targetLayers();
             properties.find("OCGs").append(copy);
             properties.find("D").find("Order").append(copy);
-            const bool isHidden = exceptions.contains(layers.at(i).number()) != isHiddenAtFirst;
-            if (isHidden != areHiddenAtFirst(properties))
+            const bool isHidden = exceptions.contains(layers.at(i).number()) != isHiddenByDefault;
+            if (isHidden != areHiddenByDefault(properties))
                 properties.find("D").find(isHidden ? "OFF" : "ON").append(copy);
         }
-        // Drops MuPDF's cached layer (OCG) configuration, so that it is read again.
+        // Discards MuPDF's cached layer (OCG) configuration, so that it is read again.
         inner::edit(_target, [](fz_context* context, pdf_document* pdf) {
             pdf_drop_ocg(context, pdf);
             pdf->ocg = nullptr;
@@ -83,7 +83,7 @@ public:
     void copyBookmarks()
     {
         for (std::size_t i = _originals.size(); i-- > 0;)
-            _copier.leadToCopy(_originals[i], _copies[i]); // if a page has several copies, the first one remains
+            _copier.selectPageCopy(_originals[i], _copies[i]); // if a page has several copies, the first one remains
         copyBookmarks({}, {}, 0);
     }
 
@@ -93,15 +93,15 @@ private:
     // Begins a new group of copies. It contains all following pages up to the first one that it would contain twice.
     // Copies in the same group belong together: links refer to pages of the group, and a field may have widgets on
     // several of them. Copies in different groups are independent.
-    void beginNextTurn()
+    void beginNextGroup()
     {
         _copier.beginNextOwner();
-        _groups.clear();
-        _hasNewNames = false;
+        _radioGroupNames.clear();
+        _hasRenamedFields = false;
         std::set<int> known;
-        for (; _turnEnd < _originals.size() && known.insert(_originals[_turnEnd].obj().number()).second; ++_turnEnd)
-            _copier.leadToCopy(_originals[_turnEnd], _copies[_turnEnd]);
-        _isWhole = known.size() == std::size_t(_source.pageCount());
+        for (; _groupEnd < _originals.size() && known.insert(_originals[_groupEnd].obj().number()).second; ++_groupEnd)
+            _copier.selectPageCopy(_originals[_groupEnd], _copies[_groupEnd]);
+        _isGroupComplete = known.size() == std::size_t(_source.pageCount());
     }
 
     // Copies the calculation order of the form (/CO), unless pages are missing or fields were renamed. Calculations
@@ -109,7 +109,7 @@ private:
     void copyCalculations()
     {
         const Obj order = _source.catalog().find("AcroForm").find("CO");
-        if (&_source == &_target || !_isWhole || _hasNewNames || !order.isArray())
+        if (&_source == &_target || !_isGroupComplete || _hasRenamedFields || !order.isArray())
             return;
         for (int i = 0, count = order.size(); i < count; ++i)
             if (const Obj field = _copier.ownedCopy(order.at(i))) {
@@ -122,15 +122,15 @@ private:
     // bookmark whose page was not copied move up a level.
     void copyBookmarks(const Bookmark& from, const Bookmark& to, int depth)
     {
-        constexpr int deepest = 50;
-        if (depth > deepest)
+        constexpr int maxDepth = 50;
+        if (depth > maxDepth)
             return;
         for (const Bookmark& original : _source.bookmarks(from)) {
             if (!_knownBookmarks.insert(original.number()).second) // the outline of a damaged file may contain cycles
                 continue;
             const Action action = original.action();
-            const Obj place = copyDestination(action.destination());
-            if (!place && action.destination().isValid()) {
+            const Obj destination = copyDestination(action.destination());
+            if (!destination && action.destination().isValid()) {
                 copyBookmarks(original, to, depth + 1);
                 continue;
             }
@@ -138,15 +138,15 @@ private:
             copyBookmarks(original, copy, depth + 1);
             // A web address belongs to the document, not to some of its pages.
             const bool isWebLink = action.type() == Action::Type::Uri && _hasAllPages;
-            if (!place && !isWebLink && !copy.hasChildren())
+            if (!destination && !isWebLink && !copy.hasChildren())
                 continue;
             copy.setTitle(original.title());
-            if (place)
-                copy.obj().put("Dest", place);
+            if (destination)
+                copy.obj().put("Dest", destination);
             else if (isWebLink)
                 copyEntries(original.obj(), copy.obj(), {"A"});
             copyEntries(original.obj(), copy.obj(), {"C", "F"});
-            if (copy.hasChildren() && countOf(original) <= 0) // viewers show its children collapsed
+            if (copy.hasChildren() && countOf(original) <= 0) // a negative /Count collapses the children
                 copy.obj().put("Count", -countOf(copy));
             append(copy, to);
         }
@@ -184,7 +184,7 @@ private:
     }
 
     // Whether the annotation is a signature of another document, which is not valid in the target.
-    bool signsSource(const Annot& annot) const
+    bool isSourceSignature(const Annot& annot) const
     {
         return &_source != &_target && annot.type() == AnnotType::Widget && annot.field().type() == FieldType::Signature
             && inner::inheritedValue(annot.obj(), "V");
@@ -192,7 +192,7 @@ private:
 
     // Copies the appearance of a signature as a stamp. In a signature field without a signature, some readers show a
     // flag instead of the appearance.
-    Annot copyLook(const Annot& signature)
+    Annot copyAppearanceAsStamp(const Annot& signature)
     {
         Annot stamp = _target.createAnnot(AnnotType::Stamp, signature.bounds());
         copyEntries(signature.obj(), stamp.obj(), {"AP", "AS", "F"});
@@ -210,12 +210,13 @@ private:
         if (&_source == &_target && copy.obj().find("NM"))
             copy.setUniqueId(QUuid::createUuid().toString(QUuid::WithoutBraces));
         if (isWidget) {
-            enterIntoForm(copy.obj(), field);
+            addToForm(copy.obj(), field);
             renameFont(copy.obj());
         }
         // Stores an appearance if the source leaves it to readers to generate one, because the target's form may not
         // request that (/NeedAppearances).
-        if (isWidget && &_source != &_target && inner::showsValue(original.field()) && inner::isLeftToReader(original))
+        if (isWidget && &_source != &_target && inner::showsValue(original.field())
+            && inner::needsGeneratedAppearance(original))
             copy.setAppearance(_target.copyObject(_scratch.drawCopy(original).appearance()));
         // Replaces named destinations, which are missing or different in another document.
         const Action action = original.action();
@@ -226,7 +227,7 @@ private:
         return copy;
     }
 
-    // Copies a field without its widgets. `enterIntoForm` adds each of them when it is copied.
+    // Copies a field without its widgets. `addToForm` adds each of them when it is copied.
     Obj copyField(const Obj& original, int depth = 0)
     {
         if (const Obj known = _copier.ownedCopy(original))
@@ -236,14 +237,14 @@ private:
             if (key != "Kids" && key != "Parent")
                 copy.put(key.constData(), _copier.copyOwned(original.find(key.constData())));
         copy.put("Kids", NewArray());
-        enterIntoForm(copy, original.find("Parent"), depth + 1);
+        addToForm(copy, original.find("Parent"), depth + 1);
         renameFont(copy);
         return copy;
     }
 
-    void enterIntoForm(Obj copy, const Obj& originalParent, int depth = 0)
+    void addToForm(Obj copy, const Obj& originalParent, int depth = 0)
     {
-        if (originalParent.isDict() && depth < inner::deepestObject) {
+        if (originalParent.isDict() && depth < inner::maxObjectDepth) {
             Obj parent = copyField(originalParent, depth);
             copy.put("Parent", parent);
             if (!parent.find("Kids").isArray()) // the parent is a widget itself
@@ -256,10 +257,11 @@ private:
             _names = namesIn(fields, "T");
         const QString wanted = copy.find("T").asText().value_or(QString());
         QString ownName;
-        QString& name = !wanted.isEmpty() && Field(copy).type() == FieldType::RadioButton ? _groups[wanted] : ownName;
+        QString& name =
+            !wanted.isEmpty() && Field(copy).type() == FieldType::RadioButton ? _radioGroupNames[wanted] : ownName;
         if (name.isEmpty())
             name = addUnique(_names, wanted.isEmpty() ? QStringLiteral("Field") : wanted);
-        _hasNewNames |= name != wanted;
+        _hasRenamedFields |= name != wanted;
         copy.put("T", name);
         if (&_source != &_target) // the target's form may have other defaults, or none
             for (const char* key : {"DA", "Q"})
@@ -268,11 +270,11 @@ private:
         fields.append(copy);
     }
 
-    static Names namesIn(const Obj& things, const char* key)
+    static Names namesIn(const Obj& objects, const char* key)
     {
         Names names;
-        for (int i = 0, count = things.isArray() ? things.size() : 0; i < count; ++i)
-            names.emplace(things.at(i).find(key).asText().value_or(QString()), 1);
+        for (int i = 0, count = objects.isArray() ? objects.size() : 0; i < count; ++i)
+            names.emplace(objects.at(i).find(key).asText().value_or(QString()), 1);
         return names;
     }
     static QString addUnique(Names& names, const QString& wanted)
@@ -309,11 +311,11 @@ private:
     QByteArray addFont(const Obj& form, const QByteArray& wanted, const Obj& original)
     {
         Obj fonts = inner::dictAt(inner::dictAt(form, "DR"), "Font");
-        const QByteArray face = original.find("BaseFont").asName().value_or(QByteArray());
+        const QByteArray baseFont = original.find("BaseFont").asName().value_or(QByteArray());
         QByteArray name = wanted;
         for (int number = 2; const Obj known = fonts.find(name.constData()); ++number) {
             if (known == _copier.sharedCopy(original)
-                || (!face.contains('+') && known.find("BaseFont").asName() == face))
+                || (!baseFont.contains('+') && known.find("BaseFont").asName() == baseFont))
                 return name;
             name = wanted + '_' + QByteArray::number(number);
         }
@@ -335,16 +337,16 @@ private:
         const Obj page = original.page() ? _copier.copyShared(original.page().obj()) : Obj();
         if (!page)
             return {};
-        constexpr int mostEntries = 6;
+        constexpr int maxEntries = 6;
         Obj copy = inner::Access::adopt(_target, inner::makeObject(_target, NewArray()).release());
         copy.append(page);
-        for (int i = 1, count = std::min(original.obj().size(), mostEntries); i < count; ++i)
+        for (int i = 1, count = std::min(original.obj().size(), maxEntries); i < count; ++i)
             copy.append(_copier.copyShared(original.obj().at(i)));
         return copy;
     }
 
     // Whether layers are hidden that are neither in /ON nor in /OFF.
-    static bool areHiddenAtFirst(const Obj& properties)
+    static bool areHiddenByDefault(const Obj& properties)
     {
         return properties.find("D").find("BaseState").asName() == "OFF";
     }
@@ -380,14 +382,15 @@ private:
     const std::vector<Page> _originals;
     std::vector<Page> _copies;
     std::size_t _copied = 0;
-    std::size_t _turnEnd = 0; // end of the current group, see `beginNextTurn`
-    bool _isWhole = false; // the current group contains all pages of the source
-    bool _hasNewNames = false; // a field of the current group was renamed
-    bool _hasAllPages = false; // of the source, in all turns together
+    std::size_t _groupEnd = 0; // end of the current group, see `beginNextGroup`
+    bool _isGroupComplete = false; // the current group contains all pages of the source
+    bool _hasRenamedFields = false; // a field of the current group was renamed
+    bool _hasAllPages = false; // all groups together contain all pages of the source
     std::set<int> _knownBookmarks;
     Names _names; // names of the top-level fields in the target's form
     std::map<QByteArray, QByteArray> _fontNames; // names in the target's form, by name in the source's form
-    std::map<QString, QString> _groups; // new names of radio button fields, by original name; equal names stay equal
+    std::map<QString, QString>
+        _radioGroupNames; // new names of radio button fields, by original name; equal names stay equal
     std::map<int, Bookmark> _lastBookmarks; // last copied bookmark at each level, by object number of the parent
     inner::ScratchPage _scratch;
 };

@@ -8,9 +8,9 @@ namespace rudu::inner {
 
 namespace {
 
-using Pages = std::vector<ObjHold>;
+using Pages = std::vector<ObjPtr>;
 
-constexpr int deepest = 200; // levels of a tree; only malicious files have more
+constexpr int maxDepth = 200; // levels of a tree; only malicious files have more
 
 bool isDict(pdf_obj* object)
 {
@@ -32,11 +32,11 @@ bool isPage(pdf_obj* object)
 
 // Turns an entry of the page tree into a valid page. In damaged files, pages may be direct objects or missing. A
 // missing page becomes a blank one, so that the others keep their page numbers.
-ObjHold asPage(pdf_document* pdf, pdf_obj* object)
+ObjPtr toPage(pdf_document* pdf, pdf_obj* object)
 {
     const bool isLost = !isDict(object);
     const bool isNumbered = numberOf(object) > 0;
-    return ObjHold(call([&](fz_context* context) {
+    return ObjPtr(call([&](fz_context* context) {
         return isLost    ? pdf_add_new_dict(context, pdf, 2)
             : isNumbered ? pdf_keep_obj(context, object)
                          : pdf_add_object(context, pdf, object);
@@ -58,28 +58,28 @@ bool isLost(pdf_obj* page)
 }
 
 // Collects the references to all pages below a node.
-class Walk {
+class PageCollector {
 public:
-    // With `isTrusting`, all children of a node count as pages if their number equals the page count of the node. They
-    // are not read, which saves most of the time in a long document.
-    explicit Walk(bool isTrusting) : _isTrusting(isTrusting) { }
+    // With `trustsCounts`, all children of a node count as pages if their number equals the page count of the node.
+    // They are not read, which saves most of the time in a long document.
+    explicit PageCollector(bool trustsCounts) : _trustsCounts(trustsCounts) { }
 
     void visit(pdf_obj* node, int depth = 0)
     {
-        if (depth > deepest || !_seen.insert(numberOf(node)).second)
+        if (depth > maxDepth || !_seen.insert(numberOf(node)).second)
             return;
         pdf_obj* const kids = call([&](fz_context* context) { return pdf_dict_get(context, node, PDF_NAME(Kids)); });
         if (const int list = numberOf(kids); list > 0 && !_seen.insert(list).second)
             return; // if thousands of nodes shared one array, the pages would exhaust the memory
-        constexpr std::size_t mostPages = 1'000'000; // malicious files refer to the same page ten million times
-        const int room = int(mostPages - pages.size());
-        const int count = std::min(room, call([&](fz_context* context) { return pdf_array_len(context, kids); }));
+        constexpr std::size_t maxPages = 1'000'000; // malicious files refer to the same page ten million times
+        const int remaining = int(maxPages - pages.size());
+        const int count = std::min(remaining, call([&](fz_context* context) { return pdf_array_len(context, kids); }));
         const int pageCount =
             call([&](fz_context* context) { return pdf_dict_get_int(context, node, PDF_NAME(Count)); });
-        if (_isTrusting && pageCount == count) {
+        if (_trustsCounts && pageCount == count) {
             const std::size_t first = pages.size();
             pages.resize(first + std::size_t(count));
-            const bool holdsItself = call([&](fz_context* context) {
+            const bool containsItself = call([&](fz_context* context) {
                 bool isFound = false;
                 for (int i = 0; i < count; ++i) {
                     pdf_obj* const kid = pdf_array_get(context, kids, i);
@@ -88,11 +88,11 @@ public:
                 }
                 return isFound;
             });
-            if (!holdsItself)
+            if (!containsItself)
                 return;
             pages.resize(first);
         }
-        for (int i = 0; i < count && pages.size() < mostPages; ++i) {
+        for (int i = 0; i < count && pages.size() < maxPages; ++i) {
             pdf_obj* const kid = call([&](fz_context* context) { return pdf_array_get(context, kids, i); });
             if (isNode(kid))
                 visit(kid, depth + 1);
@@ -104,20 +104,20 @@ public:
     Pages pages;
 
 private:
-    bool _isTrusting;
+    bool _trustsCounts;
     std::unordered_set<int> _seen;
 };
 
 // Copies attributes to the page that it inherits from the nodes between it and the root.
-void takeOverInherited(Obj& page, const Obj& root)
+void copyInheritedAttributes(Obj& page, const Obj& root)
 {
     Obj node = page.find("Parent");
-    for (int depth = 0; depth < deepest && node.isDict() && !(node == root); ++depth, node = node.find("Parent"))
+    for (int depth = 0; depth < maxDepth && node.isDict() && !(node == root); ++depth, node = node.find("Parent"))
         for (const char* key : {"Resources", "MediaBox", "CropBox", "Rotate"}) {
             Obj value = node.find(key);
             if (!value || page.find(key))
                 continue;
-            const bool isLarge = value.isDict() || value.size() > Obj::usualNumbers;
+            const bool isLarge = value.isDict() || value.size() > Obj::defaultNumberLimit;
             if (isLarge && numberOf(raw(value)) == 0) // one object for all pages, instead of a copy for each
                 value = node.put(key, page.document()->createObject(value));
             page.put(key, value);
@@ -133,7 +133,7 @@ void collectLabels(const Obj& node, std::map<int, Obj>& labels, std::unordered_s
     for (int i = 0; i + 1 < pairs.size(); i += 2)
         labels[pairs.at(i).asInt().value_or(0)] = pairs.at(i + 1);
     const Obj kids = node.find("Kids");
-    for (int i = 0; i < kids.size() && depth < deepest; ++i)
+    for (int i = 0; i < kids.size() && depth < maxDepth; ++i)
         collectLabels(kids.at(i), labels, seen, depth + 1);
 }
 
@@ -147,7 +147,7 @@ Obj labelTree(const PDFDoc& document)
 std::map<int, Obj> readLabels(const Obj& tree)
 {
     std::map<int, Obj> labels;
-    std::unordered_set<int> seen; // a damaged tree may lead back into itself
+    std::unordered_set<int> seen; // the tree of a damaged file may contain cycles
     collectLabels(tree, labels, seen);
     return labels;
 }
@@ -185,7 +185,7 @@ struct PageLabel {
     }
     bool operator==(const PageLabel&) const = default;
 
-    static constexpr int highestNumber = 1'000'000'000; // an int has room for those of the following pages
+    static constexpr int highestNumber = 1'000'000'000; // leaves room in an int for the numbers of the following pages
     QByteArray style;
     QByteArray prefix;
     int number = 1;
@@ -204,7 +204,7 @@ PageTree::PageTree(const PDFDoc& document) : _lock(document), _document(document
 {
     if (_state.pages)
         return;
-    _state.pages = read(document, /*isTrusting=*/!document.wasRepaired());
+    _state.pages = read(document, /*trustsCounts=*/!document.wasRepaired());
     const Obj root = document.catalog().find("Pages");
     const bool isOnlyPage =
         _state.pages->empty() && isPage(raw(root)) && root.find("Type").asName() == QByteArray("Page");
@@ -214,38 +214,38 @@ PageTree::PageTree(const PDFDoc& document) : _lock(document), _document(document
         document.wasRepaired() || isOnlyPage || (!_state.pages->empty() && !isPage(_state.pages->front().get()));
     _state.hasReadablePages = (isDamaged ? lostPages() : 0) < _state.pages->size();
     if (isDamaged && _state.hasReadablePages) {
-        straighten();
+        normalize();
         _state.hasReadablePages = count() > 0; // an assumed page may be a node without pages
     }
 }
 
-std::vector<ObjHold> PageTree::read(const PDFDoc& document, bool isTrusting)
+std::vector<ObjPtr> PageTree::read(const PDFDoc& document, bool trustsCounts)
 {
-    Walk walk(isTrusting);
-    walk.visit(raw(document.catalog().find("Pages")));
-    return std::move(walk.pages);
+    PageCollector collector(trustsCounts);
+    collector.visit(raw(document.catalog().find("Pages")));
+    return std::move(collector.pages);
 }
 
 std::size_t PageTree::lostPages() const
 {
-    return std::size_t(std::ranges::count_if(*_state.pages, [](const ObjHold& page) { return isLost(page.get()); }));
+    return std::size_t(std::ranges::count_if(*_state.pages, [](const ObjPtr& page) { return isLost(page.get()); }));
 }
 
-void PageTree::straighten()
+void PageTree::normalize()
 {
     // Reads the tree again if an assumed page is a node. Otherwise keeps the known page objects, because they are in
     // use.
-    if (std::ranges::any_of(*_state.pages, [](const ObjHold& page) { return isNode(page.get()); }))
+    if (std::ranges::any_of(*_state.pages, [](const ObjPtr& page) { return isNode(page.get()); }))
         _state.pages = read(_document);
-    const int promised = _document.catalog().find("Pages").find("Count").asInt().value_or(0);
-    if (_document.wasRepaired() && (lostPages() > 0 || promised > count()))
+    const int declaredCount = _document.catalog().find("Pages").find("Count").asInt().value_or(0);
+    if (_document.wasRepaired() && (lostPages() > 0 || declaredCount > count()))
         _state.hasLostPages = true;
-    for (ObjHold& page : *_state.pages)
-        page = asPage(_state.pdf, page.get());
+    for (ObjPtr& page : *_state.pages)
+        page = toPage(_state.pdf, page.get());
     _state.pageNumbers.clear();
     _state.isPageTreeFlat = false;
     const quint64 revision = _state.revision;
-    flatRoot();
+    flattenTree();
     _state.revision = revision;
 }
 
@@ -253,7 +253,7 @@ Page PageTree::page(int number)
 {
     requireNumber(number, count());
     if (!isPage((*_state.pages)[std::size_t(number - 1)].get()))
-        straighten();
+        normalize();
     requireNumber(number, count());
     return Page(Access::share(_document, (*_state.pages)[std::size_t(number - 1)].get()));
 }
@@ -268,7 +268,7 @@ int PageTree::numberOf(const Page& page)
 }
 
 // Makes all pages direct children of the root, and returns the root.
-Obj PageTree::flatRoot()
+Obj PageTree::flattenTree()
 {
     Obj root = _document.catalog().find("Pages");
     if (_state.isPageTreeFlat)
@@ -282,9 +282,9 @@ Obj PageTree::flatRoot()
         root = _document.catalog().put("Pages", document.createObject(NewDict()));
 
     Obj kids = document.createObject(NewArray());
-    for (const ObjHold& held : *_state.pages) {
-        Obj page = Access::share(_document, held.get());
-        takeOverInherited(page, root);
+    for (const ObjPtr& reference : *_state.pages) {
+        Obj page = Access::share(_document, reference.get());
+        copyInheritedAttributes(page, root);
         page.put("Type", Name{"Page"});
         page.put("Parent", root);
         kids.append(page);
@@ -298,14 +298,14 @@ Obj PageTree::flatRoot()
 }
 
 // Moves the ranges of page labels, so that each range still begins at the same page.
-void PageTree::moveLabels(int firstIndex, int shift)
+void PageTree::moveLabels(int firstIndex, int offset)
 {
     const Obj tree = labelTree(_document);
     if (!tree)
         return;
     std::map<int, Obj> moved;
     for (const auto& [index, label] : readLabels(tree))
-        moved[index < firstIndex ? index : index + shift] = label;
+        moved[index < firstIndex ? index : index + offset] = label;
     writeLabels(tree, moved);
 }
 
@@ -356,7 +356,7 @@ void PageTree::insert(int before, const Page& page)
     if (numberOf(page) > 0 || page.obj().document().get() != &_document)
         throw ArgumentError(
             QStringLiteral("The page has a place already, or belongs to another document: copy or import it."), "page");
-    Obj root = flatRoot();
+    Obj root = flattenTree();
     root.find("Kids").insert(before - 1, page.obj());
     root.put("Count", count() + 1);
     page.obj().put("Parent", root);
@@ -371,7 +371,7 @@ void PageTree::remove(int number)
 {
     const EditLock lock(_document);
     requireNumber(number, count());
-    Obj root = flatRoot();
+    Obj root = flattenTree();
     root.find("Kids").eraseAt(number - 1);
     root.put("Count", count() - 1);
     _state.removed.insert(inner::numberOf((*_state.pages)[std::size_t(number - 1)].get()));
@@ -392,7 +392,7 @@ void PageTree::reorder(int first, const std::vector<int>& numbers)
     requireNumber(first, count());
     requireNumber(first + int(numbers.size()) - 1, count());
 
-    Obj kids = flatRoot().find("Kids");
+    Obj kids = flattenTree().find("Kids");
     Pages moved;
     for (const int number : numbers)
         moved.emplace_back(pdf_keep_obj(context(), (*_state.pages)[std::size_t(number - 1)].get()));

@@ -10,8 +10,8 @@ class PageTree {
 public:
     explicit PageTree(const PDFDoc& document);
 
-    // Returns the pages in the file's tree. `isTrusting` is faster, but may return inner nodes as pages.
-    static std::vector<ObjHold> read(const PDFDoc& document, bool isTrusting = false);
+    // Returns the pages in the file's tree. `trustsCounts` is faster, but may return inner nodes as pages.
+    static std::vector<ObjPtr> read(const PDFDoc& document, bool trustsCounts = false);
 
     int count() const { return int(_state.pages->size()); }
     Page page(int number);
@@ -19,15 +19,15 @@ public:
 
     // Rewrites the page tree, so that MuPDF and other software read the same pages as this program. This does not count
     // as a change of the document.
-    void straighten();
+    void normalize();
     void insert(int before, const Page& page);
     void remove(int number);
     void reorder(int first, const std::vector<int>& numbers);
 
 private:
     std::size_t lostPages() const;
-    Obj flatRoot();
-    void moveLabels(int firstIndex, int shift);
+    Obj flattenTree();
+    void moveLabels(int firstIndex, int offset);
     void reorderLabels(int first, const std::vector<int>& numbers);
 
     ReadLock _lock;

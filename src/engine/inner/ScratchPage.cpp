@@ -1,7 +1,7 @@
 #include <engine/inner/ScratchPage.h>
 
+#include <engine/inner/AppearanceSynthesis.h>
 #include <engine/inner/Document.h>
-#include <engine/inner/MadeAppearance.h>
 
 #include <algorithm>
 
@@ -11,9 +11,9 @@ namespace {
 
 // Copies an annotation, including inherited entries of form fields, but without references that lead to its page, and
 // so to the whole document.
-ObjHold standaloneCopy(pdf_document* pdf, pdf_obj* annot)
+ObjPtr standaloneCopy(pdf_document* pdf, pdf_obj* annot)
 {
-    ObjHold copy(call([&](fz_context* context) { return pdf_copy_dict(context, annot); }));
+    ObjPtr copy(call([&](fz_context* context) { return pdf_copy_dict(context, annot); }));
     call([&](fz_context* context) {
         for (const char* const key : {"T", "FT", "Ff", "V", "DA", "Q", "MaxLen", "Opt"}) {
             pdf_obj* const name = pdf_new_name(context, key);
@@ -42,7 +42,7 @@ bool hasStatesOnly(const Annot& annot)
         const Obj form = states.find(state.constData());
         return form.isStream() && form.find("BBox").asRectangle().value_or(Rectangle2D()).hasDimensions();
     };
-    return annot.type() == AnnotType::Widget && !states.isStream() && isSwitch(annot.field().type())
+    return annot.type() == AnnotType::Widget && !states.isStream() && isToggle(annot.field().type())
         && std::ranges::none_of(states.keys(), isDrawn);
 }
 
@@ -54,7 +54,7 @@ bool showsValue(const Field& field)
     return type == FieldType::Text || type == FieldType::Choice;
 }
 
-bool isLeftToReader(const Annot& annot)
+bool needsGeneratedAppearance(const Annot& annot)
 {
     if (!annot.obj().find("AP").find("N") || hasStatesOnly(annot))
         return true;
@@ -66,12 +66,12 @@ bool isLeftToReader(const Annot& annot)
         && (field.has(FieldFlag::Password) || form.find("NeedAppearances").asBool().value_or(false));
 }
 
-void drawForReader(const Page& page, const Annot& annot)
+void generateAppearance(const Page& page, const Annot& annot)
 {
     if (annot.type() == AnnotType::Widget && showsValue(annot.field()))
         annot.field().refreshAppearance(); // supports characters of all scripts
     else
-        makeAppearance(page, annot);
+        synthesizeAppearance(page, annot);
 }
 
 Annot ScratchPage::drawCopy(const Annot& original)
@@ -81,17 +81,17 @@ Annot ScratchPage::drawCopy(const Annot& original)
         _page = _document->createPage({0, 0, 100, 100});
         _document->appendPage(_page);
     }
-    const ObjHold copy = standaloneCopy(Access::pdf(*original.obj().document()), raw(original.obj()));
+    const ObjPtr copy = standaloneCopy(Access::pdf(*original.obj().document()), raw(original.obj()));
     const ReadLock lock(*_document);
-    const Annot twin(Access::adopt(*_document, call([&](fz_context* context) {
+    const Annot annotCopy(Access::adopt(*_document, call([&](fz_context* context) {
         pdf_obj* const grafted = pdf_graft_object(context, Access::pdf(*_document), copy.get());
         return pdf_add_object_drop(context, Access::pdf(*_document), grafted);
     })));
-    if (original.type() == AnnotType::Widget && isSwitch(original.field().type()) && original.field().isOn())
-        twin.obj().put("AS", Name{"On"}); // MuPDF ignores the value of the field
-    _page.obj().put("Annots", NewArray()).append(twin.obj());
-    drawForReader(_page, twin);
-    return twin;
+    if (original.type() == AnnotType::Widget && isToggle(original.field().type()) && original.field().isOn())
+        annotCopy.obj().put("AS", Name{"On"}); // MuPDF ignores the value of the field
+    _page.obj().put("Annots", NewArray()).append(annotCopy.obj());
+    generateAppearance(_page, annotCopy);
+    return annotCopy;
 }
 
 } // namespace rudu::inner

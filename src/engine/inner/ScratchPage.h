@@ -10,8 +10,8 @@ bool showsValue(const Field& field); // as text, while check boxes have an appea
 // Whether this program has to generate the appearance of an annotation. Some files have no appearances, or mark those
 // of the form as outdated (/NeedAppearances). Those of password fields are never used, because they may show characters
 // although the file contains no password.
-bool isLeftToReader(const Annot& annot);
-void drawForReader(const Page& page, const Annot& annot);
+bool needsGeneratedAppearance(const Annot& annot);
+void generateAppearance(const Page& page, const Annot& annot);
 
 // Generates the appearance of such annotations on copies in a temporary document, so that the original document does
 // not change.

@@ -21,13 +21,13 @@ struct Reader {
     unsigned char* begin() { return buffer.data() + 1; }
 };
 
-int readOn(fz_context* context, fz_stream* stream, size_t)
+int readBlock(fz_context* context, fz_stream* stream, size_t)
 {
     auto* const reader = static_cast<Reader*>(stream->state);
     const qint64 count = reader->source->read(
         reader->offset, reinterpret_cast<char*>(reader->begin()), qint64(reader->buffer.size()) - 1);
     if (count < 0) // MuPDF treats other errors as the end of the file, and drops the rest in a repair
-        fz_throw(context, FZ_ERROR_TRYLATER, Source::awayText);
+        fz_throw(context, FZ_ERROR_TRYLATER, Source::readErrorMessage);
     if (count == 0)
         return EOF;
     reader->offset += count;
@@ -60,7 +60,7 @@ bool isSameFile(const QIODevice& a, const QIODevice& b)
 
 } // namespace
 
-StreamHold Source::openStream(std::shared_ptr<Source> source)
+StreamPtr Source::openStream(std::shared_ptr<Source> source)
 {
     auto reader = std::make_unique<Reader>();
     reader->source = std::move(source);
@@ -68,7 +68,7 @@ StreamHold Source::openStream(std::shared_ptr<Source> source)
     const auto drop = [](fz_context*, void* state) { delete static_cast<Reader*>(state); };
     // MuPDF deletes the reader if it cannot create the stream.
     void* const state = reader.release();
-    StreamHold stream(call([&](fz_context* context) { return fz_new_stream(context, state, readOn, drop); }));
+    StreamPtr stream(call([&](fz_context* context) { return fz_new_stream(context, state, readBlock, drop); }));
     stream->seek = seekTo;
     stream->rp = stream->wp = begin;
     return stream;
@@ -88,11 +88,11 @@ qint64 Source::read(qint64 offset, char* target, qint64 count)
     if (offset >= _size)
         return 0;
     const auto readOnce = [&] {
-        const bool isThere = _device->pos() == offset || _device->seek(offset);
-        return isThere ? _device->read(target, qMin(count, _size - offset)) : -1;
+        const bool isAtOffset = _device->pos() == offset || _device->seek(offset);
+        return isAtOffset ? _device->read(target, qMin(count, _size - offset)) : -1;
     };
     qint64 done = readOnce();
-    if (done <= 0 && findAgain()) // after a server has crashed, the file may also be shorter
+    if (done <= 0 && reopen()) // after a server has crashed, the file may also be shorter
         done = readOnce();
     _hasFailed |= done <= 0;
     return done > 0 ? done : -1;
@@ -100,7 +100,7 @@ qint64 Source::read(qint64 offset, char* target, qint64 count)
 
 // Opens the file again, because open files stay unusable after their disk was disconnected, even if it is connected
 // again. The end of the file identifies it, because a PDF ends with the offsets of its objects.
-bool Source::findAgain()
+bool Source::reopen()
 {
     const QString path = [&] {
         const std::lock_guard lock(_pathMutex);
@@ -128,7 +128,7 @@ void Source::copyTo(QIODevice& target, qint64 size)
     for (qint64 offset = 0; offset < size;) {
         const qint64 count = read(offset, block.data(), qMin(block.size(), size - offset));
         if (count <= 0)
-            throw StorageError(QString::fromUtf8(awayText));
+            throw StorageError(QString::fromUtf8(readErrorMessage));
         if (target.write(block.constData(), count) != count)
             throw StorageError(QStringLiteral("Cannot write the document: %1").arg(target.errorString()));
         offset += count;

@@ -12,13 +12,13 @@ namespace rudu::inner {
 // The bytes that a document was opened from. They do not change while the document is open.
 class Source {
 public:
-    static constexpr char awayText[] =
+    static constexpr char readErrorMessage[] =
         "Quillmark cannot read its copy of the document. Check that the disk with your home folder is still connected.";
 
     explicit Source(std::shared_ptr<QIODevice> device);
 
     // Creates a stream with its own position. Several streams can exist, but only one thread may read at a time.
-    static StreamHold openStream(std::shared_ptr<Source> source);
+    static StreamPtr openStream(std::shared_ptr<Source> source);
 
     qint64 size() const { return _size; } // the file itself may grow
     qint64 read(qint64 offset, char* target, qint64 count);
@@ -31,7 +31,7 @@ public:
     void setPath(const QString& path); // a file that begins with these bytes, or empty; thread-safe
 
 private:
-    bool findAgain();
+    bool reopen();
 
     std::shared_ptr<QIODevice> _device;
     qint64 _size;

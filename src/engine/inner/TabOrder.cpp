@@ -10,26 +10,26 @@ namespace rudu::inner {
 
 namespace {
 
-constexpr int deepest = 100;
+constexpr int maxDepth = 100;
 
-struct Placed {
+struct PlacedField {
     Rectangle2D box; // transformed so that the first field in tab order has the smallest coordinates
     Annot field;
 };
 
 // Fields beside each other are a row. A box of several lines belongs to the row where it begins.
-void sortByRows(std::vector<Placed>& fields)
+void sortByRows(std::vector<PlacedField>& fields)
 {
-    std::ranges::sort(fields, {}, [](const Placed& placed) { return placed.box.minY(); });
+    std::ranges::sort(fields, {}, [](const PlacedField& placed) { return placed.box.minY(); });
     for (auto row = fields.begin(); row != fields.end();) {
         auto end = row;
         double lowest = row->box.maxY();
-        double line = row->box.height(); // of the field with the fewest lines
+        double line = row->box.height(); // height of the field with the fewest lines
         for (; end != fields.end() && end->box.minY() + std::min(line, end->box.height()) / 2 <= lowest; ++end) {
             lowest = std::min(lowest, end->box.maxY());
             line = std::min(line, end->box.height());
         }
-        std::ranges::sort(row, end, {}, [](const Placed& placed) { return placed.box.minX(); });
+        std::ranges::sort(row, end, {}, [](const PlacedField& placed) { return placed.box.minX(); });
         row = end;
     }
 }
@@ -43,86 +43,86 @@ public:
 
     // Returns the position of the field's structure element: its index at each level from the root down. Fields without
     // one come last.
-    std::vector<int> placeOf(const Annot& field)
+    std::vector<int> pathTo(const Annot& field)
     {
-        constexpr int nowhere = 1 << 30;
+        constexpr int last = 1 << 30;
         const auto key = field.obj().find("StructParent").asInt();
-        Obj element = key ? findNumber(*key) : Obj();
+        Obj element = key ? findElement(*key) : Obj();
         if (!element.isDict())
-            return {nowhere};
-        std::vector<int> place;
-        for (Obj parent = element.find("P"); parent.isDict() && int(place.size()) < deepest;
+            return {last};
+        std::vector<int> path;
+        for (Obj parent = element.find("P"); parent.isDict() && int(path.size()) < maxDepth;
             parent = element.find("P")) {
-            place.insert(place.begin(), placeBelow(parent, element));
+            path.insert(path.begin(), indexBelow(parent, element));
             element = parent;
         }
-        return place;
+        return path;
     }
 
 private:
-    Obj findNumber(int number)
+    Obj findElement(int number)
     {
         Obj node = _numbers;
         Obj kids = node.find("Kids");
-        for (int depth = 0; depth < deepest && kids.size() > 0; ++depth, kids = node.find("Kids")) {
+        for (int depth = 0; depth < maxDepth && kids.size() > 0; ++depth, kids = node.find("Kids")) {
             int low = 0;
             for (int high = kids.size() - 1; low < high;) {
                 const int middle = (low + high) / 2;
-                const bool isBehind = kids.at(middle).find("Limits").at(1).asInt().value_or(number) < number;
-                (isBehind ? low : high) = isBehind ? middle + 1 : middle;
+                const bool isAfter = kids.at(middle).find("Limits").at(1).asInt().value_or(number) < number;
+                (isAfter ? low : high) = isAfter ? middle + 1 : middle;
             }
             node = kids.at(low);
         }
-        const auto [found, isNew] = _elements.try_emplace(inner::placeOf(node));
+        const auto [found, isNew] = _elements.try_emplace(inner::idOf(node));
         const Obj pairs = isNew ? node.find("Nums") : Obj();
         for (int i = 0, count = pairs.size(); i < count; i += 2)
             found->second.try_emplace(pairs.at(i).asInt().value_or(-1), pairs.at(i + 1));
         return found->second[number];
     }
 
-    int placeBelow(const Obj& parent, const Obj& element)
+    int indexBelow(const Obj& parent, const Obj& element)
     {
-        const auto [found, isNew] = _places.try_emplace(inner::placeOf(parent));
+        const auto [found, isNew] = _indices.try_emplace(inner::idOf(parent));
         const Obj kids = isNew ? parent.find("K") : Obj();
         for (int i = 0, count = kids.size(); i < count; ++i)
-            found->second.try_emplace(inner::placeOf(kids.at(i)), i);
-        const auto place = found->second.find(inner::placeOf(element));
-        return place == found->second.end() ? int(found->second.size()) : place->second;
+            found->second.try_emplace(inner::idOf(kids.at(i)), i);
+        const auto index = found->second.find(inner::idOf(element));
+        return index == found->second.end() ? int(found->second.size()) : index->second;
     }
 
     const Obj _numbers;
-    std::map<Place, std::map<int, Obj>> _elements; // by leaf of the parent tree, then by /StructParent
-    std::map<Place, std::map<Place, int>> _places; // index of each element, by parent element
+    std::map<ObjectId, std::map<int, Obj>> _elements; // by leaf of the parent tree, then by /StructParent
+    std::map<ObjectId, std::map<ObjectId, int>> _indices; // index of each element, by parent element
 };
 
 } // namespace
 
-void sortByTabs(const Page& page, std::vector<Annot>& fields)
+void sortByTabOrder(const Page& page, std::vector<Annot>& fields)
 {
     const QByteArray order = page.obj().find("Tabs").asName().value_or(QByteArray());
     if (order == "S") {
-        std::vector<std::pair<std::vector<int>, std::size_t>> places;
+        std::vector<std::pair<std::vector<int>, std::size_t>> paths;
         Structure structure(*page.obj().document());
         for (const Annot& field : fields)
-            places.emplace_back(structure.placeOf(field), places.size());
-        std::ranges::sort(places);
+            paths.emplace_back(structure.pathTo(field), paths.size());
+        std::ranges::sort(paths);
         std::vector<Annot> sorted;
-        for (const auto& [place, index] : places)
+        for (const auto& [path, index] : paths)
             sorted.push_back(fields[index]);
         fields = std::move(sorted);
     }
     if (order != "R" && order != "C")
         return;
     const Obj catalog = page.obj().document()->catalog();
-    const bool isFromTheRight = catalog.find("ViewerPreferences").find("Direction").asName() == QByteArray("R2L");
-    Matrix2D turn = page.defaultMatrix(true) * Matrix2D::createScale(isFromTheRight ? -1 : 1, 1);
+    const bool isRightToLeft = catalog.find("ViewerPreferences").find("Direction").asName() == QByteArray("R2L");
+    Matrix2D toSortOrder = page.defaultMatrix(true) * Matrix2D::createScale(isRightToLeft ? -1 : 1, 1);
     if (order == "C")
-        turn = turn * Matrix2D{0, 1, 1, 0, 0, 0};
-    std::vector<Placed> placed;
+        toSortOrder = toSortOrder * Matrix2D{0, 1, 1, 0, 0, 0};
+    std::vector<PlacedField> placed;
     for (const Annot& field : fields)
-        placed.push_back({field.bounds().transform(turn).bounds(), field});
+        placed.push_back({field.bounds().transform(toSortOrder).bounds(), field});
     sortByRows(placed);
-    std::ranges::transform(placed, fields.begin(), &Placed::field);
+    std::ranges::transform(placed, fields.begin(), &PlacedField::field);
 }
 
 } // namespace rudu::inner

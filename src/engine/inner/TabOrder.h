@@ -6,6 +6,6 @@ namespace rudu::inner {
 
 // Sorts form fields in the tab order that the page specifies (/Tabs): by rows, by columns or by the structure tree.
 // They must be in the order of the file.
-void sortByTabs(const Page& page, std::vector<Annot>& fields);
+void sortByTabOrder(const Page& page, std::vector<Annot>& fields);
 
 } // namespace rudu::inner

@@ -1,7 +1,7 @@
 #include <engine/inner/TextFont.h>
 
 #include <engine/inner/FontSubset.h>
-#include <engine/inner/TextLetters.h>
+#include <engine/inner/TextShaping.h>
 
 #include <algorithm>
 #include <cmath>
@@ -12,7 +12,7 @@ namespace rudu::inner {
 namespace {
 
 // Chooses a font by parts of the family's name. The first match counts.
-const char* standInFor(const QString& family)
+const char* substituteFontFor(const QString& family)
 {
     constexpr std::pair<const char*, const char*> fonts[] = {
         {"sans", "Helvetica"},
@@ -30,11 +30,11 @@ const char* standInFor(const QString& family)
     return "Helvetica";
 }
 
-using FontHold = std::unique_ptr<fz_font, Drop<fz_drop_font>>;
+using FontPtr = std::unique_ptr<fz_font, Drop<fz_drop_font>>;
 
-FontHold fontOf(const QString& family)
+FontPtr fontOf(const QString& family)
 {
-    return FontHold(call([&](fz_context* context) { return fz_new_base14_font(context, standInFor(family)); }));
+    return FontPtr(call([&](fz_context* context) { return fz_new_base14_font(context, substituteFontFor(family)); }));
 }
 
 // Embeds a complete font. Used for the family's substitute, which is small and serves all texts of the document, and
@@ -50,91 +50,92 @@ Obj embedWhole(PDFDoc& document, fz_font* font)
     return result;
 }
 
-bool runsToTheLeft(QChar letter)
+bool isRightToLeftLetter(QChar character)
 {
-    return letter.direction() == QChar::DirR || letter.direction() == QChar::DirAL;
+    return character.direction() == QChar::DirR || character.direction() == QChar::DirAL;
 }
 
 } // namespace
 
-std::vector<EncodedLine> encodeText(PDFDoc& document, const QString& text, const QString& family, bool isSeen)
+std::vector<EncodedLine> encodeText(PDFDoc& document, const QString& text, const QString& family, bool isVisible)
 {
-    const FontHold font = fontOf(family);
+    const FontPtr font = fontOf(family);
     const QStringList texts = text.split(QChar('\n'));
-    std::vector<std::vector<DrawnLetter>> lines;
+    std::vector<std::vector<ShapedGlyph>> lines;
     std::map<fz_font*, Glyphs> glyphs;
-    std::map<QString, int> unseen;
+    std::map<QString, int> invisibleGlyphs;
     for (const QString& line : texts)
-        for (DrawnLetter& letter : lines.emplace_back(lettersOf(line, font.get(), isSeen))) {
+        for (ShapedGlyph& shaped : lines.emplace_back(shapeLine(line, font.get(), isVisible))) {
             const double width = call(
-                [&](fz_context* context) { return double(fz_advance_glyph(context, letter.font, letter.glyph, 0)); });
-            if (!isSeen) { // use a single font, otherwise browsers reorder right-to-left words
-                letter.font = font.get();
-                letter.glyph = unseen.try_emplace(letter.text, int(unseen.size()) + 1).first->second;
+                [&](fz_context* context) { return double(fz_advance_glyph(context, shaped.font, shaped.glyph, 0)); });
+            if (!isVisible) { // use a single font, otherwise browsers reorder right-to-left words
+                shaped.font = font.get();
+                shaped.glyph = invisibleGlyphs.try_emplace(shaped.text, int(invisibleGlyphs.size()) + 1).first->second;
             }
-            Glyph& glyph = glyphs[letter.font][letter.glyph];
+            Glyph& glyph = glyphs[shaped.font][shaped.glyph];
             glyph.width = width;
             if (glyph.text.isEmpty())
-                glyph.text = letter.text;
+                glyph.text = shaped.text;
         }
 
     std::map<fz_font*, Obj> embedded;
-    for (const auto& [used, itsGlyphs] : glyphs)
-        embedded[used] = isSeen && (used == font.get() || !openFace(used))
+    for (const auto& [used, usedGlyphs] : glyphs)
+        embedded[used] = isVisible && (used == font.get() || !openFace(used))
             ? embedWhole(document, used)
-            : embedSubset(document, used, itsGlyphs, isSeen);
+            : embedSubset(document, used, usedGlyphs, isVisible);
 
     std::vector<EncodedLine> result;
     for (std::size_t i = 0; i < lines.size(); ++i) {
         EncodedLine& line = result.emplace_back();
-        QString inOrder;
-        const fz_font* present = nullptr;
+        QString glyphText;
+        const fz_font* currentFont = nullptr;
         double end = 0; // end of the current run, by the glyph widths in the font
-        for (const DrawnLetter& letter : lines[i]) {
-            constexpr double hair = 0.001;
-            Point2D shift(line.width + letter.shift.x - end, letter.shift.y);
-            if (std::abs(shift.x) < hair)
-                shift.x = 0;
-            if (letter.font != present || shift.x != 0 || line.runs.back().shift.y != shift.y)
-                line.runs.push_back({embedded[letter.font], {}, shift});
-            present = letter.font;
+        for (const ShapedGlyph& shaped : lines[i]) {
+            constexpr double tolerance = 0.001;
+            Point2D offset(line.width + shaped.offset.x - end, shaped.offset.y);
+            if (std::abs(offset.x) < tolerance)
+                offset.x = 0;
+            if (shaped.font != currentFont || offset.x != 0 || line.runs.back().offset.y != offset.y)
+                line.runs.push_back({embedded[shaped.font], {}, offset});
+            currentFont = shaped.font;
             // The code of a character is its glyph index in two bytes.
-            line.runs.back().codes.append(char(letter.glyph >> 8)).append(char(letter.glyph));
-            const Glyph& glyph = glyphs[letter.font][letter.glyph];
-            end = line.width + letter.shift.x + glyph.width;
-            line.width += letter.width;
-            inOrder += glyph.text;
+            line.runs.back().codes.append(char(shaped.glyph >> 8)).append(char(shaped.glyph));
+            const Glyph& glyph = glyphs[shaped.font][shaped.glyph];
+            end = line.width + shaped.offset.x + glyph.width;
+            line.width += shaped.width;
+            glyphText += glyph.text;
         }
-        const QString& whole = texts[qsizetype(i)];
-        const bool isMoved = std::ranges::any_of(line.runs, [](const TextRun& run) { return run.shift != Point2D(); });
-        if ((isMoved || inOrder != whole) && std::ranges::none_of(whole, runsToTheLeft)) // readers would reverse it
-            line.text = whole;
+        const QString& lineText = texts[qsizetype(i)];
+        const bool isMoved = std::ranges::any_of(line.runs, [](const TextRun& run) { return run.offset != Point2D(); });
+        if ((isMoved || glyphText != lineText)
+            && std::ranges::none_of(lineText, isRightToLeftLetter)) // readers would reverse it
+            line.text = lineText;
     }
     return result;
 }
 
 double widthOfLine(const QString& line, const QString& family)
 {
-    const FontHold font = fontOf(family);
+    const FontPtr font = fontOf(family);
     double width = 0;
-    for (const DrawnLetter& letter : lettersOf(line, font.get()))
-        width += letter.width;
+    for (const ShapedGlyph& shaped : shapeLine(line, font.get()))
+        width += shaped.width;
     return width;
 }
 
 Rectangle2D boundsOfLine(const QString& line, const QString& family)
 {
-    const FontHold font = fontOf(family);
+    const FontPtr font = fontOf(family);
     Rectangle2D bounds;
     double width = 0;
-    for (const DrawnLetter& letter : lettersOf(line, font.get())) {
-        width += letter.width;
+    for (const ShapedGlyph& shaped : shapeLine(line, font.get())) {
+        width += shaped.width;
         // Uses the outline, because for most fonts, MuPDF returns the bounds of the largest glyph for each of them.
         const std::unique_ptr<fz_path, Drop<fz_drop_path>> shape(call(
-            [&](fz_context* context) { return fz_outline_glyph(context, letter.font, letter.glyph, fz_identity); }));
+            [&](fz_context* context) { return fz_outline_glyph(context, shaped.font, shaped.glyph, fz_identity); }));
         const fz_rect ink = shape ? fz_bound_path(context(), shape.get(), nullptr, fz_identity) : fz_empty_rect;
         if (!fz_is_empty_rect(ink))
-            bounds = bounds.unite({0, letter.shift.y + ink.y0, width, letter.shift.y + ink.y1});
+            bounds = bounds.unite({0, shaped.offset.y + ink.y0, width, shaped.offset.y + ink.y1});
     }
     return bounds.unite(Point2D(width, 0));
 }

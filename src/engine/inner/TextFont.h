@@ -9,7 +9,7 @@ namespace rudu::inner {
 struct TextRun {
     Obj font;
     QByteArray codes;
-    Point2D shift; // from the end of the previous run, and above the baseline; at a font size of 1
+    Point2D offset; // from the end of the previous run, and above the baseline; at a font size of 1
 };
 
 struct EncodedLine {
@@ -20,13 +20,13 @@ struct EncodedLine {
 
 // Encodes each line of the text in a substitute for the font family, and in fallback fonts for characters that it
 // lacks. Embeds these fonts, so that the text looks the same everywhere.
-std::vector<EncodedLine> encodeText(PDFDoc& document, const QString& text, const QString& family, bool isSeen);
+std::vector<EncodedLine> encodeText(PDFDoc& document, const QString& text, const QString& family, bool isVisible);
 double widthOfLine(const QString& line, const QString& family); // at a font size of 1
 // Returns a rectangle as wide as the line, and as high as its glyphs extend above and below the baseline.
 Rectangle2D boundsOfLine(const QString& line, const QString& family);
 
 // Fraction of the free space that is to the left of a line, or fraction of a line that is to the left of its origin.
-constexpr double shareBefore(CharacterAlignment alignment)
+constexpr double leftFraction(CharacterAlignment alignment)
 {
     return alignment == CharacterAlignment::Left ? 0 : alignment == CharacterAlignment::Center ? 0.5 : 1;
 }

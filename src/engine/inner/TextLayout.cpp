@@ -12,27 +12,27 @@ namespace rudu::inner {
 
 namespace {
 
-enum class Beside { Nothing, Columns, NotesAtLeft, NotesAtRight };
+enum class ColumnKind { Nothing, Columns, NotesAtLeft, NotesAtRight };
 
 // Two columns side by side: the pieces from `first` up to `end`, and the empty strip between them.
 struct Columns {
     std::size_t first = 0;
     std::size_t end = 0;
     Span strip;
-    Beside kind = Beside::Nothing;
+    ColumnKind kind = ColumnKind::Nothing;
     std::size_t count() const { return end - first; }
     double middle() const { return (strip.from + strip.to) / 2; }
 };
 
-constexpr std::size_t fewestLines = 3; // in each column; fewer are probably a table or a coincidence
-constexpr double narrowestColumn = 8; // in font sizes; narrower columns are table cells
-constexpr double shortestLine = 20; // of running text, in font sizes; lists, verses and the like have shorter ones
-constexpr double longestWord = 5; // in font sizes; a full line may end this much before the margin
-constexpr std::size_t mostPieces = 2000; // a page with more of them is a map or a drawing
+constexpr std::size_t minLineCount = 3; // in each column; fewer are probably a table or a coincidence
+constexpr double minColumnWidth = 8; // in font sizes; narrower columns are table cells
+constexpr double minTextWidth = 20; // of running text, in font sizes; lists, verses and the like have shorter ones
+constexpr double maxWordWidth = 5; // in font sizes; a full line may end this much before the margin
+constexpr std::size_t maxPieces = 2000; // a page with more of them is a map or a drawing
 
 // Removes the box from the free spans, which are sorted from left to right. Returns the spans of which no part with the
 // minimum width remains.
-std::vector<Span> cut(std::vector<Span>& free, const Rectangle2D& box, double narrowest)
+std::vector<Span> subtract(std::vector<Span>& free, const Rectangle2D& box, double minWidth)
 {
     const auto next = std::ranges::upper_bound(free, box.minX(), {}, &Span::to);
     if (next == free.end() || next->from >= box.maxX())
@@ -43,7 +43,7 @@ std::vector<Span> cut(std::vector<Span>& free, const Rectangle2D& box, double na
         const std::size_t before = kept.size();
         for (const Span& part :
             {Span{span.from, std::min(span.to, box.minX())}, Span{std::max(span.from, box.maxX()), span.to}})
-            if (part.width() >= narrowest)
+            if (part.width() >= minWidth)
                 kept.push_back(part);
         if (kept.size() == before)
             lost.push_back(span);
@@ -75,21 +75,21 @@ Rows rowsOf(Pieces pieces, double middle, bool isLeft)
     return rows;
 }
 
-bool isColumn(const Rows& rows, double narrowest = narrowestColumn)
+bool isColumn(const Rows& rows, double minWidth = minColumnWidth)
 {
     double width = 0;
     for (const Row& row : rows)
         width += row.width;
-    return rows.size() >= fewestLines && width >= narrowest * double(rows.size());
+    return rows.size() >= minLineCount && width >= minWidth * double(rows.size());
 }
 
 // Counts the rows that follow the previous one at a normal line spacing, including the first row.
 std::size_t countClose(std::span<const Row> rows)
 {
-    constexpr double widestLeading = 1.8;
+    constexpr double maxLineSpacing = 1.8;
     std::size_t close = 1;
     for (std::size_t i = 1; i < rows.size(); ++i)
-        close += std::size_t(rows[i - 1].y - rows[i].y < widestLeading * rows[i].fontSize);
+        close += std::size_t(rows[i - 1].y - rows[i].y < maxLineSpacing * rows[i].fontSize);
     return close;
 }
 
@@ -100,15 +100,15 @@ bool areClose(std::span<const Row> rows)
 }
 
 // Whether at least half of the rows are as long as the longest, except for the length of a word.
-bool areFull(std::span<const Row> rows, double narrowest)
+bool areFull(std::span<const Row> rows, double minWidth)
 {
-    const double shortest = std::max(narrowest, std::ranges::max(rows, {}, &Row::width).width - longestWord);
+    const double shortest = std::max(minWidth, std::ranges::max(rows, {}, &Row::width).width - maxWordWidth);
     return 2 * std::ranges::count_if(rows, [&](const Row& row) { return row.width >= shortest; }) >= std::ssize(rows);
 }
 
 bool isText(std::span<const Row> rows)
 {
-    return rows.size() >= fewestLines && areClose(rows) && areFull(rows, shortestLine);
+    return rows.size() >= minLineCount && areClose(rows) && areFull(rows, minTextWidth);
 }
 
 // Returns the rows between two heights. The rows are sorted from top to bottom.
@@ -122,8 +122,8 @@ std::span<const Row> between(const Rows& rows, double top, double bottom)
 std::ptrdiff_t countBeside(const Rows& rows, const Rows& others)
 {
     return std::ranges::count_if(rows, [&](const Row& row) {
-        const double hair = 0.2 * row.fontSize;
-        return !between(others, row.y + hair, row.y - hair).empty();
+        const double tolerance = 0.2 * row.fontSize;
+        return !between(others, row.y + tolerance, row.y - tolerance).empty();
     });
 }
 
@@ -131,8 +131,8 @@ std::ptrdiff_t countBeside(const Rows& rows, const Rows& others)
 // would have another one at the same height.
 bool areNotes(const Rows& notes, const Rows& text)
 {
-    constexpr double narrowestNote = 3;
-    return isColumn(notes, narrowestNote) && areClose(notes)
+    constexpr double minNoteWidth = 3;
+    return isColumn(notes, minNoteWidth) && areClose(notes)
         && isText(between(text, notes.front().y + notes.front().fontSize, notes.back().y - notes.back().fontSize))
         && (text.size() >= 2 * notes.size() || 2 * countBeside(notes, text) <= std::ssize(notes));
 }
@@ -141,47 +141,48 @@ bool areNotes(const Rows& notes, const Rows& text)
 // but their lines are longer.
 bool isList(const Rows& left, const Rows& right)
 {
-    constexpr double narrowestText = 15; // in font sizes
+    constexpr double minTextColumnWidth = 15; // in font sizes
     const auto areApart = [](const Rows& rows) { return 3 * countClose(rows) <= rows.size(); };
-    if (!areApart(left) || !areApart(right) || (areFull(left, narrowestText) && areFull(right, narrowestText)))
+    if (!areApart(left) || !areApart(right)
+        || (areFull(left, minTextColumnWidth) && areFull(right, minTextColumnWidth)))
         return false;
     const bool isLeftShorter = left.size() < right.size();
     const Rows& shorter = isLeftShorter ? left : right;
     return 3 * countBeside(shorter, isLeftShorter ? right : left) >= 2 * std::ssize(shorter);
 }
 
-Beside whatStandsBeside(Pieces pieces, double middle)
+ColumnKind classifyColumns(Pieces pieces, double middle)
 {
     const Rows left = rowsOf(pieces, middle, true);
     const Rows right = rowsOf(pieces, middle, false);
     if (isColumn(left) && isColumn(right))
-        return isList(left, right) ? Beside::Nothing : Beside::Columns;
+        return isList(left, right) ? ColumnKind::Nothing : ColumnKind::Columns;
     if (areNotes(left, right))
-        return Beside::NotesAtLeft;
-    return areNotes(right, left) ? Beside::NotesAtRight : Beside::Nothing;
+        return ColumnKind::NotesAtLeft;
+    return areNotes(right, left) ? ColumnKind::NotesAtRight : ColumnKind::Nothing;
 }
 
-double usualSize(Pieces pieces)
+double medianSize(Pieces pieces)
 {
     std::vector<double> sizes;
     std::ranges::transform(pieces, std::back_inserter(sizes), &Piece::fontSize);
-    return middle(std::move(sizes));
+    return median(std::move(sizes));
 }
 
 // Finds the longest sequence of pieces with an empty vertical strip that divides them into columns. The pieces are
 // sorted from top to bottom.
 std::optional<Columns> findColumns(Pieces pieces)
 {
-    if (pieces.size() < 2 * fewestLines || pieces.size() > mostPieces)
+    if (pieces.size() < 2 * minLineCount || pieces.size() > maxPieces)
         return std::nullopt;
     Span extent{pieces[0].box.minX(), pieces[0].box.maxX()};
     for (const Piece& piece : pieces)
         extent = {std::min(extent.from, piece.box.minX()), std::max(extent.to, piece.box.maxX())};
 
-    const double narrowest = cellGap * usualSize(pieces); // the median; a heading may be larger than the strip
+    const double minWidth = cellGap * medianSize(pieces); // the median; a heading may be larger than the strip
     std::vector<std::size_t> wide;
     for (std::size_t i = 0; i < pieces.size(); ++i)
-        if (pieces[i].box.width() >= narrowestColumn * pieces[i].fontSize)
+        if (pieces[i].box.width() >= minColumnWidth * pieces[i].fontSize)
             wide.push_back(i);
 
     constexpr double muchWider = 2; // like the gap between two tables, compared to the gaps between cells
@@ -201,15 +202,15 @@ std::optional<Columns> findColumns(Pieces pieces)
         // pieces on both sides.
         if ((left == 0 || right == 0) && 4 * (left + right) < end - first)
             return;
-        const Beside beside = whatStandsBeside(pieces.subspan(first, end - first), middle);
-        if (beside != Beside::Nothing)
-            best = {first, end, strip, beside};
+        const ColumnKind kind = classifyColumns(pieces.subspan(first, end - first), middle);
+        if (kind != ColumnKind::Nothing)
+            best = {first, end, strip, kind};
     };
-    for (std::size_t first = 0; first + std::max(2 * fewestLines, best.count() + 1) <= pieces.size(); ++first) {
+    for (std::size_t first = 0; first + std::max(2 * minLineCount, best.count() + 1) <= pieces.size(); ++first) {
         std::vector<Span> free{extent};
         std::size_t end = first;
         for (; end < pieces.size() && !free.empty(); ++end)
-            for (const Span& lost : cut(free, pieces[end].box, narrowest))
+            for (const Span& lost : subtract(free, pieces[end].box, minWidth))
                 consider(lost, first, end);
         for (const Span& strip : free)
             consider(strip, first, end);
@@ -220,45 +221,45 @@ std::optional<Columns> findColumns(Pieces pieces)
 // Whether both lines have a gap at the same position, like the rows of a table.
 bool areRows(const Line& line, const Line& next)
 {
-    const double narrowest = cellGap * std::min(line.fontSize, next.fontSize);
+    const double minWidth = cellGap * std::min(line.fontSize, next.fontSize);
     return std::ranges::any_of(line.gaps, [&](const Span& gap) {
         return std::ranges::any_of(next.gaps,
-            [&](const Span& other) { return std::min(gap.to, other.to) - std::max(gap.from, other.from) > narrowest; });
+            [&](const Span& other) { return std::min(gap.to, other.to) - std::max(gap.from, other.from) > minWidth; });
     });
 }
 
 // Whether the line has leader dots, as in a table of contents.
 bool hasLeader(const Line& line)
 {
-    constexpr int fewestDots = 5;
+    constexpr int minDotCount = 5;
     int dots = 0;
     for (const TextWord& word : line.words)
-        for (const QChar letter : word.text) {
-            dots = letter == u'.' ? dots + 1 : 0;
-            if (dots == fewestDots)
+        for (const QChar character : word.text) {
+            dots = character == u'.' ? dots + 1 : 0;
+            if (dots == minDotCount)
                 return true;
         }
     return false;
 }
 
-bool standsApart(const Line& line, const Line& next, double usualDistance)
+bool hasLargerSpacing(const Line& line, const Line& next, double medianDistance)
 {
-    return line.box.center().y - next.box.center().y > 1.4 * std::max(usualDistance, 1.1 * next.fontSize);
+    return line.box.center().y - next.box.center().y > 1.4 * std::max(medianDistance, 1.1 * next.fontSize);
 }
 
 // Whether a paragraph ends between these lines. It does at a larger line spacing. Unless a word is divided between the
 // lines, it also ends where the font size changes, after rows of a table or entries of a list, and if the next word
 // would have fitted into the line.
-bool endsParagraph(const Line& line, const Line& next, double usualDistance, double end)
+bool endsParagraph(const Line& line, const Line& next, double medianDistance, double end)
 {
-    if (standsApart(line, next, usualDistance))
+    if (hasLargerSpacing(line, next, medianDistance))
         return true;
-    if (breakBehind(line.words.back().text) == LineBreak::WithinWord)
+    if (lineBreakAfter(line.words.back().text) == LineBreak::WithinWord)
         return false;
     const std::vector<TextQuad2D>& nextWord = next.words.front().quads;
     const double needed = 0.3 * line.fontSize + (nextWord.back().point2 - nextWord.front().point1).length();
     return std::abs(line.fontSize - next.fontSize) > 0.2 * std::max(line.fontSize, next.fontSize) || areRows(line, next)
-        || line.reach.to + needed < end || hasLeader(line);
+        || line.extent.to + needed < end || hasLeader(line);
 }
 
 // Whether the line is indented, while the lines before and after it begin at the same margin.
@@ -267,16 +268,16 @@ bool isIndented(const std::vector<Line>& lines, std::size_t i)
     if (i == 0 || i + 1 == lines.size())
         return false;
     const double indent = 0.7 * lines[i].fontSize;
-    const double margin = lines[i - 1].reach.from;
-    return lines[i].reach.from > margin + indent && std::abs(lines[i + 1].reach.from - margin) < indent;
+    const double margin = lines[i - 1].extent.from;
+    return lines[i].extent.from > margin + indent && std::abs(lines[i + 1].extent.from - margin) < indent;
 }
 
-double usualDistance(const std::vector<Line>& lines)
+double medianDistance(const std::vector<Line>& lines)
 {
     std::vector<double> distances;
     for (std::size_t i = 1; i < lines.size(); ++i)
         distances.push_back(lines[i - 1].box.center().y - lines[i].box.center().y);
-    return middle(std::move(distances));
+    return median(std::move(distances));
 }
 
 // Whether the block is running text, in which at least half of the lines reach the end of the block, except for the
@@ -284,24 +285,24 @@ double usualDistance(const std::vector<Line>& lines)
 bool isText(std::span<const Line> block, double end)
 {
     const auto isFull = [&](const Line& line) {
-        return line.gaps.empty() && line.reach.width() >= shortestLine * line.fontSize
-            && line.reach.to + longestWord * line.fontSize > end;
+        return line.gaps.empty() && line.extent.width() >= minTextWidth * line.fontSize
+            && line.extent.to + maxWordWidth * line.fontSize > end;
     };
     return block.size() > 2 && 2 * std::ranges::count_if(block, isFull) >= std::ssize(block);
 }
 
 // Returns for each line where the text around it ends. Abstracts and quotations are narrower than the rest of the page,
 // and running heads are wider.
-std::vector<double> endsOf(const std::vector<Line>& lines, double usualDistance)
+std::vector<double> endsOf(const std::vector<Line>& lines, double medianDistance)
 {
     const auto endOf = [](std::span<const Line> block) {
-        return std::ranges::max(block | std::views::transform([](const Line& line) { return line.reach.to; }));
+        return std::ranges::max(block | std::views::transform([](const Line& line) { return line.extent.to; }));
     };
     const double widest = endOf(lines);
     std::vector<double> ends;
     for (auto first = lines.begin(); first != lines.end();) {
         const auto last = std::adjacent_find(first, lines.end(),
-            [&](const Line& line, const Line& next) { return standsApart(line, next, usualDistance); });
+            [&](const Line& line, const Line& next) { return hasLargerSpacing(line, next, medianDistance); });
         const std::span<const Line> block(first, last == lines.end() ? last : last + 1);
         const double end = endOf(block);
         ends.insert(ends.end(), block.size(), isText(block, end) ? end : widest);
@@ -321,12 +322,13 @@ public:
             addFlow(pieces);
             return;
         }
-        const Pieces beside = pieces.subspan(columns->first, columns->end - columns->first);
+        const Pieces columnPieces = pieces.subspan(columns->first, columns->end - columns->first);
         const auto right = std::ranges::partition(
-            beside, [&](const Piece& piece) { return piece.box.center().x < columns->middle(); });
-        Pieces first(beside.begin(), right.begin());
+            columnPieces, [&](const Piece& piece) { return piece.box.center().x < columns->middle(); });
+        Pieces first(columnPieces.begin(), right.begin());
         Pieces second(right);
-        if (columns->kind == Beside::Columns ? isRightToLeft(beside) : columns->kind == Beside::NotesAtLeft)
+        if (columns->kind == ColumnKind::Columns ? isRightToLeft(columnPieces)
+                                                 : columns->kind == ColumnKind::NotesAtLeft)
             std::swap(first, second); // a text comes before its notes
         const Pieces below = pieces.subspan(columns->end);
         if (columns->first > 0)
@@ -343,7 +345,7 @@ private:
     void addFlow(Pieces pieces)
     {
         std::vector<Line> lines = joinLines(pieces);
-        const double distance = usualDistance(lines);
+        const double distance = medianDistance(lines);
         const std::vector<double> ends = endsOf(lines, distance);
         const std::size_t first = _lines.size();
         for (std::size_t i = 0; i < lines.size(); ++i) {
@@ -363,21 +365,21 @@ private:
 };
 
 // Returns the median angle of the text.
-double usualAngle(const std::vector<TextFragment>& fragments)
+double medianAngle(const std::vector<TextFragment>& fragments)
 {
     constexpr double steps = 10; // per degree; rounding keeps straight text exactly straight
     std::vector<double> angles;
     std::ranges::transform(fragments, std::back_inserter(angles), &TextFragment::angle);
-    return std::round(steps * middle(std::move(angles))) / steps;
+    return std::round(steps * median(std::move(angles))) / steps;
 }
 
 // Returns the usual angle for text that is only slightly askew. The angles of lines on a scanned page differ a little,
 // and OCR may treat short lines as straight.
-double angleToRead(const TextFragment& fragment, double usual)
+double angleToRead(const TextFragment& fragment, double mainAngle)
 {
-    constexpr double mostAskew = 3;
-    if (std::abs(std::remainder(fragment.angle - usual, 360)) < mostAskew)
-        return usual;
+    constexpr double maxSkewAngle = 3;
+    if (std::abs(std::remainder(fragment.angle - mainAngle, 360)) < maxSkewAngle)
+        return mainAngle;
     const double angle = std::round(fragment.angle);
     return angle == -180 ? 180 : angle;
 }
@@ -388,10 +390,10 @@ std::vector<TextLine> arrange(const std::vector<TextFragment>& fragments)
 {
     // Text at other angles, such as in the margin or in a drawing, is arranged separately. The angle with the most text
     // comes first.
-    const double usual = usualAngle(fragments);
+    const double mainAngle = medianAngle(fragments);
     std::map<double, std::vector<Piece>> byAngle;
     for (const TextFragment& fragment : fragments) {
-        const double angle = angleToRead(fragment, usual);
+        const double angle = angleToRead(fragment, mainAngle);
         if (auto piece = makePiece(fragment, angle))
             addPiece(byAngle[angle], std::move(*piece));
     }

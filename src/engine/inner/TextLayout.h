@@ -4,7 +4,7 @@
 
 namespace rudu::inner {
 
-struct Letter {
+struct Character {
     char32_t code = 0;
     TextQuad2D quad; // in page space
 };
@@ -15,7 +15,7 @@ struct TextFragment {
     double fontSize = 0;
     Point2D start; // origin of the first character, on the baseline
     Point2D end; // origin of the last character
-    std::vector<Letter> letters; // including spaces
+    std::vector<Character> characters; // including spaces
 };
 
 // Arranges text in reading order, because files may draw it in any order: column by column, headlines before their

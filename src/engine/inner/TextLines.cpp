@@ -13,9 +13,9 @@ namespace {
 
 constexpr double wordGap = 0.1; // in font sizes; wider gaps separate words
 
-constexpr char32_t blank = U' '; // separates words
+constexpr char32_t space = U' '; // separates words
 
-constexpr std::size_t mostPieces = 1000; // in a line; a damaged file may have a million in one place
+constexpr std::size_t maxPieces = 1000; // in a line; a damaged file may have a million in one place
 
 using Glyph = Piece::Glyph;
 using Row = std::vector<const Piece*>;
@@ -50,14 +50,14 @@ bool belongsTo(const Row& row, const Piece& piece)
            });
 }
 
-std::ptrdiff_t countPairs(const std::vector<Letter>& letters, char32_t opening, char32_t closing)
+std::ptrdiff_t countPairs(const std::vector<Character>& characters, char32_t opening, char32_t closing)
 {
     std::ptrdiff_t pairs = 0;
     std::ptrdiff_t open = 0;
-    for (const Letter& letter : letters) {
-        if (letter.code == opening) {
+    for (const Character& character : characters) {
+        if (character.code == opening) {
             ++open;
-        } else if (letter.code == closing && open > 0) {
+        } else if (character.code == closing && open > 0) {
             --open;
             ++pairs;
         }
@@ -67,65 +67,68 @@ std::ptrdiff_t countPairs(const std::vector<Letter>& letters, char32_t opening, 
 
 // The characters are in visual order here, so the code of a bracket must match its shape. In right-to-left text, some
 // software uses the code for the opposite shape. In that case, the brackets only form pairs after they are mirrored.
-void nameBrackets(std::vector<Letter>& letters)
+void fixBracketCodes(std::vector<Character>& characters)
 {
     for (const char32_t opening : {U'(', U'[', U'{', U'\u00AB', U'\u2039'}) {
         const char32_t closing = QChar::mirroredChar(opening);
-        if (countPairs(letters, closing, opening) > countPairs(letters, opening, closing))
-            for (Letter& letter : letters)
-                if (letter.code == opening || letter.code == closing)
-                    letter.code = QChar::mirroredChar(letter.code);
+        if (countPairs(characters, closing, opening) > countPairs(characters, opening, closing))
+            for (Character& character : characters)
+                if (character.code == opening || character.code == closing)
+                    character.code = QChar::mirroredChar(character.code);
     }
 }
 
 // Converts characters from visual order (left to right) to reading order. Reverses each sequence of right-to-left
 // characters. If most characters are right-to-left, also reverses the order of the sequences.
-void putInReadingOrder(std::vector<Letter>& letters)
+void putInReadingOrder(std::vector<Character>& characters)
 {
-    const auto count = std::ranges::count_if(letters, isRightToLeftLetter, &Letter::code);
+    const auto count = std::ranges::count_if(characters, isRightToLeftLetter, &Character::code);
     if (count == 0)
         return;
-    nameBrackets(letters);
-    const bool isMostly = count > std::ranges::count_if(letters, isLeftToRightLetter, &Letter::code);
-    const auto turn = [](auto begin, auto end) {
+    fixBracketCodes(characters);
+    const bool isMostly = count > std::ranges::count_if(characters, isLeftToRightLetter, &Character::code);
+    const auto reverse = [](auto begin, auto end) {
         std::reverse(begin, end);
-        std::for_each(begin, end, [](Letter& letter) { letter.code = QChar::mirroredChar(letter.code); });
+        std::for_each(begin, end, [](Character& character) { character.code = QChar::mirroredChar(character.code); });
     };
     if (isMostly)
-        turn(letters.begin(), letters.end());
+        reverse(characters.begin(), characters.end());
     // Reverses the sequences in the less frequent direction, from their first strong character to their last.
-    const auto isForeign = isMostly ? isLeftToRightLetter : isRightToLeftLetter;
-    const auto isOwn = isMostly ? isRightToLeftLetter : isLeftToRightLetter;
-    for (auto begin = letters.begin(); begin != letters.end();) {
-        begin = std::find_if(begin, letters.end(), [&](const Letter& letter) { return isForeign(letter.code); });
-        const auto next = std::find_if(begin, letters.end(), [&](const Letter& letter) { return isOwn(letter.code); });
+    const auto isOppositeLetter = isMostly ? isLeftToRightLetter : isRightToLeftLetter;
+    const auto isMainLetter = isMostly ? isRightToLeftLetter : isLeftToRightLetter;
+    for (auto begin = characters.begin(); begin != characters.end();) {
+        begin = std::find_if(
+            begin, characters.end(), [&](const Character& character) { return isOppositeLetter(character.code); });
+        const auto next = std::find_if(
+            begin, characters.end(), [&](const Character& character) { return isMainLetter(character.code); });
         auto end = next;
-        while (end != begin && !isForeign(std::prev(end)->code))
+        while (end != begin && !isOppositeLetter(std::prev(end)->code))
             --end;
-        turn(begin, end);
+        reverse(begin, end);
         begin = next;
     }
 }
 
-void append(TextWord& word, const Letter& letter)
+void append(TextWord& word, const Character& character)
 {
-    const TextQuad2D& q = letter.quad;
+    const TextQuad2D& q = character.quad;
     // The first side of a quad is in reading direction.
-    const TextQuad2D quad = isRightToLeftLetter(letter.code) ? TextQuad2D{q.point2, q.point1, q.point4, q.point3} : q;
-    for (const char16_t unit : QChar::fromUcs4(letter.code)) {
+    const TextQuad2D quad =
+        isRightToLeftLetter(character.code) ? TextQuad2D{q.point2, q.point1, q.point4, q.point3} : q;
+    for (const char16_t unit : QChar::fromUcs4(character.code)) {
         word.text += QChar(unit);
         word.quads.push_back(quad);
     }
 }
 
-std::vector<TextWord> splitWords(const std::vector<Letter>& letters)
+std::vector<TextWord> splitWords(const std::vector<Character>& characters)
 {
     std::vector<TextWord> words(1);
-    for (const Letter& letter : letters)
-        if (letter.code == blank)
+    for (const Character& character : characters)
+        if (character.code == space)
             words.emplace_back();
         else
-            append(words.back(), letter);
+            append(words.back(), character);
     return words;
 }
 
@@ -133,92 +136,92 @@ std::vector<TextWord> splitWords(const std::vector<Letter>& letters)
 // the glyphs.
 double letterSpacing(const std::vector<Glyph>& glyphs, const std::vector<double>& gaps)
 {
-    constexpr std::ptrdiff_t fewestGaps = 3;
+    constexpr std::ptrdiff_t minGapCount = 3;
     const auto wide = std::ranges::count_if(gaps, [](double gap) { return gap > wordGap / 2; });
-    if (wide < fewestGaps || 8 * wide < 7 * std::ssize(gaps))
+    if (wide < minGapCount || 8 * wide < 7 * std::ssize(gaps))
         return 0;
-    const auto letters =
-        std::ranges::count_if(glyphs, [](const Glyph& glyph) { return QChar::isLetter(glyph.letter->code); });
-    const double usual = middle(gaps);
-    return 4 * letters >= 3 * std::ssize(glyphs) && usual < cellGap ? usual : 0;
+    const auto letterCount =
+        std::ranges::count_if(glyphs, [](const Glyph& glyph) { return QChar::isLetter(glyph.character->code); });
+    const double medianGap = median(gaps);
+    return 4 * letterCount >= 3 * std::ssize(glyphs) && medianGap < cellGap ? medianGap : 0;
 }
 
 // Whether the glyph belongs to the position of another one. This is the case for combining marks. It also applies to
 // invisible characters that separate letters, as in Persian, because some software draws a space for them, and the next
 // letter over it. Some fonts draw the end of "لا" as a zero-width letter over the first one.
-bool isPoint(const Glyph& glyph)
+bool isAttached(const Glyph& glyph)
 {
-    const auto& [code, quad] = *glyph.letter;
+    const auto& [code, quad] = *glyph.character;
     return QChar::isMark(code) || QChar::category(code) == QChar::Other_Format
         || (isRightToLeftLetter(code) && quad.point1 == quad.point2);
 }
 
 // Whether a zero-width mark belongs to the previous letter, although it may begin slightly after it.
-bool isOverLast(const Letter& mark, double start, const Piece& piece)
+bool isOverLast(const Character& mark, double start, const Piece& piece)
 {
     return QChar::isMark(mark.code) && mark.quad.point1 == mark.quad.point2 && !piece.glyphs.empty()
-        && start < piece.glyphs.back().place.to + 2 * wordGap * piece.fontSize;
+        && start < piece.glyphs.back().range.to + 2 * wordGap * piece.fontSize;
 }
 
 // Moves the vowel points of right-to-left scripts to the position of their letter, because fonts draw them anywhere
 // near it. In text that is drawn in reading order, they follow their letter. In text that is drawn from left to right,
 // they come before it. Points at exactly the position of the next glyph already belong to their letter.
-void placePoints(std::vector<Glyph>& glyphs)
+void attachVowelPoints(std::vector<Glyph>& glyphs)
 {
     std::ptrdiff_t balance = 0;
     const Glyph* previous = nullptr;
     for (const Glyph& glyph : glyphs)
-        if (isRightToLeftLetter(glyph.letter->code)) {
+        if (isRightToLeftLetter(glyph.character->code)) {
             if (previous)
-                balance += glyph.place.from < previous->place.from ? -1 : 1;
+                balance += glyph.range.from < previous->range.from ? -1 : 1;
             previous = &glyph;
         }
     const auto isAtNext = [&](std::size_t i) {
-        return i + 1 < glyphs.size() && glyphs[i].place.width() > 0 && glyphs[i].place == glyphs[i + 1].place;
+        return i + 1 < glyphs.size() && glyphs[i].range.width() > 0 && glyphs[i].range == glyphs[i + 1].range;
     };
     for (std::size_t i = 1; i < glyphs.size() && balance < 0; ++i)
-        if (isPoint(glyphs[i]) && !isAtNext(i))
-            glyphs[i].place = glyphs[i - 1].place;
+        if (isAttached(glyphs[i]) && !isAtNext(i))
+            glyphs[i].range = glyphs[i - 1].range;
     for (std::size_t i = glyphs.size(); i-- > 1 && balance > 0;)
-        if (isPoint(glyphs[i - 1]))
-            glyphs[i - 1].place = glyphs[i].place;
+        if (isAttached(glyphs[i - 1]))
+            glyphs[i - 1].range = glyphs[i].range;
 }
 
 bool isRightToLeft(const Glyph& glyph)
 {
-    return isRightToLeftLetter(glyph.letter->code);
+    return isRightToLeftLetter(glyph.character->code);
 }
 
 double startOf(const Glyph& glyph)
 {
-    return glyph.place.from;
+    return glyph.range.from;
 }
 
 // Sorts the glyphs from left to right, in whatever order they were drawn. The vowel points of right-to-left scripts
 // come before their letter.
 void putFromLeftToRight(std::vector<Glyph>& glyphs)
 {
-    std::ranges::sort(
-        glyphs, {}, [](const Glyph& glyph) { return std::tuple(glyph.place.from, isPoint(glyph), glyph.letter); });
+    std::ranges::sort(glyphs, {},
+        [](const Glyph& glyph) { return std::tuple(glyph.range.from, isAttached(glyph), glyph.character); });
     for (Glyph& glyph : glyphs)
-        glyph.isBeforeBlank = false; // gaps separate words in any drawing order
-    for (auto letter = glyphs.begin(); letter != glyphs.end();) {
-        const auto next = std::find_if_not(std::next(letter), glyphs.end(), isPoint);
-        if (isRightToLeft(*letter))
-            std::reverse(letter, next);
-        letter = next;
+        glyph.isBeforeSpace = false; // gaps separate words in any drawing order
+    for (auto base = glyphs.begin(); base != glyphs.end();) {
+        const auto next = std::find_if_not(std::next(base), glyphs.end(), isAttached);
+        if (isRightToLeft(*base))
+            std::reverse(base, next);
+        base = next;
     }
 }
 
 // Whether some glyphs were drawn into gaps between others.
-bool areMixed(std::vector<Glyph> glyphs)
+bool areInterleaved(std::vector<Glyph> glyphs)
 {
-    std::erase_if(glyphs, isPoint);
+    std::erase_if(glyphs, isAttached);
     if (std::ranges::is_sorted(glyphs, {}, startOf))
         return false;
     std::ranges::sort(glyphs, {}, startOf);
     const auto isOver = [](const Glyph& glyph, const Glyph& next) {
-        return glyph.place.to - next.place.from > 0.5 * std::min(glyph.place.width(), next.place.width());
+        return glyph.range.to - next.range.from > 0.5 * std::min(glyph.range.width(), next.range.width());
     };
     return std::ranges::adjacent_find(glyphs, isOver) == glyphs.end();
 }
@@ -233,36 +236,36 @@ Line joinRow(Row row)
         line.box = line.box.unite(piece->box);
         line.fontSize = std::max(line.fontSize, piece->fontSize);
     }
-    line.reach = {line.box.minX(), line.box.maxX()};
-    if ((std::ranges::any_of(row, &Piece::isMixed) || std::ranges::any_of(glyphs, isRightToLeft))
+    line.extent = {line.box.minX(), line.box.maxX()};
+    if ((std::ranges::any_of(row, &Piece::isInterleaved) || std::ranges::any_of(glyphs, isRightToLeft))
         && !std::ranges::is_sorted(glyphs, {}, startOf))
         putFromLeftToRight(glyphs);
     std::vector<double> gaps; // after each glyph except the last, in font sizes
     for (std::size_t i = 1; i < glyphs.size(); ++i)
-        gaps.push_back((glyphs[i].place.from - glyphs[i - 1].place.to) / glyphs[i].fontSize);
+        gaps.push_back((glyphs[i].range.from - glyphs[i - 1].range.to) / glyphs[i].fontSize);
 
     // Some headings are spaced out with space characters, which do not separate words.
     const double spacing = letterSpacing(glyphs, gaps);
-    const bool doBlanksPart =
-        spacing == 0 || 2 * std::ranges::count_if(glyphs, &Glyph::isBeforeBlank) < std::ssize(glyphs);
-    std::vector<Letter> letters;
+    const bool doSpacesSeparateWords =
+        spacing == 0 || 2 * std::ranges::count_if(glyphs, &Glyph::isBeforeSpace) < std::ssize(glyphs);
+    std::vector<Character> characters;
     for (std::size_t i = 0; i < glyphs.size(); ++i) {
-        letters.push_back(*glyphs[i].letter);
+        characters.push_back(*glyphs[i].character);
         if (i == gaps.size())
             break;
-        if ((glyphs[i].isBeforeBlank && doBlanksPart) || gaps[i] > spacing + wordGap)
-            letters.push_back({blank, {}});
+        if ((glyphs[i].isBeforeSpace && doSpacesSeparateWords) || gaps[i] > spacing + wordGap)
+            characters.push_back({space, {}});
         if (gaps[i] > cellGap)
-            line.gaps.push_back({glyphs[i].place.to, glyphs[i + 1].place.from});
+            line.gaps.push_back({glyphs[i].range.to, glyphs[i + 1].range.from});
     }
-    putInReadingOrder(letters);
-    line.words = splitWords(letters);
+    putInReadingOrder(characters);
+    line.words = splitWords(characters);
     return line;
 }
 
 } // namespace
 
-double middle(std::vector<double> values)
+double median(std::vector<double> values)
 {
     if (values.empty())
         return 0;
@@ -278,31 +281,31 @@ std::optional<Piece> makePiece(const TextFragment& fragment, double angle)
     piece.fontSize = std::max(fragment.fontSize, 0.01);
     piece.firstBaseline = fragment.start.transform(upright).y;
     piece.lastBaseline = fragment.end.transform(upright).y;
-    piece.glyphs.reserve(fragment.letters.size());
-    for (const Letter& letter : fragment.letters) {
-        if (!QChar::isSpace(letter.code)) {
-            const Rectangle2D box = letter.quad.transform(upright).bounds();
+    piece.glyphs.reserve(fragment.characters.size());
+    for (const Character& character : fragment.characters) {
+        if (!QChar::isSpace(character.code)) {
+            const Rectangle2D box = character.quad.transform(upright).bounds();
             const Span own = {box.minX(), box.maxX()};
-            const Span place = isOverLast(letter, own.from, piece) ? piece.glyphs.back().place : own;
-            piece.glyphs.push_back({&letter, place, piece.fontSize});
+            const Span range = isOverLast(character, own.from, piece) ? piece.glyphs.back().range : own;
+            piece.glyphs.push_back({&character, range, piece.fontSize});
             piece.box = piece.box.unite(box);
         } else if (!piece.glyphs.empty()) {
-            piece.glyphs.back().isBeforeBlank = true;
+            piece.glyphs.back().isBeforeSpace = true;
         }
     }
-    placePoints(piece.glyphs);
+    attachVowelPoints(piece.glyphs);
     return piece.box.hasDimensions() ? std::optional(std::move(piece)) : std::nullopt;
 }
 
 void addPiece(std::vector<Piece>& pieces, Piece piece)
 {
     constexpr std::size_t longestLine = 300; // characters
-    const double hair = 0.01 * piece.fontSize;
+    const double tolerance = 0.01 * piece.fontSize;
     const auto isOnLine = [&](const Piece& other) {
-        return std::abs(other.lastBaseline - piece.firstBaseline) < hair
-            && std::abs(other.fontSize - piece.fontSize) < hair;
+        return std::abs(other.lastBaseline - piece.firstBaseline) < tolerance
+            && std::abs(other.fontSize - piece.fontSize) < tolerance;
     };
-    const std::size_t first = pieces.size() - std::min(pieces.size(), mostPieces);
+    const std::size_t first = pieces.size() - std::min(pieces.size(), maxPieces);
     for (std::size_t i = pieces.size(); i-- > first && isOnLine(pieces[i]);) {
         const Piece& other = pieces[i];
         const double gap = std::max(piece.box.minX(), other.box.minX()) - std::min(piece.box.maxX(), other.box.maxX());
@@ -310,9 +313,9 @@ void addPiece(std::vector<Piece>& pieces, Piece piece)
             continue;
         std::vector<Glyph> glyphs = other.glyphs;
         glyphs.insert(glyphs.end(), piece.glyphs.begin(), piece.glyphs.end());
-        if (glyphs.size() > longestLine || !areMixed(glyphs))
+        if (glyphs.size() > longestLine || !areInterleaved(glyphs))
             break;
-        placePoints(glyphs);
+        attachVowelPoints(glyphs);
         piece = {piece.box.unite(other.box), piece.fontSize, other.firstBaseline, piece.lastBaseline, std::move(glyphs),
             true};
         pieces.erase(pieces.begin() + std::ptrdiff_t(i));
@@ -325,7 +328,8 @@ bool isRightToLeft(Pieces pieces)
     std::ptrdiff_t balance = 0;
     for (const Piece& piece : pieces)
         for (const Glyph& glyph : piece.glyphs)
-            balance += int(isRightToLeftLetter(glyph.letter->code)) - int(isLeftToRightLetter(glyph.letter->code));
+            balance +=
+                int(isRightToLeftLetter(glyph.character->code)) - int(isLeftToRightLetter(glyph.character->code));
     return balance > 0;
 }
 
@@ -333,7 +337,7 @@ std::vector<Line> joinLines(Pieces pieces)
 {
     std::vector<Row> rows;
     for (const Piece& piece : pieces) {
-        if (rows.empty() || rows.back().size() == mostPieces || !belongsTo(rows.back(), piece))
+        if (rows.empty() || rows.back().size() == maxPieces || !belongsTo(rows.back(), piece))
             rows.emplace_back();
         rows.back().push_back(&piece);
     }
@@ -342,7 +346,7 @@ std::vector<Line> joinLines(Pieces pieces)
         lines.push_back(joinRow(std::move(row)));
     if (isRightToLeft(pieces))
         for (Line& line : lines)
-            line.reach = {-line.box.maxX(), -line.box.minX()};
+            line.extent = {-line.box.maxX(), -line.box.minX()};
     return lines;
 }
 

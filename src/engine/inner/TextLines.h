@@ -19,10 +19,10 @@ constexpr double cellGap = 0.8; // in font sizes; columns and table cells have a
 // A fragment that is rotated to a horizontal baseline.
 struct Piece {
     struct Glyph {
-        const Letter* letter; // in the fragment
-        Span place;
+        const Character* character; // in the fragment
+        Span range;
         double fontSize = 0;
-        bool isBeforeBlank = false;
+        bool isBeforeSpace = false;
     };
 
     Rectangle2D box;
@@ -30,20 +30,20 @@ struct Piece {
     double firstBaseline = 0; // baseline of the character that was drawn first
     double lastBaseline = 0;
     std::vector<Glyph> glyphs; // without spaces
-    bool isMixed = false; // some glyphs were drawn into gaps between others
+    bool isInterleaved = false; // some glyphs were drawn into gaps between others
 };
 using Pieces = std::span<Piece>;
 
 struct Line {
     Rectangle2D box;
-    Span reach; // from start to end in reading direction; negative for right-to-left text
+    Span extent; // from start to end in reading direction; negative for right-to-left text
     double fontSize = 0;
     std::vector<TextWord> words;
     std::vector<Span> gaps; // wide enough to separate table cells
 };
 
 // Returns the median; 0 if there are no values.
-double middle(std::vector<double> values);
+double median(std::vector<double> values);
 
 // Returns nothing if the fragment has no visible characters.
 std::optional<Piece> makePiece(const TextFragment& fragment, double angle);

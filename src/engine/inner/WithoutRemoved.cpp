@@ -27,9 +27,9 @@ template <class F> void forEachAnnotation(pdf_obj* page, std::unordered_set<int>
 std::unordered_set<int> findRemoved(const State& state)
 {
     std::unordered_set<int> removed = state.removed;
-    std::unordered_set<int> goneLists;
+    std::unordered_set<int> removedLists;
     for (const int number : state.removed)
-        forEachAnnotation(objectOf(state.pdf, number), goneLists, [&](fz_context* context, pdf_obj* annotation) {
+        forEachAnnotation(objectOf(state.pdf, number), removedLists, [&](fz_context* context, pdf_obj* annotation) {
             if (isAnnotation(context, annotation))
                 removed.insert(pdf_to_num(context, annotation));
         });
@@ -42,10 +42,10 @@ std::unordered_set<int> findRemoved(const State& state)
         });
     });
     std::unordered_set<int> lists;
-    for (const ObjHold& page : *state.pages) {
+    for (const ObjPtr& page : *state.pages) {
         removed.erase(numberOf(page.get()));
         forEachAnnotation(page.get(), lists, [&](fz_context* context, pdf_obj* annotation) {
-            for (int depth = 0; annotation && depth < deepestObject; ++depth) {
+            for (int depth = 0; annotation && depth < maxObjectDepth; ++depth) {
                 removed.erase(pdf_to_num(context, annotation));
                 if (!hasFields)
                     return;
@@ -60,7 +60,7 @@ std::unordered_set<int> findRemoved(const State& state)
     return removed;
 }
 
-void addFieldsAbove(
+void addParentFields(
     fz_context* context, pdf_obj* widget, std::unordered_set<int>& removed, std::unordered_map<int, std::size_t>& known)
 {
     pdf_obj* field = widget;
@@ -78,14 +78,14 @@ void addFieldsAbove(
 }
 
 // Adds the fields whose widgets were all removed.
-void addLostFields(pdf_document* pdf, std::unordered_set<int>& removed)
+void addFieldsWithoutWidgets(pdf_document* pdf, std::unordered_set<int>& removed)
 {
     std::unordered_map<int, std::size_t> known; // size of `removed` when a field was last checked
     for (const int number : std::vector(removed.begin(), removed.end()))
         call([&](fz_context* context) {
             pdf_obj* const object = pdf_get_xref_entry_no_null(context, pdf, number)->obj;
             if (pdf_name_eq(context, pdf_dict_get(context, object, PDF_NAME(Subtype)), PDF_NAME(Widget)))
-                addFieldsAbove(context, object, removed, known);
+                addParentFields(context, object, removed, known);
         });
 }
 
@@ -96,18 +96,18 @@ public:
     explicit StructureWalk(const std::unordered_set<int>& removed) : _removed(removed) { }
 
     struct Content {
-        bool isLeft = false, isRemoved = false; // both false: no content
+        bool hasRemaining = false, hasRemoved = false; // both false: no content
     };
     Content visit(fz_context* context, pdf_obj* element, int depth = 0)
     {
-        if (depth > deepestObject)
-            return {.isLeft = true};
+        if (depth > maxObjectDepth)
+            return {.hasRemaining = true};
         const int number = pdf_to_num(context, element);
         if (number > 0 && !_seen.insert(number).second)
             return {};
         Content all;
         const auto add = [&](pdf_obj* page) {
-            (_removed.contains(pdf_to_num(context, page)) ? all.isRemoved : all.isLeft) = true;
+            (_removed.contains(pdf_to_num(context, page)) ? all.hasRemoved : all.hasRemaining) = true;
         };
         pdf_obj* const page = pdf_dict_gets(context, element, "Pg");
         pdf_obj* const kids = pdf_dict_get(context, element, PDF_NAME(K));
@@ -117,8 +117,8 @@ public:
             pdf_obj* const kid = isList ? pdf_array_get(context, kids, i) : kids;
             if (pdf_dict_get(context, kid, PDF_NAME(S))) {
                 const Content below = visit(context, kid, depth + 1);
-                all.isLeft |= below.isLeft;
-                all.isRemoved |= below.isRemoved;
+                all.hasRemaining |= below.hasRemaining;
+                all.hasRemoved |= below.hasRemoved;
             } else {
                 pdf_obj* const own = pdf_dict_gets(context, kid, "Pg");
                 add(own ? own : page);
@@ -126,7 +126,7 @@ public:
         }
         if (count == 0 && page)
             add(page);
-        if (number > 0 && all.isRemoved && !all.isLeft)
+        if (number > 0 && all.hasRemoved && !all.hasRemaining)
             found.insert(number);
         return all;
     }
@@ -146,7 +146,7 @@ WithoutRemoved::WithoutRemoved(const PDFDoc& document) : _pdf(Access::pdf(docume
     if (state.removed.empty())
         return;
     std::unordered_set<int> removed = findRemoved(state);
-    addLostFields(_pdf, removed);
+    addFieldsWithoutWidgets(_pdf, removed);
     if (!state.removedStructure) {
         StructureWalk walk(removed);
         const Obj root = document.catalog().find("StructTreeRoot");
@@ -178,11 +178,11 @@ WithoutRemoved::~WithoutRemoved()
     for (const Reference& one : _references | std::views::reverse)
         call([&](fz_context* context) {
             if (one.key)
-                pdf_dict_put(context, one.holder.get(), one.key.get(), one.reference.get());
-            else if (one.isTakenOut)
-                pdf_array_insert(context, one.holder.get(), one.reference.get(), one.index);
+                pdf_dict_put(context, one.container.get(), one.key.get(), one.reference.get());
+            else if (one.isRemovedFromArray)
+                pdf_array_insert(context, one.container.get(), one.reference.get(), one.index);
             else
-                pdf_array_put(context, one.holder.get(), one.index, one.reference.get());
+                pdf_array_put(context, one.container.get(), one.index, one.reference.get());
         });
 }
 
@@ -200,10 +200,10 @@ void WithoutRemoved::dropReferencesIn(pdf_obj* object, int depth)
     const auto isLost = [&](pdf_obj* entry) {
         return pdf_is_indirect(mupdf, entry) && !pdf_resolve_indirect(mupdf, entry);
     };
-    const auto takeOut = [&](pdf_obj* list, int index) {
+    const auto removeFromArray = [&](pdf_obj* list, int index) {
         pdf_obj* const entry = pdf_array_get(mupdf, list, index);
         _references.push_back(
-            {ObjHold(pdf_keep_obj(mupdf, list)), nullptr, index, ObjHold(pdf_keep_obj(mupdf, entry)), true});
+            {ObjPtr(pdf_keep_obj(mupdf, list)), nullptr, index, ObjPtr(pdf_keep_obj(mupdf, entry)), true});
         call([&](fz_context* context) { pdf_array_delete(context, list, index); });
     };
     // A structure element may describe several pages. Removes the numbers of its content on missing pages, because
@@ -212,24 +212,24 @@ void WithoutRemoved::dropReferencesIn(pdf_obj* object, int depth)
     for (int i = pdf_array_len(mupdf, kids); i-- > 0;) {
         pdf_obj* const kid = pdf_array_get(mupdf, kids, i);
         if (!pdf_is_indirect(mupdf, kid) && isLost(pdf_dict_gets(mupdf, pdf_is_int(mupdf, kid) ? object : kid, "Pg")))
-            takeOut(kids, i);
+            removeFromArray(kids, i);
     }
 
     const bool isArray = pdf_is_array(mupdf, object);
     const int size = isArray ? pdf_array_len(mupdf, object) : pdf_dict_len(mupdf, object);
-    bool isPlainList = isArray;
-    for (int i = 0; i < size && isPlainList; ++i)
-        isPlainList = pdf_is_indirect(mupdf, pdf_array_get(mupdf, object, i));
-    for (int i = size; i-- > 0 && depth < deepestObject;) {
+    bool hasOnlyReferences = isArray;
+    for (int i = 0; i < size && hasOnlyReferences; ++i)
+        hasOnlyReferences = pdf_is_indirect(mupdf, pdf_array_get(mupdf, object, i));
+    for (int i = size; i-- > 0 && depth < maxObjectDepth;) {
         pdf_obj* const entry = isArray ? pdf_array_get(mupdf, object, i) : pdf_dict_get_val(mupdf, object, i);
         if (!pdf_is_indirect(mupdf, entry))
             dropReferencesIn(entry, depth + 1);
-        else if (isLost(entry) && isPlainList)
-            takeOut(object, i);
+        else if (isLost(entry) && hasOnlyReferences)
+            removeFromArray(object, i);
         else if (isLost(entry)) {
-            _references.push_back({ObjHold(pdf_keep_obj(mupdf, object)),
-                ObjHold(isArray ? nullptr : pdf_keep_obj(mupdf, pdf_dict_get_key(mupdf, object, i))), i,
-                ObjHold(pdf_keep_obj(mupdf, entry)), false});
+            _references.push_back({ObjPtr(pdf_keep_obj(mupdf, object)),
+                ObjPtr(isArray ? nullptr : pdf_keep_obj(mupdf, pdf_dict_get_key(mupdf, object, i))), i,
+                ObjPtr(pdf_keep_obj(mupdf, entry)), false});
             call([&](fz_context* context) {
                 isArray ? pdf_array_put(context, object, i, PDF_NULL) : pdf_dict_put_val_null(context, object, i);
             });

@@ -29,11 +29,11 @@ private:
     };
     std::unordered_map<int, Hidden> _hidden;
     struct Reference {
-        ObjHold holder;
-        ObjHold key; // null if the holder is an array
+        ObjPtr container;
+        ObjPtr key; // null if the container is an array
         int index;
-        ObjHold reference;
-        bool isTakenOut;
+        ObjPtr reference;
+        bool isRemovedFromArray;
     };
     std::vector<Reference> _references;
 };

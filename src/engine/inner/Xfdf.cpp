@@ -12,41 +12,41 @@ namespace rudu::inner {
 
 namespace {
 
-enum class Form { Text, Name, Number, Numbers, Corners, Points, Color, Flags, Style };
+enum class ValueFormat { Text, Name, Number, Numbers, Corners, Points, Color, Flags, Style };
 
 // Maps an entry of the annotation dictionary to its XFDF attribute or element.
-struct Part {
+struct Mapping {
     const char* name;
     const char* key;
     const char* innerKey;
-    Form form;
+    ValueFormat format;
 };
 
-constexpr Part attributes[] = {
-    {"rect", "Rect", nullptr, Form::Numbers},
-    {"name", "NM", nullptr, Form::Text},
-    {"title", "T", nullptr, Form::Text},
-    {"subject", "Subj", nullptr, Form::Text},
-    {"date", "M", nullptr, Form::Text},
-    {"creationdate", "CreationDate", nullptr, Form::Text},
-    {"flags", "F", nullptr, Form::Flags},
-    {"color", "C", nullptr, Form::Color},
-    {"interior-color", "IC", nullptr, Form::Color},
-    {"opacity", "CA", nullptr, Form::Number},
-    {"icon", "Name", nullptr, Form::Name},
-    {"IT", "IT", nullptr, Form::Name},
-    {"coords", "QuadPoints", nullptr, Form::Corners},
-    {"width", "BS", "W", Form::Number},
-    {"dashes", "BS", "D", Form::Numbers},
-    {"style", "BS", "S", Form::Style},
-    {"intensity", "BE", "I", Form::Number},
+constexpr Mapping attributes[] = {
+    {"rect", "Rect", nullptr, ValueFormat::Numbers},
+    {"name", "NM", nullptr, ValueFormat::Text},
+    {"title", "T", nullptr, ValueFormat::Text},
+    {"subject", "Subj", nullptr, ValueFormat::Text},
+    {"date", "M", nullptr, ValueFormat::Text},
+    {"creationdate", "CreationDate", nullptr, ValueFormat::Text},
+    {"flags", "F", nullptr, ValueFormat::Flags},
+    {"color", "C", nullptr, ValueFormat::Color},
+    {"interior-color", "IC", nullptr, ValueFormat::Color},
+    {"opacity", "CA", nullptr, ValueFormat::Number},
+    {"icon", "Name", nullptr, ValueFormat::Name},
+    {"IT", "IT", nullptr, ValueFormat::Name},
+    {"coords", "QuadPoints", nullptr, ValueFormat::Corners},
+    {"width", "BS", "W", ValueFormat::Number},
+    {"dashes", "BS", "D", ValueFormat::Numbers},
+    {"style", "BS", "S", ValueFormat::Style},
+    {"intensity", "BE", "I", ValueFormat::Number},
 };
 
-constexpr Part elements[] = {
-    {"contents", "Contents", nullptr, Form::Text},
-    {"vertices", "Vertices", nullptr, Form::Points},
-    {"defaultappearance", "DA", nullptr, Form::Text},
-    {"defaultstyle", "DS", nullptr, Form::Text},
+constexpr Mapping elements[] = {
+    {"contents", "Contents", nullptr, ValueFormat::Text},
+    {"vertices", "Vertices", nullptr, ValueFormat::Points},
+    {"defaultappearance", "DA", nullptr, ValueFormat::Text},
+    {"defaultstyle", "DS", nullptr, ValueFormat::Text},
 };
 
 // In the order of their bits.
@@ -89,21 +89,21 @@ Point2D toPoint(const QString& text)
 }
 
 // Returns an empty string if there is no value.
-QString toText(const Obj& value, Form form)
+QString toText(const Obj& value, ValueFormat format)
 {
-    switch (form) {
-    case Form::Text:
+    switch (format) {
+    case ValueFormat::Text:
         return toXmlText(value.asText().value_or(QString()));
-    case Form::Name:
+    case ValueFormat::Name:
         return QString::fromUtf8(value.asName().value_or(QByteArray()));
-    case Form::Number:
+    case ValueFormat::Number:
         return value.asNumber() ? toText(std::vector{*value.asNumber()}) : QString();
-    case Form::Numbers:
+    case ValueFormat::Numbers:
         return toText(value.asNumbers().value_or(std::vector<double>()));
-    case Form::Corners:
+    case ValueFormat::Corners:
         return toText(value.asNumbers(Obj::allNumbers).value_or(std::vector<double>()));
-    case Form::Points: {
-        QString text = toText(value, Form::Corners);
+    case ValueFormat::Points: {
+        QString text = toText(value, ValueFormat::Corners);
         // Every second comma separates two points.
         bool isBetweenPoints = true;
         for (QChar& character : text)
@@ -111,21 +111,21 @@ QString toText(const Obj& value, Form form)
                 character = ';';
         return text;
     }
-    case Form::Color: {
+    case ValueFormat::Color: {
         const auto color = Color::fromComponents(value.asNumbers().value_or(std::vector<double>()));
         if (!color)
             return {};
         const auto byte = [](double part) { return int(part * 255 + 0.5); };
         return QString::asprintf("#%02X%02X%02X", byte(color->red), byte(color->green), byte(color->blue));
     }
-    case Form::Flags: {
+    case ValueFormat::Flags: {
         QStringList names;
         for (std::size_t bit = 0; bit < flagNames.size(); ++bit)
             if (value.asInt().value_or(0) & 1 << bit)
                 names += QString::fromLatin1(flagNames[bit]);
         return names.join(',');
     }
-    case Form::Style: {
+    case ValueFormat::Style: {
         const QByteArray name = value.asName().value_or(QByteArray());
         const auto* const found = std::ranges::find(styles, name, &std::pair<const char*, const char*>::first);
         return found == styles.end() ? QString() : QString::fromLatin1(found->second);
@@ -134,34 +134,34 @@ QString toText(const Obj& value, Form form)
     return {};
 }
 
-Value toValue(const QString& text, Form form)
+Value toValue(const QString& text, ValueFormat format)
 {
-    switch (form) {
-    case Form::Text:
+    switch (format) {
+    case ValueFormat::Text:
         return text;
-    case Form::Name:
+    case ValueFormat::Name:
         return Name{text.toUtf8()};
-    case Form::Number:
+    case ValueFormat::Number:
         return toNumbers(text).at(0);
-    case Form::Numbers:
-    case Form::Corners:
-    case Form::Points:
+    case ValueFormat::Numbers:
+    case ValueFormat::Corners:
+    case ValueFormat::Points:
         return toNumbers(text);
-    case Form::Color: {
+    case ValueFormat::Color: {
         static const QRegularExpression pattern(QStringLiteral(R"(\A#[0-9A-Fa-f]{6}\z)"));
         if (!pattern.match(text).hasMatch())
             throw FormatError(QStringLiteral("“%1” is not a color.").arg(text));
         const uint number = QStringView(text).mid(1).toUInt(nullptr, 16);
         return std::vector{(number >> 16 & 255) / 255.0, (number >> 8 & 255) / 255.0, (number & 255) / 255.0};
     }
-    case Form::Flags: {
+    case ValueFormat::Flags: {
         int flags = 0;
         for (std::size_t bit = 0; bit < flagNames.size(); ++bit)
             if (text.split(',').contains(QLatin1String(flagNames[bit])))
                 flags |= 1 << bit;
         return flags;
     }
-    case Form::Style: {
+    case ValueFormat::Style: {
         const auto* const found = std::ranges::find(styles, text, &std::pair<const char*, const char*>::second);
         return Name{found == styles.end() ? "S" : found->first};
     }
@@ -169,18 +169,18 @@ Value toValue(const QString& text, Form form)
     return text;
 }
 
-QString textOf(const Annot& annot, const Part& part)
+QString textOf(const Annot& annot, const Mapping& mapping)
 {
-    const Obj value = annot.obj().find(part.key);
-    return toText(part.innerKey ? value.find(part.innerKey) : value, part.form);
+    const Obj value = annot.obj().find(mapping.key);
+    return toText(mapping.innerKey ? value.find(mapping.innerKey) : value, mapping.format);
 }
 
-void setText(Annot& annot, const Part& part, const QString& text)
+void setText(Annot& annot, const Mapping& mapping, const QString& text)
 {
-    if (textOf(annot, part) == text)
+    if (textOf(annot, mapping) == text)
         return;
-    Obj home = part.innerKey ? ownDictAt(annot.obj(), part.key) : annot.obj();
-    home.put(part.innerKey ? part.innerKey : part.key, toValue(text, part.form));
+    Obj dictionary = mapping.innerKey ? unsharedDictAt(annot.obj(), mapping.key) : annot.obj();
+    dictionary.put(mapping.innerKey ? mapping.innerKey : mapping.key, toValue(text, mapping.format));
 }
 
 // Returns the plain text of rich text, which is XHTML.
@@ -237,9 +237,9 @@ void writeXfdf(QXmlStreamWriter& xml, const Annot& annot, int pageNumber)
     };
     xml.writeStartElement(xfdfName(annot.type()));
     write("page", QString::number(pageNumber - 1));
-    for (const Part& part : attributes)
-        if (part.form != Form::Style || !annot.isCloudy())
-            write(part.name, textOf(annot, part));
+    for (const Mapping& mapping : attributes)
+        if (mapping.format != ValueFormat::Style || !annot.isCloudy())
+            write(mapping.name, textOf(annot, mapping));
     if (annot.isCloudy())
         write("style", QStringLiteral("cloudy"));
     write("inreplyto", toXmlText(Annot(annot.obj().find("IRT")).uniqueId()));
@@ -251,14 +251,14 @@ void writeXfdf(QXmlStreamWriter& xml, const Annot& annot, int pageNumber)
         write("head", QString::fromUtf8(annot.startEnding()));
         write("tail", QString::fromUtf8(annot.endEnding()));
     }
-    for (const Part& part : elements)
-        if (const QString text = textOf(annot, part); !text.isEmpty())
-            xml.writeTextElement(QLatin1String(part.name), text);
+    for (const Mapping& mapping : elements)
+        if (const QString text = textOf(annot, mapping); !text.isEmpty())
+            xml.writeTextElement(QLatin1String(mapping.name), text);
     const Obj strokes = annot.obj().find("InkList");
     if (strokes.isArray()) {
         xml.writeStartElement(QStringLiteral("inklist"));
         for (int i = 0, count = strokes.size(); i < count; ++i)
-            xml.writeTextElement(QStringLiteral("gesture"), toText(strokes.at(i), Form::Points));
+            xml.writeTextElement(QStringLiteral("gesture"), toText(strokes.at(i), ValueFormat::Points));
         xml.writeEndElement();
     }
     xml.writeEndElement();
@@ -266,12 +266,12 @@ void writeXfdf(QXmlStreamWriter& xml, const Annot& annot, int pageNumber)
 
 QString readXfdf(QXmlStreamReader& xml, Annot& annot)
 {
-    const QXmlStreamAttributes said = xml.attributes();
-    const auto has = [&](const char* name) { return said.hasAttribute(QLatin1String(name)); };
-    const auto text = [&](const char* name) { return said.value(QLatin1String(name)).toString(); };
-    for (const Part& part : attributes)
-        if (has(part.name) && text(part.name) != u"cloudy")
-            setText(annot, part, text(part.name));
+    const QXmlStreamAttributes xmlAttributes = xml.attributes();
+    const auto has = [&](const char* name) { return xmlAttributes.hasAttribute(QLatin1String(name)); };
+    const auto text = [&](const char* name) { return xmlAttributes.value(QLatin1String(name)).toString(); };
+    for (const Mapping& mapping : attributes)
+        if (has(mapping.name) && text(mapping.name) != u"cloudy")
+            setText(annot, mapping, text(mapping.name));
     if (text("style") == u"cloudy" && !annot.isCloudy())
         annot.setCloudy(true);
     const QString start = toText(toNumbers(annot.line().point1));
@@ -283,10 +283,10 @@ QString readXfdf(QXmlStreamReader& xml, Annot& annot)
 
     QString richText;
     while (xml.readNextStartElement()) {
-        const auto* const part =
-            std::ranges::find_if(elements, [&](const Part& p) { return xml.name() == QLatin1String(p.name); });
-        if (part != std::end(elements)) {
-            setText(annot, *part, xml.readElementText());
+        const auto* const mapping =
+            std::ranges::find_if(elements, [&](const Mapping& p) { return xml.name() == QLatin1String(p.name); });
+        if (mapping != std::end(elements)) {
+            setText(annot, *mapping, xml.readElementText());
         } else if (xml.name() == u"inklist") {
             std::vector<std::vector<Point2D>> strokes;
             while (xml.readNextStartElement()) {

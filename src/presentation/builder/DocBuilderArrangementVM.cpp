@@ -29,7 +29,7 @@ void DocBuilderArrangementVM::setFilteredPages(Pages pages)
     notify({"includedPagesFilterString", "hasSelectedPage"});
 }
 
-void DocBuilderArrangementVM::takeFrom(std::shared_ptr<const DocBuilderSource> newer)
+void DocBuilderArrangementVM::replaceSource(std::shared_ptr<const DocBuilderSource> newer)
 {
     source = std::move(newer);
     notify({"includedPagesFilterString"});

@@ -19,7 +19,7 @@ public:
     std::shared_ptr<const DocBuilderSource> source;
 
     // Shows the same page of a newer version of the file.
-    void takeFrom(std::shared_ptr<const DocBuilderSource> newer)
+    void replaceSource(std::shared_ptr<const DocBuilderSource> newer)
     {
         source = std::move(newer);
         show(source->pdf->getPage(static_cast<quint32>(pageNumber())), source->cache);
@@ -27,10 +27,10 @@ public:
     std::shared_ptr<DocBuilderPageVM> copy() const
     {
         auto copy = makeShared<DocBuilderPageVM>(source, static_cast<quint32>(pageNumber()));
-        copy->turnTo(rotation());
+        copy->rotateTo(rotation());
         return copy;
     }
-    void turnTo(PageRotation rotation)
+    void rotateTo(PageRotation rotation)
     {
         setRotation(rotation);
         setRotationInDegrees(static_cast<int>(rotation));

@@ -3,7 +3,7 @@
 #include <context/documents/IDocuments.h>
 #include <context/files/IFiles.h>
 #include <document/IPdfPage.h>
-#include <framework/Hold.h>
+#include <framework/ScopedRelease.h>
 #include <presentation/dialogs/PasswordPromptFormViewModel.h>
 #include <QUuid>
 
@@ -32,21 +32,21 @@ DocBuilderSourceManager::DocBuilderSourceManager(Presentation& presentation) : _
     _tabsChanged = presentation.context.documents().tabbedDocs().changed.subscribe([this](const auto& change) {
         if (change.action == CollectionAction::Remove)
             for (const Tab& tab : change.oldItems)
-                noteClosed(tab);
+                onTabClosed(tab);
     });
 }
 
-void DocBuilderSourceManager::noteClosed(const Tab& tab)
+void DocBuilderSourceManager::onTabClosed(const Tab& tab)
 {
     const auto file = tab->sourceFile();
     if (!file || tab->savingState.value() != LoadingState::LoadSuccessful) // closed without saving
         return;
-    noteEdits(file->path, *tab);
+    updateVersion(file->path, *tab);
     if (tab == _copy.tab.lock())
         _copy.savedFile = file->data;
 }
 
-void DocBuilderSourceManager::noteEdits(const QString& path, ContextDoc& tab)
+void DocBuilderSourceManager::updateVersion(const QString& path, ContextDoc& tab)
 {
     if (const quint64 revision = tab.pageCount.value() > 0 ? tab.getPage(1)->revision() : 0)
         _versions[path] = tab.docId.toString() + QString::number(revision);
@@ -60,7 +60,7 @@ DocBuilderSourceManager::Tab DocBuilderSourceManager::findTab(const QString& pat
     return tab && tab->isReady() ? tab : nullptr;
 }
 
-Task<DocBuilderSourceManager::Source> DocBuilderSourceManager::registerReference(std::shared_ptr<IFile> file)
+Task<DocBuilderSourceManager::Source> DocBuilderSourceManager::getOrOpen(std::shared_ptr<IFile> file)
 {
     if (file->path() == _copy.path && _copy.savedFile)
         file = _copy.savedFile;
@@ -68,8 +68,8 @@ Task<DocBuilderSourceManager::Source> DocBuilderSourceManager::registerReference
     const Tab tab = findTab(path);
     if (tab) {
         co_await tab->openEditors.finish();
-        const auto edits = co_await tab->lockEdits(); // waits for a running edit, which may take seconds
-        noteEdits(path, *tab);
+        const auto editLock = co_await tab->lockEdits(); // waits for a running edit, which may take seconds
+        updateVersion(path, *tab);
     }
     const QString version = _versions.try_emplace(path, path).first->second;
     auto known = _sources.find(version);
@@ -93,7 +93,7 @@ Task<DocBuilderSourceManager::Source> DocBuilderSourceManager::open(std::shared_
 {
     const auto pdf = co_await _presentation.context.files().openPdf(file, tab);
     bool isOpen = false;
-    const Hold disposal([&] {
+    const ScopedRelease disposal([&] {
         if (!isOpen)
             pdf->dispose();
     });
@@ -124,14 +124,14 @@ Task<bool> DocBuilderSourceManager::unlock(std::shared_ptr<IPdfDocument> pdf, QS
     co_return prompt->isUnlocked();
 }
 
-void DocBuilderSourceManager::keepOnly(const std::set<Source>& keepers)
+void DocBuilderSourceManager::closeAllExcept(const std::set<Source>& used)
 {
     std::erase_if(_sources, [&](const auto& entry) {
         const Task<Source>& opening = entry.second;
         if (!opening.isDone() || opening.isFailed())
             return false;
         const Source source = opening.result();
-        if (!source || keepers.contains(source))
+        if (!source || used.contains(source))
             return false;
         withLoggedFailure(close(source)).forget();
         return true;

@@ -21,11 +21,11 @@ public:
 
     // Returns the current version of the file, including unsaved edits in its tab. Opens it if necessary, and asks the
     // user for the password. Returns null if the user does not enter one.
-    Task<Source> registerReference(std::shared_ptr<IFile> file);
+    Task<Source> getOrOpen(std::shared_ptr<IFile> file);
     // Records that `copy` was created from the document in `tab`, so that later edits in that tab are included.
-    void follow(const IFile& copy, const Tab& tab) { _copy = {copy.path(), tab, nullptr}; }
-    // Closes all sources that are not in `keepers`.
-    void keepOnly(const std::set<Source>& keepers);
+    void linkCopyToTab(const IFile& copy, const Tab& tab) { _copy = {copy.path(), tab, nullptr}; }
+    // Closes all sources that are not in `used`.
+    void closeAllExcept(const std::set<Source>& used);
 
 private:
     struct Copy {
@@ -35,8 +35,8 @@ private:
     };
 
     Tab findTab(const QString& path) const; // null without a tab, or if its document is not ready
-    void noteClosed(const Tab& tab);
-    void noteEdits(const QString& path, ContextDoc& tab);
+    void onTabClosed(const Tab& tab);
+    void updateVersion(const QString& path, ContextDoc& tab);
     Task<Source> open(std::shared_ptr<IFile> file, Tab tab);
     Task<bool> unlock(std::shared_ptr<IPdfDocument> pdf, QString fileName);
 

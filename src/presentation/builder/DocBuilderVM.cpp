@@ -2,8 +2,8 @@
 
 #include <context/files/IFiles.h>
 #include <context/INotification.h>
-#include <framework/Hold.h>
 #include <framework/SafeName.h>
+#include <framework/ScopedRelease.h>
 #include <presentation/dialogs/DocBuilderProgressFormViewModel.h>
 #include <presentation/RunCommand.h>
 #include <services/SaveTarget.h>
@@ -56,14 +56,14 @@ Task<> DocBuilderVM::addFiles(Files files)
 {
     const auto self = sharedFrom(this);
     const int resetsBefore = _resets;
-    ++_additions;
-    Hold addition([this] {
-        --_additions;
+    ++_runningOpens;
+    ScopedRelease opening([this] {
+        --_runningOpens;
         closeUnusedSources();
     });
     std::vector<Task<DocBuilderSourceManager::Source>> openings;
     for (const auto& file : files)
-        openings.push_back(_sources.registerReference(file));
+        openings.push_back(_sources.getOrOpen(file));
     QStringList failures;
     for (std::size_t i = 0; i < files.size(); ++i) {
         DocBuilderSourceManager::Source source;
@@ -81,7 +81,7 @@ Task<> DocBuilderVM::addFiles(Files files)
         pages.addRange({added.begin(), added.end()});
         arrangements.add(createArrangement(std::move(added)));
     }
-    addition.release();
+    opening.release();
     if (!failures.isEmpty())
         co_await _presentation.context.notifications().alert(
             QStringLiteral("Some files cannot be added"), failures.join(u'\n'), SeverityLevel::Error);
@@ -89,16 +89,16 @@ Task<> DocBuilderVM::addFiles(Files files)
 
 Task<> DocBuilderVM::addCopy(std::shared_ptr<IFile> copy, const std::shared_ptr<ContextDoc>& tab)
 {
-    _sources.follow(*copy, tab);
+    _sources.linkCopyToTab(*copy, tab);
     return addFiles({std::move(copy)});
 }
 
 Task<> DocBuilderVM::refresh()
 {
     const auto self = sharedFrom(this);
-    ++_additions;
-    const Hold refreshing([this] {
-        --_additions;
+    ++_runningOpens;
+    const ScopedRelease refreshing([this] {
+        --_runningOpens;
         closeUnusedSources();
     });
     std::exception_ptr failure;
@@ -108,7 +108,7 @@ Task<> DocBuilderVM::refresh()
             continue;
         Source newer;
         try {
-            newer = co_await _sources.registerReference(known->file);
+            newer = co_await _sources.getOrOpen(known->file);
         } catch (const StorageError&) { // its pages keep the old version
             failure = std::current_exception();
             continue;
@@ -130,26 +130,26 @@ void DocBuilderVM::replaceSource(const Source& older, const Source& newer)
     const int olderCount = static_cast<int>(older->pdf->pageCount());
     const int count = static_cast<int>(newer->pdf->pageCount());
     std::set<int> numbers;
-    Thumbs gone;
+    Thumbs removed;
     int end = 0;
-    for (int place = 0; place < pages.count(); ++place) {
-        const auto page = asBuilderPage(pages.at(place));
+    for (int index = 0; index < pages.count(); ++index) {
+        const auto page = asBuilderPage(pages.at(index));
         if (page->source != older)
             continue;
         numbers.insert(page->pageNumber());
-        end = place + 1;
+        end = index + 1;
         if (page->pageNumber() <= count)
-            page->takeFrom(newer);
+            page->replaceSource(newer);
         else
-            gone.push_back(page);
+            removed.push_back(page);
     }
     for (const Arrangement& block : arrangements)
         if (block->source == older)
-            block->takeFrom(newer);
+            block->replaceSource(newer);
     if (static_cast<int>(numbers.size()) == olderCount) {
         for (int number = olderCount + 1; number <= count; ++number)
             pages.insert(end++, makeShared<DocBuilderPageVM>(newer, static_cast<quint32>(number)));
-        pages.removeAll(gone);
+        pages.removeAll(removed);
     }
     if (count != olderCount)
         rebuildArrangements();
@@ -191,19 +191,19 @@ void DocBuilderVM::rebuildArrangements()
 {
     const auto runs = computeRuns(pages.items());
     const int count = static_cast<int>(runs.size());
-    for (int place = 0; place < count; ++place) {
-        int known = place;
-        while (known < arrangements.count() && arrangements.at(known)->source != runs[place].front()->source)
+    for (int index = 0; index < count; ++index) {
+        int known = index;
+        while (known < arrangements.count() && arrangements.at(known)->source != runs[index].front()->source)
             ++known;
         if (known == arrangements.count()) {
-            arrangements.insert(place, {createArrangement(runs[place])});
+            arrangements.insert(index, {createArrangement(runs[index])});
             continue;
         }
-        arrangements.move(known, place);
-        arrangements.at(place)->setFilteredPages(runs[place]);
+        arrangements.move(known, index);
+        arrangements.at(index)->setFilteredPages(runs[index]);
     }
-    for (int place = count; place < arrangements.count(); ++place)
-        _filterChanges.erase(arrangements.at(place).get());
+    for (int index = count; index < arrangements.count(); ++index)
+        _filterChanges.erase(arrangements.at(index).get());
     arrangements.removeRange(count, arrangements.count() - count);
     closeUnusedSources();
 }
@@ -218,14 +218,14 @@ std::set<DocBuilderVM::Source> DocBuilderVM::usedSources() const
 
 void DocBuilderVM::closeUnusedSources()
 {
-    if (_additions == 0)
-        _sources.keepOnly(usedSources());
+    if (_runningOpens == 0)
+        _sources.closeAllExcept(usedSources());
 }
 
 void DocBuilderVM::rotatePages(const RotatePagesRequest& request)
 {
     for (const Thumb& page : request.pages)
-        asBuilderPage(page)->turnTo(rotate(page->rotation(), PageRotation::Clockwise90, request.direction));
+        asBuilderPage(page)->rotateTo(rotate(page->rotation(), PageRotation::Clockwise90, request.direction));
 }
 
 // Inserts the copies after the last one of the chosen pages, in the order of the document.
@@ -233,14 +233,14 @@ void DocBuilderVM::duplicatePages(const Thumbs& chosen)
 {
     const std::set<Thumb> originals(chosen.begin(), chosen.end());
     Thumbs copies;
-    int behind = 0;
-    for (int place = 0; place < pages.count(); ++place) {
-        if (!originals.contains(pages.at(place)))
+    int insertIndex = 0;
+    for (int index = 0; index < pages.count(); ++index) {
+        if (!originals.contains(pages.at(index)))
             continue;
-        copies.push_back(asBuilderPage(pages.at(place))->copy());
-        behind = place + 1;
+        copies.push_back(asBuilderPage(pages.at(index))->copy());
+        insertIndex = index + 1;
     }
-    pages.insert(behind, std::move(copies));
+    pages.insert(insertIndex, std::move(copies));
     rebuildArrangements();
 }
 
@@ -298,7 +298,7 @@ Task<> DocBuilderVM::buildAndOpen()
     if (!target)
         co_return;
     const auto progress = makeShared<DocBuilderProgressFormViewModel>(
-        _presentation.context, hasTitle ? name : withoutPdf(target->name()), target, buildData());
+        _presentation.context, hasTitle ? name : withoutPdfExtension(target->name()), target, buildData());
     const std::function<Task<>()> build = [&] { return _presentation.main.modal().enqueue(progress); };
     co_await writeOrRemove(target, build);
     reset();
@@ -317,7 +317,7 @@ BuildDocumentsData DocBuilderVM::buildData() const
     return data;
 }
 
-Task<bool> DocBuilderVM::beginAnew()
+Task<bool> DocBuilderVM::confirmDiscard()
 {
     return discard(QStringLiteral("Start a new arrangement?"),
         QStringLiteral("The document builder still has pages that you arranged earlier. They will be discarded.\n\n"
@@ -327,11 +327,11 @@ Task<bool> DocBuilderVM::beginAnew()
 Task<bool> DocBuilderVM::discard(QString title, QString question)
 {
     const auto self = sharedFrom(this);
-    const bool isCertain = !hasArrangement()
+    const bool isConfirmed = !hasArrangement()
         || co_await _presentation.context.notifications().confirm(std::move(title), std::move(question));
-    if (isCertain)
+    if (isConfirmed)
         reset();
-    co_return isCertain;
+    co_return isConfirmed;
 }
 
 Task<> DocBuilderVM::exit()

@@ -43,7 +43,7 @@ public:
     Task<> addCopy(std::shared_ptr<IFile> copy, const std::shared_ptr<ContextDoc>& tab); // `copy` was made from `tab`
     Task<> refresh(); // includes edits that were made in tabs since
     // Discards all pages, after the user has confirmed that. Returns false if the user wants to keep them.
-    Task<bool> beginAnew();
+    Task<bool> confirmDiscard();
 
     Q_SIGNAL void hasArrangementChanged();
 
@@ -76,7 +76,8 @@ private:
 
     Presentation& _presentation;
     DocBuilderSourceManager _sources;
-    int _additions = 0; // running calls that open files: their sources must not be closed, though no page uses them yet
+    int _runningOpens =
+        0; // running calls that open files: their sources must not be closed, though no page uses them yet
     int _resets = 0;
     std::map<const DocBuilderArrangementVM*, Subscription> _filterChanges;
     Subscription _arrangementsChanged;

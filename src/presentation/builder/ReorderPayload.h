@@ -1,6 +1,6 @@
 #pragma once
 
-#include <framework/ObservableCollectionX.h>
+#include <framework/ObservableCollection.h>
 
 // The result of dragging items in a list: the range that has changed, in its old and in its new order. Items are
 // compared by identity.
@@ -29,7 +29,7 @@ public:
 
     // Applies the new order to another list with the same items. Stops at the first item that `target` does not
     // contain.
-    void reorder(ObservableCollectionX<std::shared_ptr<T>>& target) const;
+    void reorder(ObservableCollection<std::shared_ptr<T>>& target) const;
 
 private:
     void trim();
@@ -59,7 +59,7 @@ template <class T> void ReorderPayload<T>::trim()
     }
 }
 
-template <class T> void ReorderPayload<T>::reorder(ObservableCollectionX<std::shared_ptr<T>>& target) const
+template <class T> void ReorderPayload<T>::reorder(ObservableCollection<std::shared_ptr<T>>& target) const
 {
     int index = hasChange() ? target.indexOf(_beforeReorder.front()) : -1;
     if (index < 0)

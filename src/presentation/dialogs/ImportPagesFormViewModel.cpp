@@ -2,7 +2,7 @@
 
 #include <context/files/IFiles.h>
 #include <context/INotification.h>
-#include <framework/Hold.h>
+#include <framework/ScopedRelease.h>
 #include <presentation/RunCommand.h>
 
 ImportPagesFormViewModel::ImportPagesFormViewModel(
@@ -54,7 +54,7 @@ Task<> ImportPagesFormViewModel::open(std::shared_ptr<IFile> file)
     close();
     setFileName({});
     const auto source = co_await _context.files().openPdf(file);
-    const Hold disposal([source, this] {
+    const ScopedRelease disposal([source, this] {
         if (_source != source)
             source->dispose();
     });
@@ -93,9 +93,9 @@ Task<> ImportPagesFormViewModel::copyPages()
     for (const Thumb& thumb : selectedPages)
         numbers.push_back(static_cast<quint32>(thumb->pageNumber()));
     std::ranges::sort(numbers);
-    const auto sign = _context.notifications().showWork(QStringLiteral("Copying pages"));
+    const auto progress = _context.notifications().showProgress(QStringLiteral("Copying pages"));
     const quint32 neighbour = _neighbour->pageNumber();
-    const bool isBehind = selectedPlacement.value() == BeforeOrAfter::After;
-    co_await _target->importPages(isBehind ? neighbour + 1 : neighbour, numbers, _source);
+    const bool isAfter = selectedPlacement.value() == BeforeOrAfter::After;
+    co_await _target->importPages(isAfter ? neighbour + 1 : neighbour, numbers, _source);
     submit();
 }

@@ -26,24 +26,24 @@ PrintViewModel::PrintViewModel(std::shared_ptr<IPrintTask> task)
       // Pages are printed as images: a higher resolution needs time and memory, and makes no visible difference.
       dotsPerInch({150, 300, 600}, qualityOf), _task(std::move(task))
 {
-    printer.set(_task->usualPrinter());
+    printer.set(_task->defaultPrinter());
     dotsPerInch.set(300);
     setToPage(pageCount());
 }
 
 Task<> PrintViewModel::onInitialize()
 {
-    const auto follow = [this](const QString& name) {
+    const auto onChanged = [this](const QString& name) {
         if (name != u"choices" && name != u"copies")
             notify({"choices"});
     };
-    _subscriptions.push_back(propertyChanged.subscribe(follow));
-    _subscriptions.push_back(paper.propertyChanged.subscribe(follow));
+    _subscriptions.push_back(propertyChanged.subscribe(onChanged));
+    _subscriptions.push_back(paper.propertyChanged.subscribe(onChanged));
     _subscriptions.push_back(printer.propertyChanged.subscribe([this](const QString& name) {
         if (name == u"index")
-            followPrinter().forget();
+            loadPaperSizes().forget();
     }));
-    followPrinter().forget();
+    loadPaperSizes().forget();
     return completedTask();
 }
 
@@ -71,19 +71,19 @@ CreateImageHandler PrintViewModel::preview(int pageNumber, const PrintChoices& c
 
 // Loads the paper sizes of the selected printer. Until then, the user cannot print, and cannot choose a paper, because
 // that choice would be lost. Ignores the sizes if the user has selected another printer or closed the dialog meanwhile.
-Task<> PrintViewModel::followPrinter()
+Task<> PrintViewModel::loadPaperSizes()
 {
-    const std::weak_ptr life(sharedFrom(this));
+    const std::weak_ptr weakSelf(sharedFrom(this));
     const int choice = ++_printerChoice;
-    setIsPaperKnown(false);
+    setHasPaperSizes(false);
     commandPrint.setIsEnabled(false);
     const auto papers = co_await _task->papersOf(printer.value());
-    const auto self = life.lock();
+    const auto self = weakSelf.lock();
     if (!self || choice != _printerChoice || hasEnded())
         co_return;
     paper.setOptions(papers.sizes);
-    paper.choose(papers.usual);
-    setIsPaperKnown(true);
+    paper.setIndex(papers.defaultIndex);
+    setHasPaperSizes(true);
     commandPrint.setIsEnabled(true);
 }
 

@@ -16,7 +16,8 @@ class PrintViewModel : public DialogViewModelBase {
     PROPERTY(int, fromPage, setFromPage, 1)
     PROPERTY(int, toPage, setToPage, 1)
     SELECTION(PrinterPaper, paper)
-    PROPERTY(bool, isPaperKnown, setIsPaperKnown) // false until the printer has reported its sizes, which may take long
+    PROPERTY(
+        bool, hasPaperSizes, setHasPaperSizes) // false until the printer has reported its sizes, which may take long
     PROPERTY(bool, isLandscape, setIsLandscape)
     PROPERTY(bool, hasAnnotations, setHasAnnotations, true)
     PROPERTY(bool, isAutoRotated, setIsAutoRotated, true)
@@ -25,7 +26,7 @@ class PrintViewModel : public DialogViewModelBase {
     SELECTION(int, dotsPerInch)
     // State of the view. It is kept here, because the view is created again after a message has covered the dialog.
     OBSERVABLE(int, previewIndex) // index in the range of printed pages
-    OBSERVABLE(bool, hasMore) // shows the less common options, too
+    OBSERVABLE(bool, showsAllOptions) // shows the less common options, too
 
     Q_PROPERTY(PrintChoices choices READ choices NOTIFY choicesChanged) // all choices of the user, for the preview
     Q_PROPERTY(int firstPage READ firstPage NOTIFY choicesChanged) // first printed page
@@ -48,7 +49,7 @@ public:
 private:
     Task<> onInitialize() override;
 
-    Task<> followPrinter();
+    Task<> loadPaperSizes();
     Task<> print();
 
     const std::shared_ptr<IPrintTask> _task;

@@ -5,7 +5,7 @@
 SignatureSelectionViewModel::SignatureSelectionViewModel(IAppContext& context, bool isInsertMode)
     : isInsertMode(isInsertMode), _context(context)
 {
-    _selecting = selection.changed.subscribe([this](auto&&...) { updateCommands(); });
+    _selectionChanged = selection.changed.subscribe([this](auto&&...) { updateCommands(); });
 }
 
 Task<std::shared_ptr<Signature>> SignatureSelectionViewModel::pick(IAppContext& context, IModalService& modal)
@@ -47,7 +47,7 @@ Task<> SignatureSelectionViewModel::create()
 {
     const auto self = sharedFrom(this);
     auto form = makeShared<CreateSignatureVM>();
-    while (co_await fillIn(form) && !co_await store(form)) {
+    while (co_await showForm(form) && !co_await store(form)) {
         const auto again = makeShared<CreateSignatureVM>(); // with the same content, so that the user can try again
         again->setName(form->name());
         again->setCompany(form->company());
@@ -56,12 +56,13 @@ Task<> SignatureSelectionViewModel::create()
     }
 }
 
-Task<bool> SignatureSelectionViewModel::fillIn(std::shared_ptr<CreateSignatureVM> form)
+Task<bool> SignatureSelectionViewModel::showForm(std::shared_ptr<CreateSignatureVM> form)
 {
     setCreateSignatureVM(form);
     updateCommands();
     const auto end = [form] { return form->task(); };
-    const bool isSaved = co_await runTold(_context, *this, QStringLiteral("Unable to create the signature"), end);
+    const bool isSaved =
+        co_await runReportingErrors(_context, *this, QStringLiteral("Unable to create the signature"), end);
     setCreateSignatureVM(nullptr);
     updateCommands();
     co_return isSaved;
@@ -78,7 +79,8 @@ Task<bool> SignatureSelectionViewModel::store(std::shared_ptr<CreateSignatureVM>
     };
     _isStoring = true;
     updateCommands();
-    const bool isStored = co_await runTold(_context, *this, QStringLiteral("Unable to store the signature"), work);
+    const bool isStored =
+        co_await runReportingErrors(_context, *this, QStringLiteral("Unable to store the signature"), work);
     _isStoring = false;
     updateCommands();
     co_return isStored;
@@ -90,5 +92,5 @@ Task<> SignatureSelectionViewModel::remove()
     const auto signature = selectedSignature()->data;
     selection.clear();
     const auto work = [this, signature]() -> Task<> { co_await _context.tools().removeSignature(signature); };
-    co_await runTold(_context, *this, QStringLiteral("Unable to delete the signature"), work);
+    co_await runReportingErrors(_context, *this, QStringLiteral("Unable to delete the signature"), work);
 }

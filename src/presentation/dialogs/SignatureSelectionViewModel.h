@@ -39,12 +39,12 @@ private:
     void updateCommands();
     Task<> create();
     // These two return false if the user has canceled, or after an error was shown.
-    Task<bool> fillIn(std::shared_ptr<CreateSignatureVM> form);
+    Task<bool> showForm(std::shared_ptr<CreateSignatureVM> form);
     Task<bool> store(std::shared_ptr<CreateSignatureVM> form);
     Task<> remove();
 
     IAppContext& _context;
     std::optional<CollectionBinding<std::shared_ptr<Signature>, Entry>> _binding;
-    Subscription _selecting;
+    Subscription _selectionChanged;
     bool _isStoring = false; // Insert is disabled until the new signature is saved and selected
 };

@@ -11,7 +11,7 @@ class TextEntryViewModel : public DialogViewModelBase {
     PROPERTY(QString, deleteLabel, setDeleteLabel)
     PROPERTY(QString, cancelLabel, setCancelLabel)
     PROPERTY(bool, canDelete, setCanDelete)
-    PROPERTY(QString, answers, setAnswers) // replies to the note; may be empty
+    PROPERTY(QString, replies, setReplies) // replies to the note; may be empty
     Q_PROPERTY(QString text READ text WRITE setText NOTIFY textChanged)
     COMMAND(commandSubmit, [this] { submit(); }, false) // enabled while there is a text
     COMMAND(commandDelete, [this] { deleteText(); })

@@ -23,7 +23,7 @@ class ColorSwatchVM : public AnnotationPanelBase {
 
 public:
     // Called by the view when the user picks a value.
-    Q_INVOKABLE void pickColor(const QVariant& color) { pickColor(markup::fromVariant<ColorComponents>(color)); }
+    Q_INVOKABLE void pickColor(const QVariant& color) { pickColor(qml::fromVariant<ColorComponents>(color)); }
     void pickColor(ColorComponents color)
     {
         selectedColor.set(color);

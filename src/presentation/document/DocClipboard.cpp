@@ -13,16 +13,16 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr double largestPart = 0.9; // of the page's width and height
+constexpr double maxFraction = 0.9; // of the page's width and height
 
 Rectangle2D largestImage(const IPdfPage& page)
 {
     const Rectangle2D bounds = page.cropBounds();
-    return bounds.scale(largestPart, bounds.center());
+    return bounds.scale(maxFraction, bounds.center());
 }
 
 // Converts an offset on the displayed page, which may be rotated, to the coordinates of the page.
-Point2D turnedWith(const IPdfPage& page, const Point2D& offset)
+Point2D toPageOffset(const IPdfPage& page, const Point2D& offset)
 {
     return offset.transform(Matrix2D::createRotation(-Angle(page.rotation())));
 }
@@ -37,10 +37,10 @@ template <class T> Rectangle2D boundsOf(const T& elements)
 
 using Copies = std::vector<std::shared_ptr<DataPageElementBase>>;
 
-// Where some would not show at all, all go the shortest way onto the page. If they are larger than the page, they fill
-// it, and those that still do not show go on together. With `areWhole`, the edge of the page cuts off none that fits on
-// it. Returns whether copies were moved.
-bool bringOnto(const Rectangle2D& shown, Copies copies, bool areWhole)
+// If a copy would be completely outside of the page, moves all copies by the shortest distance that makes them visible.
+// If they are larger than the page, they cover it, and those still outside are moved together. With `areWhole`, copies
+// that fit on the page are not cut off by its edge. Returns whether copies were moved.
+bool moveIntoPage(const Rectangle2D& shown, Copies copies, bool areWhole)
 {
     const auto isShown = [&](const auto& copy) {
         const Rectangle2D bounds = copy->bounds();
@@ -49,19 +49,19 @@ bool bringOnto(const Rectangle2D& shown, Copies copies, bool areWhole)
     };
     if (std::ranges::all_of(copies, isShown))
         return false;
-    const Rectangle2D place = boundsOf(copies);
-    const auto way = [](double toStart, double toEnd) {
+    const Rectangle2D bounds = boundsOf(copies);
+    const auto shortestOffset = [](double toStart, double toEnd) {
         return std::clamp(0.0, std::min(toStart, toEnd), std::max(toStart, toEnd));
     };
-    const Point2D offset(way(shown.minX() - place.minX(), shown.maxX() - place.maxX()),
-        way(shown.minY() - place.minY(), shown.maxY() - place.maxY()));
+    const Point2D offset(shortestOffset(shown.minX() - bounds.minX(), shown.maxX() - bounds.maxX()),
+        shortestOffset(shown.minY() - bounds.minY(), shown.maxY() - bounds.maxY()));
     for (const auto& copy : copies)
         copy->transform(Matrix2D::createTranslation(offset));
     if (std::erase_if(copies, isShown) > 0)
-        bringOnto(shown, std::move(copies), areWhole);
+        moveIntoPage(shown, std::move(copies), areWhole);
     else if (copies.size() > 1) // the page is in a gap between the copies
         for (const auto& copy : copies)
-            bringOnto(shown, {copy}, areWhole);
+            moveIntoPage(shown, {copy}, areWhole);
     return true;
 }
 
@@ -80,30 +80,32 @@ std::shared_ptr<DataMarkupBase> createText(const std::shared_ptr<IPdfPage>& page
     constexpr double fontSize = 12;
     constexpr double lineHeight = ICanvasService::lineHeight * fontSize;
     constexpr double unlimited = 1e6;
-    constexpr double thinnest = 2; // width of the thinnest characters
+    constexpr double minCharacterWidth = 2; // width of the thinnest characters
     const auto& canvas = FrameworkSettings::canvas();
     const Rectangle2D shown = page->cropBounds();
-    const Point2D corner = turnedWith(*page, {shown.width(), shown.height()});
+    const Point2D corner = toPageOffset(*page, {shown.width(), shown.height()});
     const double pageHeight = std::abs(corner.y);
-    const double mostLines = std::max(1.0, std::floor(pageHeight / lineHeight));
+    const double maxLines = std::max(1.0, std::floor(pageHeight / lineHeight));
     double width = size;
-    const auto mostLetters = [&] { return static_cast<qsizetype>(std::min(20'000.0, mostLines * width / thinnest)); };
+    const auto maxCharacters = [&] {
+        return static_cast<qsizetype>(std::min(20'000.0, maxLines * width / minCharacterWidth));
+    };
     const auto countLines = [&] {
         const auto outlines =
             canvas.createText(text, QStringLiteral("Arial"), fontSize, Dimensions(width, unlimited), Matrix2D());
         return std::ceil(canvas.computeBounds(outlines, 0).maxY() / lineHeight);
     };
-    if (text.size() > mostLetters() || countLines() > mostLines)
-        width = std::max(size, largestPart * std::abs(corner.x));
-    text.truncate(mostLetters());
+    if (text.size() > maxCharacters() || countLines() > maxLines)
+        width = std::max(size, maxFraction * std::abs(corner.x));
+    text.truncate(maxCharacters());
     double lines = countLines();
-    for (; lines > mostLines; lines = countLines())
-        text.truncate(static_cast<qsizetype>(text.size() * mostLines / lines));
-    const Point2D extent = turnedWith(*page, {width, size});
+    for (; lines > maxLines; lines = countLines())
+        text.truncate(static_cast<qsizetype>(text.size() * maxLines / lines));
+    const Point2D extent = toPageOffset(*page, {width, size});
     Rectangle2D box(shown.center(), std::abs(extent.x), std::abs(extent.y));
-    if (const double missing = lines * lineHeight - size; missing > 0)
-        box = box.unite(box.translate(turnedWith(*page, {0, -missing})))
-                  .translate(turnedWith(*page, {0, std::max(0.0, missing - (pageHeight - size) / 2)}));
+    if (const double missingHeight = lines * lineHeight - size; missingHeight > 0)
+        box = box.unite(box.translate(toPageOffset(*page, {0, -missingHeight})))
+                  .translate(toPageOffset(*page, {0, std::max(0.0, missingHeight - (pageHeight - size) / 2)}));
     return DataFreeText::createNew(page, text, box, fontSize, 0xFF000000);
 }
 
@@ -114,7 +116,7 @@ DocClipboard::DocClipboard(DocVM& document) : _document(document), _presentation
 DocClipboard::Elements DocClipboard::copyableElements() const
 {
     auto elements = _document.selectedElements.items();
-    std::erase_if(elements, [](const auto& element) { return !SelectionMenuVM::isCopied(*element); });
+    std::erase_if(elements, [](const auto& element) { return !SelectionMenuVM::canCopy(*element); });
     return elements;
 }
 
@@ -149,47 +151,47 @@ void DocClipboard::cut()
 Task<> DocClipboard::paste()
 {
     const auto self = sharedFrom(&_document);
-    auto reading = beginReading();
-    const auto turn = co_await _pasteLock.lock();
+    auto pending = beginPaste();
+    const auto lock = co_await _pasteLock.lock();
     const auto page = _document.targetPage();
     if (!page)
         co_return;
-    const auto work = [&] { return pasteOnto(page, reading); };
-    co_await runTold(_presentation.context, _document, QStringLiteral("Unable to paste"), work);
+    const auto work = [&] { return pasteOnto(page, pending); };
+    co_await runReportingErrors(_presentation.context, _document, QStringLiteral("Unable to paste"), work);
 }
 
-DocClipboard::Reading DocClipboard::beginReading()
+DocClipboard::PendingPaste DocClipboard::beginPaste()
 {
-    auto reading = std::make_shared<bool>(true);
-    _readings.push_back(reading);
-    _asked.start();
-    return reading;
+    auto pending = std::make_shared<bool>(true);
+    _pendingPastes.push_back(pending);
+    _sinceLatestPaste.start();
+    return pending;
 }
 
-bool DocClipboard::endReading(Reading& reading)
+bool DocClipboard::completePaste(PendingPaste& pending)
 {
-    const auto ended = std::exchange(reading, nullptr);
+    const auto ended = std::exchange(pending, nullptr);
     return !ended || *ended;
 }
 
-bool DocClipboard::breakOff()
+bool DocClipboard::cancelPending()
 {
-    std::erase_if(_readings, [](const auto& reading) { return reading.expired(); });
-    if (_readings.empty())
+    std::erase_if(_pendingPastes, [](const auto& pending) { return pending.expired(); });
+    if (_pendingPastes.empty())
         return false;
-    *_readings.back().lock() = false;
-    _readings.pop_back();
+    *_pendingPastes.back().lock() = false;
+    _pendingPastes.pop_back();
     return true;
 }
 
 // Pastes the content of the system clipboard, or else the elements that were copied in this program. copy() replaces or
 // clears the content of the system clipboard, so any content there is newer than these elements. Shows a message about
 // content that cannot be pasted.
-Task<> DocClipboard::pasteOnto(std::shared_ptr<IPdfPage> page, Reading& reading)
+Task<> DocClipboard::pasteOnto(std::shared_ptr<IPdfPage> page, PendingPaste& pending)
 {
     QStringList failures;
     const auto clips = co_await readClipboard(page, failures);
-    if (!clips.empty() && !endReading(reading))
+    if (!clips.empty() && !completePaste(pending))
         co_return;
     const auto pasted = co_await addPasted(clips, failures);
     if (_document.contextDoc()->isClosed()) // the user has closed the document, and needs no message
@@ -199,10 +201,10 @@ Task<> DocClipboard::pasteOnto(std::shared_ptr<IPdfPage> page, Reading& reading)
             .alert(QStringLiteral("Unable to paste"), failures.join(QStringLiteral("\n\n")), SeverityLevel::Error)
             .forget();
     if (pasted.empty()) {
-        co_await pasteCopies(page, reading);
+        co_await pasteCopies(page, pending);
         co_return;
     }
-    present({pasted.begin(), pasted.end()}, page);
+    selectAndShow({pasted.begin(), pasted.end()}, page);
     _copiedElements->clear();
 }
 
@@ -234,23 +236,24 @@ Task<DataEditor::Markups> DocClipboard::addPasted(std::vector<Clip> clips, QStri
 // Selects the added elements, and scrolls to them unless some are visible. Does neither if the user has continued to
 // write since the command, because the next stroke would move the selection, or would be drawn at another place than
 // intended.
-void DocClipboard::present(const Elements& added, const std::shared_ptr<IPdfPage>& page)
+void DocClipboard::selectAndShow(const Elements& added, const std::shared_ptr<IPdfPage>& page)
 {
-    const IHands& hands = _presentation.context.hands();
+    const IUserActivity& userActivity = _presentation.context.userActivity();
     constexpr auto betweenStrokes = 250ms; // shortest time that a user needs from the end of a stroke to the command
-    if (hands.areBusy() && hands.pause() <= std::chrono::milliseconds(_asked.elapsed()) + betweenStrokes)
+    if (userActivity.isWriting()
+        && userActivity.idleTime() <= std::chrono::milliseconds(_sinceLatestPaste.elapsed()) + betweenStrokes)
         return;
     _document.select(added);
     const Rectangle2D bounds = boundsOf(added);
     auto* const view = _document.contextDoc()->view();
-    if (view && !view->isInSight(page->pageNumber(), bounds))
+    if (view && !view->isRegionVisible(page->pageNumber(), bounds))
         view->showRegion(page->pageNumber(), bounds);
 }
 
 // Pastes copies of the elements that were copied in this program. On the page of its original, a copy is moved a
 // little, so that it does not hide the original. On other pages, and if the original was cut, it keeps its position as
 // displayed. The pasted elements become the copied ones, so that the next paste on the same page is moved further.
-Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, Reading& reading)
+Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, PendingPaste& pending)
 {
     auto sources = *_copiedElements;
     if (sources.empty())
@@ -258,8 +261,8 @@ Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, Reading& readin
     if (sources == _moved.pasted && sources.front()->page() != page)
         sources = _moved.sources;
     co_await toPool();
-    const auto offset = Matrix2D::createTranslation(turnedWith(*page, {10, -10}));
-    const Matrix2D toReader = page->defaultMatrix();
+    const auto offset = Matrix2D::createTranslation(toPageOffset(*page, {10, -10}));
+    const Matrix2D toDisplay = page->defaultMatrix();
     const auto isWhole = [&](const auto& source) {
         return source->page() && source->page() != page && source->page()->cropBounds().contains(source->bounds());
     };
@@ -267,23 +270,23 @@ Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, Reading& readin
     Copies copies;
     for (const auto& source : sources) {
         const auto copy = DataPageElementBase::createCopy(source, true);
-        const Matrix2D seen = source->page() ? source->page()->defaultMatrix() : Matrix2D();
+        const Matrix2D sourceToDisplay = source->page() ? source->page()->defaultMatrix() : Matrix2D();
         if (source->page() == page && source->objectState() != PdfObjectState::Detached)
             copy->transform(offset);
-        else if (seen != toReader)
-            copy->transform(seen * toReader.inverse());
+        else if (sourceToDisplay != toDisplay)
+            copy->transform(sourceToDisplay * toDisplay.inverse());
         copy->setPage(page);
         copies.push_back(copy);
     }
     MovedPaste moved;
-    if (bringOnto(page->cropBounds(), copies, areWhole))
+    if (moveIntoPage(page->cropBounds(), copies, areWhole))
         for (const auto& source : sources)
             moved.sources.push_back(DataPageElementBase::createCopy(source, true));
     co_await toUi();
-    if (!endReading(reading))
+    if (!completePaste(pending))
         co_return;
     const auto pasted = co_await _document.getDataEditor()->pasteElements(copies);
-    present(pasted, page);
+    selectAndShow(pasted, page);
     if (!moved.sources.empty())
         moved.pasted = pasted;
     _moved = std::move(moved);
@@ -291,7 +294,7 @@ Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, Reading& readin
 }
 
 // Replaces the copied elements by records, which can still be pasted after the document is closed.
-Task<> DocClipboard::keepCopies()
+Task<> DocClipboard::replaceCopiesByRecords()
 {
     const auto copied = *_copiedElements;
     const auto isLive = [](const auto& element) { return element->objectState() != PdfObjectState::New; };
@@ -317,33 +320,33 @@ Task<> DocClipboard::keepCopies()
 
 Task<std::vector<DocClipboard::Clip>> DocClipboard::readClipboard(std::shared_ptr<IPdfPage> page, QStringList& failures)
 {
-    struct Reading {
+    struct ClipSource {
         QString failure; // for the log
         QString name;
         Task<Record> record;
-        bool isSpare = false; // ignored if there is text: spreadsheets, for example, add an image of copied text
+        bool isFallback = false; // ignored if there is text: spreadsheets, for example, add an image of copied text
     };
-    std::vector<Reading> readings;
-    readings.push_back({QStringLiteral("Failed to paste text from clipboard."), QStringLiteral("The copied text"),
+    std::vector<ClipSource> sources;
+    sources.push_back({QStringLiteral("Failed to paste text from clipboard."), QStringLiteral("The copied text"),
         createTextFromClipboard(page)});
     for (const auto& file : co_await _presentation.clipboard->tryGetImages())
-        readings.push_back({QStringLiteral("Failed to paste image files from clipboard."),
+        sources.push_back({QStringLiteral("Failed to paste image files from clipboard."),
             QStringLiteral("“%1”").arg(file->name()), createImageFromFile(file)});
-    readings.push_back({QStringLiteral("Failed to paste bitmap from clipboard."), QStringLiteral("The copied picture"),
+    sources.push_back({QStringLiteral("Failed to paste bitmap from clipboard."), QStringLiteral("The copied picture"),
         createImageFromClipboard(page), true});
 
     std::vector<Clip> clips;
     bool hasText = false;
-    for (const Reading& reading : readings) {
-        if (reading.isSpare && hasText)
+    for (const ClipSource& source : sources) {
+        if (source.isFallback && hasText)
             continue;
         try {
-            if (const auto record = co_await reading.record)
-                clips.push_back({reading.name, record});
-            hasText |= &reading == &readings.front() && !clips.empty();
+            if (const auto record = co_await source.record)
+                clips.push_back({source.name, record});
+            hasText |= &source == &sources.front() && !clips.empty();
         } catch (...) {
-            Logger::write(std::current_exception(), true, reading.failure);
-            failures << notReadable(reading.name);
+            Logger::write(std::current_exception(), true, source.failure);
+            failures << notReadable(source.name);
         }
     }
     co_return clips;
@@ -407,10 +410,10 @@ Task<> DocClipboard::insertImage(std::shared_ptr<IFile> file)
 {
     if (!file) // the user has canceled
         co_return;
-    auto reading = beginReading();
+    auto pending = beginPaste();
     const auto record = co_await createImageFromFile(file);
-    if (!record || !endReading(reading))
+    if (!record || !completePaste(pending))
         co_return;
     const auto added = co_await _document.getDataEditor()->addAnnotation(record);
-    present({added}, added->page());
+    selectAndShow({added}, added->page());
 }

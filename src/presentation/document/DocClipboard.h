@@ -16,12 +16,13 @@ public:
     void copy();
     void cut(); // keeps what cannot be pasted
     void clear() { _copiedElements->clear(); }
-    Task<> keepCopies(); // call this before the document is closed, so that the copied elements can still be pasted
+    Task<> replaceCopiesByRecords(); // call this before the document is closed, so that the copied elements can still
+                                     // be pasted
 
     Task<> paste();
     // Cancels the latest paste or insertion while its data is still being read. Returns false if there is none: then,
     // undo has to revert the latest change of the document.
-    bool breakOff();
+    bool cancelPending();
     Task<> insertFromFile();
     Task<> insertFromCamera();
 
@@ -33,7 +34,7 @@ private:
         Record record;
     };
 
-    Elements copyableElements() const; // of those that are selected
+    Elements copyableElements() const; // bounds of the selected elements
 
     // Copies that were moved, because their page is too small to show them where they were copied. Other pages may be
     // large enough, so the next paste there starts from copies of the sources.
@@ -42,14 +43,14 @@ private:
         Elements sources;
     };
 
-    using Reading = std::shared_ptr<bool>; // its value becomes false when the user cancels
-    Reading beginReading();
-    static bool endReading(Reading& reading); // call before changing the document; false: the user has canceled
+    using PendingPaste = std::shared_ptr<bool>; // its value becomes false when the user cancels
+    PendingPaste beginPaste();
+    static bool completePaste(PendingPaste& pending); // call before changing the document; false: the user has canceled
 
-    Task<> pasteOnto(std::shared_ptr<IPdfPage> page, Reading& reading);
+    Task<> pasteOnto(std::shared_ptr<IPdfPage> page, PendingPaste& pending);
     Task<DataEditor::Markups> addPasted(std::vector<Clip> clips, QStringList& failures);
-    Task<> pasteCopies(std::shared_ptr<IPdfPage> page, Reading& reading);
-    void present(const Elements& added, const std::shared_ptr<IPdfPage>& page);
+    Task<> pasteCopies(std::shared_ptr<IPdfPage> page, PendingPaste& pending);
+    void selectAndShow(const Elements& added, const std::shared_ptr<IPdfPage>& page);
 
     Task<std::vector<Clip>> readClipboard(std::shared_ptr<IPdfPage> page, QStringList& failures);
     Task<Record> createTextFromClipboard(std::shared_ptr<IPdfPage> page);
@@ -61,7 +62,7 @@ private:
     Presentation& _presentation;
     const std::shared_ptr<Elements> _copiedElements = _presentation.copiedElements;
     MovedPaste _moved; // empty if the last paste kept its position, or its elements were copied again
-    std::vector<std::weak_ptr<bool>> _readings;
-    QElapsedTimer _asked; // time since the latest reading began
+    std::vector<std::weak_ptr<bool>> _pendingPastes;
+    QElapsedTimer _sinceLatestPaste; // time since the latest reading began
     AsyncLock _pasteLock; // for one paste at a time, because the position of copies depends on the previous one
 };

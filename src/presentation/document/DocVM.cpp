@@ -52,22 +52,23 @@ QString textOf(const QDateTime& date)
 }
 
 // Reads the children of a bookmark recursively. In malformed documents, an outline may contain itself, or be nested too
-// deeply: `seen` and `levels` limit that.
+// deeply: `visited` and `levels` limit that.
 std::vector<BookmarkBranch> readBranches(IPdfDocForView& document, const std::shared_ptr<IPdfBookmark>& parent,
-    std::set<std::shared_ptr<IPdfBookmark>>& seen, int levels = 100)
+    std::set<std::shared_ptr<IPdfBookmark>>& visited, int levels = 100)
 {
     std::vector<BookmarkBranch> branches;
     for (const auto& bookmark : document.searchBookmarks(parent))
-        if (levels > 0 && seen.insert(bookmark).second)
-            branches.push_back({bookmark, readBranches(document, bookmark, seen, levels - 1)});
+        if (levels > 0 && visited.insert(bookmark).second)
+            branches.push_back({bookmark, readBranches(document, bookmark, visited, levels - 1)});
     return branches;
 }
 
 } // namespace
 
 DocVM::DocVM(Presentation& presentation, std::unique_ptr<IDocVMDocDelegate> docDelegate, IDocVMAppDelegate& appDelegate)
-    : overlayModes(choiceOf(IMain::pageGridModes(), presentation.context.translation())), _presentation(presentation),
-      _context(presentation.context), _docDelegate(std::move(docDelegate)), _appDelegate(appDelegate)
+    : overlayModes(createPatternSelection(IMain::pageGridModes(), presentation.context.translation())),
+      _presentation(presentation), _context(presentation.context), _docDelegate(std::move(docDelegate)),
+      _appDelegate(appDelegate)
 {
 }
 
@@ -103,7 +104,7 @@ void DocVM::createParts()
     setNavigationTools(own(makeShared<DocNavigationVM>(_searchVM, _markupHistoryVM, _bookmarksVM)));
 }
 
-template <class Value, class... Names> void DocVM::follow(const Value& value, Names... names)
+template <class Value, class... Names> void DocVM::notifyOnChange(const Value& value, Names... names)
 {
     _subscriptions.push_back(value.changed.subscribe([this, names...](auto&&...) { notify({names...}); }));
 }
@@ -111,22 +112,22 @@ template <class Value, class... Names> void DocVM::follow(const Value& value, Na
 Task<> DocVM::onInitialize()
 {
     const ContextDoc& document = *contextDoc();
-    follow(_context.tools().currentTool(), "tool");
-    follow(document.loadingState, "loadingState", "hasOptions", "isPasswordProtected", "docAuthor");
-    follow(document.savingState, "savingState");
-    follow(document.sourceName, "name");
-    follow(document.sourcePath, "path", "fileFolder");
-    follow(document.fileSize, "fileSize", "fileSizeText");
-    follow(document.dateCreated, "dateCreated", "dateCreatedText");
-    follow(document.dateModified, "dateModified", "dateModifiedText");
-    follow(document.title, "documentTitle");
-    follow(document.hasUnsavedChanges, "hasUnsavedChanges");
-    follow(_context.settings().defaultDocLayoutMode, "defaultView");
-    follow(_context.settings().defaultPageViewMode, "defaultView");
+    notifyOnChange(_context.tools().currentTool(), "tool");
+    notifyOnChange(document.loadingState, "loadingState", "hasOptions", "isPasswordProtected", "docAuthor");
+    notifyOnChange(document.savingState, "savingState");
+    notifyOnChange(document.sourceName, "name");
+    notifyOnChange(document.sourcePath, "path", "fileFolder");
+    notifyOnChange(document.fileSize, "fileSize", "fileSizeText");
+    notifyOnChange(document.dateCreated, "dateCreated", "dateCreatedText");
+    notifyOnChange(document.dateModified, "dateModified", "dateModifiedText");
+    notifyOnChange(document.title, "documentTitle");
+    notifyOnChange(document.hasUnsavedChanges, "hasUnsavedChanges");
+    notifyOnChange(_context.settings().defaultDocLayoutMode, "defaultView");
+    notifyOnChange(_context.settings().defaultPageViewMode, "defaultView");
     _subscriptions.push_back(overlayModes.propertyChanged.subscribe([this](const QString& name) {
         if (name != u"index")
             return;
-        _isCacheStale = true;
+        _hasUnsavedViewSettings = true;
         notify({"selectedOverlayMode"});
     }));
     const auto updateBookmarks = [this](const auto&...) {
@@ -135,7 +136,7 @@ Task<> DocVM::onInitialize()
     };
     // A document has no pages until it is loaded and unlocked. Only then, the restored page number can be checked, and
     // bookmarks and markup can be read.
-    const auto keepPageInside = [this, updateBookmarks](ContextDoc*, quint32 old, quint32 count) {
+    const auto onPageCountChanged = [this, updateBookmarks](ContextDoc*, quint32 old, quint32 count) {
         if (old == 0 && count > 0) {
             changePage(std::clamp(_currentPage, 1, static_cast<int>(count)));
             updateBookmarks();
@@ -147,7 +148,7 @@ Task<> DocVM::onInitialize()
         manipulationDeleteViewModel()->setPageCount(highest);
         notify({"pageCount"});
     };
-    _subscriptions.push_back(document.pageCount.attachAndNotify(keepPageInside));
+    _subscriptions.push_back(document.pageCount.attachAndNotify(onPageCountChanged));
     _subscriptions.push_back(selectedElements.changed.subscribe(
         [this](const auto&) { selectionMenuVM()->notifyElementSelectionChanged(); }));
     _subscriptions.push_back(
@@ -157,8 +158,8 @@ Task<> DocVM::onInitialize()
     for (const auto* const event : {&document.bookmarkAdded, &document.bookmarkModified, &document.bookmarkRemoved})
         _subscriptions.push_back(event->subscribe(updateBookmarks));
     _subscriptions.push_back(document.docLayoutModified.subscribe([this, updateBookmarks] {
-        deselectGone(selectedElements);
-        deselectGone(selectedText);
+        deselectOnDeletedPages(selectedElements);
+        deselectOnDeletedPages(selectedText);
         updateBookmarks();
         _searchVM->refreshPageNumbers();
     }));
@@ -168,11 +169,11 @@ Task<> DocVM::onInitialize()
 }
 
 // Deselects elements and text on deleted pages. Otherwise, the user could still copy them, without seeing them.
-template <class List> void DocVM::deselectGone(List& selection)
+template <class List> void DocVM::deselectOnDeletedPages(List& selection)
 {
-    auto gone = selection.items();
-    std::erase_if(gone, [this](const auto& selected) { return hasPage(selected->page()); });
-    selection.removeAll(gone);
+    auto removed = selection.items();
+    std::erase_if(removed, [this](const auto& selected) { return hasPage(selected->page()); });
+    selection.removeAll(removed);
 }
 
 Task<> DocVM::onDispose()
@@ -180,14 +181,14 @@ Task<> DocVM::onDispose()
     _subscriptions.clear();
     _cacheThrottler.endWindow();
     co_await navigationTools()->disposeAsync();
-    co_await withLoggedFailure(_clipboard.keepCopies());
+    co_await withLoggedFailure(_clipboard.replaceCopiesByRecords());
     co_await saveCachedViewSettings();
 }
 
 // Restores the view settings. Returns false if there are none, or if they cannot be read.
 Task<bool> DocVM::loadCachedViewSettings()
 {
-    const auto hold = co_await cacheLock().lock();
+    const auto lock = co_await cacheLock().lock();
     try {
         const auto directory = _docDelegate->getCacheDir();
         const auto file = directory ? co_await directory->getFile(cacheFilename) : nullptr;
@@ -216,7 +217,7 @@ Task<bool> DocVM::loadCachedViewSettings()
 
 void DocVM::saveViewSettingsSoon()
 {
-    _isCacheStale = true;
+    _hasUnsavedViewSettings = true;
     if (!isDisposed())
         saveViewSettingsAfterDelay().forget();
 }
@@ -231,8 +232,8 @@ Task<> DocVM::saveViewSettingsAfterDelay()
 Task<> DocVM::saveCachedViewSettings()
 {
     const auto self = sharedFrom(this);
-    const auto hold = co_await cacheLock().lock();
-    if (!std::exchange(_isCacheStale, false))
+    const auto lock = co_await cacheLock().lock();
+    if (!std::exchange(_hasUnsavedViewSettings, false))
         co_return;
     try {
         const auto directory = _docDelegate->getCacheDir();
@@ -246,7 +247,7 @@ Task<> DocVM::saveCachedViewSettings()
         const auto file = co_await directory->createFile(cacheFilename, CollisionOption::OpenIfExists);
         co_await file->writeText(QString::fromUtf8(QJsonDocument(json).toJson()));
     } catch (...) {
-        _isCacheStale = true; // the next change tries again
+        _hasUnsavedViewSettings = true; // the next change tries again
         Logger::write(std::current_exception(), true);
     }
 }
@@ -272,20 +273,20 @@ void DocVM::changePage(int page)
     const int before = _currentPage;
     if (getPageCount() == 0 || !setProperty(_currentPage, page, {"currentPage"}))
         return;
-    manipulationInsertViewModel()->followPage(before, page);
-    manipulationRotateViewModel()->followPage(before, page);
-    manipulationDeleteViewModel()->followPage(before, page);
+    manipulationInsertViewModel()->onCurrentPageChanged(before, page);
+    manipulationRotateViewModel()->onCurrentPageChanged(before, page);
+    manipulationDeleteViewModel()->onCurrentPageChanged(before, page);
     saveViewSettingsSoon();
-    tellPage();
+    reportCurrentPage();
 }
 
-void DocVM::tellPage()
+void DocVM::reportCurrentPage()
 {
     _bookmarksVM->updateCurrentPage(_currentPage);
-    tellWays();
+    reportNavigationState();
 }
 
-void DocVM::tellWays()
+void DocVM::reportNavigationState()
 {
     _appDelegate.pageChanged(
         _currentPage, _pageNavigationHistory.canMovePageBack(), _pageNavigationHistory.canMovePageForward());
@@ -296,7 +297,7 @@ void DocVM::showBeginningOf(int page)
     if (page != _currentPage)
         return changePage(page);
     goTo({.pageNumber = page, .fitMode = PageFitMode::Zoom}); // keeps the current zoom
-    tellWays();
+    reportNavigationState();
 }
 
 void DocVM::changePageWithHistory(int toPage)
@@ -304,36 +305,36 @@ void DocVM::changePageWithHistory(int toPage)
     toPage = std::min(std::max(toPage, 1), getPageCount());
     if (toPage == 0)
         return;
-    noteJump({.pageNumber = toPage});
+    addToHistory({.pageNumber = toPage});
     showBeginningOf(toPage);
 }
 
 void DocVM::jumpTo(const PageDestination& destination)
 {
-    noteJump(destination);
+    addToHistory(destination);
     goTo(destination);
-    tellWays(); // the viewer changes the current page later, when it gets there
+    reportNavigationState(); // the viewer changes the current page later, when it gets there
 }
 
 // Adds a jump to the navigation history. If two pages are shown side by side, the left one is always the current page,
 // so that it replaces a destination on the right one.
-void DocVM::noteJump(PageDestination destination)
+void DocVM::addToHistory(PageDestination destination)
 {
     const int page = destination.pageNumber;
     const bool isLeft = page % 2 == (::isCoverPage(_docLayoutMode) ? 0 : 1);
     if (!::isSinglePage(_docLayoutMode) && !isLeft && page > 1)
         destination = {.pageNumber = page - 1};
-    _pageNavigationHistory.addPageJump(place(), destination);
+    _pageNavigationHistory.addPageJump(currentPosition(), destination);
 }
 
 // Returns the current position if the viewer knows it, otherwise only the current page.
-PageDestination DocVM::place() const
+PageDestination DocVM::currentPosition() const
 {
     const auto* const view = contextDoc()->view();
-    PageDestination place = view ? view->place() : PageDestination();
-    if (place.pageNumber != _currentPage)
-        place = {.pageNumber = _currentPage};
-    return place;
+    PageDestination position = view ? view->place() : PageDestination();
+    if (position.pageNumber != _currentPage)
+        position = {.pageNumber = _currentPage};
+    return position;
 }
 
 void DocVM::show(PageDestination destination)
@@ -348,10 +349,10 @@ void DocVM::show(PageDestination destination)
 void DocVM::moveInHistory(void (PageNavigationHistory::*move)(const PageDestination&))
 {
     const int page = _currentPage;
-    _pageNavigationHistory.forgetDeletedPages(); // onStructureChanged() may not have been called yet
-    (_pageNavigationHistory.*move)(place());
+    _pageNavigationHistory.removeDeletedPages(); // onStructureChanged() may not have been called yet
+    (_pageNavigationHistory.*move)(currentPosition());
     if (page == _currentPage)
-        tellWays(); // if the page has changed, changePage() has already called this
+        reportNavigationState(); // if the page has changed, changePage() has already called this
 }
 
 void DocVM::turnPages(int direction)
@@ -367,11 +368,11 @@ void DocVM::onStructureChanged(const StructureChangedArgs& args)
 {
     if (args.pagesDeleteArgs && !contextDoc()->view()) {
         const auto isBefore = [this](quint32 page) { return static_cast<int>(page) <= _currentPage; };
-        const auto gone = std::ranges::count_if(args.pagesDeleteArgs->pageNumbers, isBefore);
-        changePage(std::clamp(_currentPage - static_cast<int>(gone), 1, std::max(getPageCount(), 1)));
+        const auto deletedCount = std::ranges::count_if(args.pagesDeleteArgs->pageNumbers, isBefore);
+        changePage(std::clamp(_currentPage - static_cast<int>(deletedCount), 1, std::max(getPageCount(), 1)));
     }
-    _pageNavigationHistory.forgetDeletedPages();
-    tellPage();
+    _pageNavigationHistory.removeDeletedPages();
+    reportCurrentPage();
 }
 
 void DocVM::setDocLayoutMode(DocLayoutMode mode)
@@ -380,7 +381,7 @@ void DocVM::setDocLayoutMode(DocLayoutMode mode)
             _docLayoutMode, mode, {"docLayoutMode", "isSinglePage", "isDoublePage", "isCoverPage", "isContinuousMode"}))
         return;
     saveViewSettingsSoon();
-    trackEvent(QStringLiteral("Changed Document Layout Mode To ") + nameInCode(mode));
+    trackEvent(QStringLiteral("Changed Document Layout Mode To ") + enumeratorName(mode));
 }
 
 void DocVM::setPageFitMode(PageFitMode mode)
@@ -388,7 +389,7 @@ void DocVM::setPageFitMode(PageFitMode mode)
     if (!setProperty(_pageFitMode, mode, {"pageFitMode", "isFitToPage", "isFitToHeight", "isFitToWidth"}))
         return;
     saveViewSettingsSoon();
-    trackEvent(QStringLiteral("Changed Document Page Fit Mode To ") + nameInCode(mode));
+    trackEvent(QStringLiteral("Changed Document Page Fit Mode To ") + enumeratorName(mode));
 }
 
 bool DocVM::isContinuousMode() const
@@ -435,7 +436,7 @@ void DocVM::setIsCoverPage(bool isCover)
 }
 
 // Selects a fit mode. If it is selected already, applies it again, because the user may have changed the zoom since.
-void DocVM::chooseFit(bool isChosen, PageFitMode mode)
+void DocVM::applyPageFit(bool isChosen, PageFitMode mode)
 {
     if (!isChosen)
         return;
@@ -454,7 +455,7 @@ void DocVM::saveViewAndLayout()
 void DocVM::resetViewAndLayout()
 {
     setDocLayoutMode(_context.settings().defaultDocLayoutMode.value());
-    chooseFit(true, _context.settings().defaultPageViewMode.value());
+    applyPageFit(true, _context.settings().defaultPageViewMode.value());
 }
 
 void DocVM::zoomToFit(PageFitMode mode)
@@ -481,7 +482,7 @@ void DocVM::setIncludeAnnotations(bool include)
 {
     if (!setProperty(_includeAnnotations, include, {"includeAnnotations"}))
         return;
-    _isCacheStale = true;
+    _hasUnsavedViewSettings = true;
     trackEvent(QStringLiteral("Changed Document Annotation Visible ") + nameOf(include));
 }
 
@@ -489,7 +490,7 @@ void DocVM::setIsNightMode(bool isNightMode)
 {
     if (!setProperty(_isNightMode, isNightMode, {"isNightMode"}))
         return;
-    _isCacheStale = true;
+    _hasUnsavedViewSettings = true;
     trackEvent(QStringLiteral("Changed Document Night Mode ") + nameOf(isNightMode));
 }
 
@@ -551,8 +552,8 @@ void DocVM::trackEvent(const QString& action) const
 
 std::shared_ptr<IPdfPage> DocVM::getPage(int pageNumber) const
 {
-    const bool isThere = pageNumber >= 1 && pageNumber <= getPageCount();
-    return isThere ? contextDoc()->getPage(static_cast<quint32>(pageNumber)) : nullptr;
+    const bool exists = pageNumber >= 1 && pageNumber <= getPageCount();
+    return exists ? contextDoc()->getPage(static_cast<quint32>(pageNumber)) : nullptr;
 }
 
 bool DocVM::hasPage(const std::shared_ptr<IPdfPage>& page) const
@@ -626,8 +627,8 @@ Task<std::vector<BookmarkBranch>> DocVM::readOutline()
     if (!contextDoc()->isReady())
         co_return {};
     co_await toPool();
-    std::set<Bookmark> seen;
-    co_return readBranches(*document, nullptr, seen);
+    std::set<Bookmark> visited;
+    co_return readBranches(*document, nullptr, visited);
 }
 
 Task<MarkupHistoryData> DocVM::getMarkupHistory(MarkupHistoryFilters filters, std::stop_token token)
@@ -658,9 +659,9 @@ void DocVM::showRegion(const std::shared_ptr<IPdfPage>& page, const Rectangle2D&
     if (!view)
         return changePageWithHistory(number);
     if (number != _currentPage)
-        noteJump({.pageNumber = number});
+        addToHistory({.pageNumber = number});
     view->showRegion(static_cast<quint32>(number), region);
-    tellPage();
+    reportCurrentPage();
 }
 
 Subscription DocVM::highlightLines(const std::shared_ptr<IPdfPage>& page, const std::vector<Rectangle2D>& lines)

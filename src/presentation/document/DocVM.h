@@ -39,7 +39,7 @@ class DocVM : public ViewModelPartBase,
 
     // For the view of the document. Setting a `trigger…` property always emits its signal, even if the value is the
     // same.
-    Q_PROPERTY(QVariant contextDoc READ contextDocInMarkup CONSTANT)
+    Q_PROPERTY(QVariant contextDoc READ contextDocInQml CONSTANT)
     Q_PROPERTY(DocLoadingStates::DocLoadingState loadingState READ loadingState NOTIFY loadingStateChanged)
     Q_PROPERTY(LoadingStates::LoadingState savingState READ savingState NOTIFY savingStateChanged)
     PROPERTY(bool, isPasswordOk, setIsPasswordOk, true)
@@ -147,7 +147,7 @@ class DocVM : public ViewModelPartBase,
 
     // Pastes from the system clipboard, or else the annotations that were copied in this program.
     COMMAND(commandPasteCopiedElements, [this] { _clipboard.paste().forget(); })
-    COMMAND(commandDeleteSelectedElements, [this] { deleteSelectedAndTell().forget(); })
+    COMMAND(commandDeleteSelectedElements, [this] { deleteSelectedReportingErrors().forget(); })
     COMMAND(commandSelectText, [this] { selectText().forget(); }) // all text of the current page
     COMMAND(commandClearClipboard, [this] { _clipboard.clear(); })
 
@@ -171,7 +171,7 @@ public:
     // These two add the current position to the navigation history, so that the user can go back.
     void changePageWithHistory(int toPage);
     void jumpTo(const PageDestination& destination);
-    void tellWays(); // tells the workspace the page, and whether the user can go back and forward
+    void reportNavigationState(); // tells the workspace the page, and whether the user can go back and forward
     void undoPageNavigation() { moveInHistory(&PageNavigationHistory::undoChange); }
     void redoPageNavigation() { moveInHistory(&PageNavigationHistory::redoChange); }
     DocLayoutMode docLayoutMode() const { return _docLayoutMode; }
@@ -207,9 +207,9 @@ public:
     void setIsSinglePage(bool isSingle);
     void setIsDoublePage(bool isDouble);
     void setIsCoverPage(bool isCover);
-    void setIsFitToPage(bool isFit) { chooseFit(isFit, PageFitMode::FitPage); }
-    void setIsFitToWidth(bool isFit) { chooseFit(isFit, PageFitMode::FitWidth); }
-    void setIsFitToHeight(bool isFit) { chooseFit(isFit, PageFitMode::FitHeight); }
+    void setIsFitToPage(bool isFit) { applyPageFit(isFit, PageFitMode::FitPage); }
+    void setIsFitToWidth(bool isFit) { applyPageFit(isFit, PageFitMode::FitWidth); }
+    void setIsFitToHeight(bool isFit) { applyPageFit(isFit, PageFitMode::FitHeight); }
 
     QString path() const { return contextDoc()->sourcePath.value(); }
     QString fileFolder() const; // empty without a file
@@ -256,7 +256,7 @@ public:
     std::shared_ptr<IPdfPage> getPage(int pageNumber) const override;
     const std::vector<ColorOption>& getColorOptions() const override { return IMain::colorOptions(); }
     const std::vector<PaperSize>& getPaperSizes() const override { return IMain::pageSizes(); }
-    PaperLook& lastPaper() const override { return _presentation.lastPaper; }
+    PageBackground& lastBackground() const override { return _presentation.lastBackground; }
     void showNewPage(int pageNumber) override { changePageWithHistory(pageNumber); }
     Task<> deletePages(std::vector<quint32> pages) override;
     Task<bool> notificationsConfirm(QString title, QString message) override;
@@ -320,10 +320,10 @@ private:
     Task<> onDeactivate() override { return saveCachedViewSettings(); }
     Task<> onDispose() override;
     // Emits the change signals of these properties whenever the value changes.
-    template <class Value, class... Names> void follow(const Value& value, Names... names);
+    template <class Value, class... Names> void notifyOnChange(const Value& value, Names... names);
 
     void createParts();
-    QVariant contextDocInMarkup() const { return markup::toVariant(contextDoc()); }
+    QVariant contextDocInQml() const { return qml::toVariant(contextDoc()); }
     void trackEvent(const QString& action) const;
     void run(ICommand& command, const char* failureTitle, std::function<Task<>()> work);
 
@@ -331,21 +331,21 @@ private:
     Task<bool> loadCachedViewSettings();
     void saveViewSettingsSoon();
     Task<> saveViewSettingsAfterDelay();
-    void tellPage();
+    void reportCurrentPage();
     void turnPages(int direction);
     void moveInHistory(void (PageNavigationHistory::*move)(const PageDestination&));
-    PageDestination place() const;
-    void noteJump(PageDestination destination);
+    PageDestination currentPosition() const;
+    void addToHistory(PageDestination destination);
     void show(PageDestination destination) override;
     void onStructureChanged(const StructureChangedArgs& args);
     bool hasPage(const std::shared_ptr<IPdfPage>& page) const;
-    template <class List> void deselectGone(List& selection);
-    void chooseFit(bool isChosen, PageFitMode mode);
+    template <class List> void deselectOnDeletedPages(List& selection);
+    void applyPageFit(bool isChosen, PageFitMode mode);
     void saveViewAndLayout();
     void resetViewAndLayout();
 
     // Commands
-    Task<> showChange(Task<> (DataEditor::*step)());
+    Task<> stepAndShowChange(Task<> (DataEditor::*step)());
     Task<> undo();
     Task<> redo();
     Task<> save();
@@ -358,7 +358,7 @@ private:
     Task<> flattenAnnotations();
     Task<> importXfdf();
     Task<> exportXfdf();
-    Task<> deleteSelectedAndTell();
+    Task<> deleteSelectedReportingErrors();
     Task<> selectText();
 
     Presentation& _presentation;
@@ -384,9 +384,9 @@ private:
     std::shared_ptr<DocumentSearchViewModel> _searchVM;
     DocClipboard _clipboard{*this};
     AsyncLock _saveLock;
-    bool _isSaveDue = false;
+    bool _isSaveRequested = false;
 
     AsyncCapacitor _cacheThrottler{false, std::chrono::seconds(1)};
-    bool _isCacheStale = false; // a change has not been written yet
+    bool _hasUnsavedViewSettings = false; // a change has not been written yet
     std::vector<Subscription> _subscriptions;
 };

@@ -22,45 +22,46 @@ void DocVM::run(ICommand& command, const char* failureTitle, std::function<Task<
 
 // Runs an undo or redo step, and scrolls to the change if it is not visible. Otherwise, a user who sees no effect would
 // undo more than intended.
-Task<> DocVM::showChange(Task<> (DataEditor::*step)())
+Task<> DocVM::stepAndShowChange(Task<> (DataEditor::*step)())
 {
     const auto editor = getDataEditor();
-    const auto edits = co_await editor->lockEdits(); // so that all changes from now on are those of this step
+    const auto editLock = co_await editor->lockEdits(); // so that all changes from now on are those of this step
     std::set<quint32> changed;
-    const auto noting = contextDoc()->pageAppearanceChanged.subscribe(
+    const auto appearanceSubscription = contextDoc()->pageAppearanceChanged.subscribe(
         [&changed](const auto& pages) { changed.insert(pages.begin(), pages.end()); });
-    const auto notingTurns = contextDoc()->docStructureChanged.subscribe([&changed](const StructureChangedArgs& args) {
-        if (const auto& turned = args.pagesRotateArgs)
-            changed.insert(turned->pageNumbers.begin(), turned->pageNumbers.end());
-    });
-    const auto isInSight = [this](quint32 number) {
+    const auto rotationSubscription =
+        contextDoc()->docStructureChanged.subscribe([&changed](const StructureChangedArgs& args) {
+            if (const auto& rotated = args.pagesRotateArgs)
+                changed.insert(rotated->pageNumbers.begin(), rotated->pageNumbers.end());
+        });
+    const auto isPageVisible = [this](quint32 number) {
         const auto* const view = contextDoc()->view();
         const auto page = getPage(static_cast<int>(number));
-        return view && page && view->isInSight(number, page->cropBounds());
+        return view && page && view->isRegionVisible(number, page->cropBounds());
     };
-    std::map<quint32, Rectangle2D> places; // changed regions of the visible pages, which may be partly visible
-    std::vector<Subscription> notingPlaces;
-    const auto notePlace = [&](int number) {
-        notingPlaces.push_back(subscribeOnUi(
-            getPage(number)->annotationsChanged, [&place = places[number]](const auto&, const ElementChangeArgs& args) {
-                place = place.unite(args.region());
-            }));
+    std::map<quint32, Rectangle2D> changedRegions; // changed regions of the visible pages, which may be partly visible
+    std::vector<Subscription> regionSubscriptions;
+    const auto watchRegions = [&](int number) {
+        regionSubscriptions.push_back(subscribeOnUi(getPage(number)->annotationsChanged,
+            [&region = changedRegions[number]](
+                const auto&, const ElementChangeArgs& args) { region = region.unite(args.region()); }));
     };
-    for (int number = _currentPage; isInSight(number); --number)
-        notePlace(number);
-    for (int number = _currentPage + 1; isInSight(number); ++number)
-        notePlace(number);
+    for (int number = _currentPage; isPageVisible(number); --number)
+        watchRegions(number);
+    for (int number = _currentPage + 1; isPageVisible(number); ++number)
+        watchRegions(number);
     co_await (*editor.*step)();
-    std::erase_if(places, [](const auto& change) { return !change.second.hasDimensions(); });
+    std::erase_if(changedRegions, [](const auto& change) { return !change.second.hasDimensions(); });
     auto* const view = contextDoc()->view();
-    const auto isPlaceInSight = [view](const auto& change) { return view->isInSight(change.first, change.second); };
-    if (view && !changed.empty() && std::ranges::none_of(changed, isInSight))
+    const auto isChangeVisible = [view](
+                                     const auto& change) { return view->isRegionVisible(change.first, change.second); };
+    if (view && !changed.empty() && std::ranges::none_of(changed, isPageVisible))
         changePageWithHistory(static_cast<int>(*changed.begin()));
-    else if (view && !places.empty() && std::ranges::none_of(places, isPlaceInSight)) {
-        const auto& [number, place] = *places.begin();
-        noteJump({.pageNumber = static_cast<int>(number)});
-        view->showRegion(number, place);
-        tellWays();
+    else if (view && !changedRegions.empty() && std::ranges::none_of(changedRegions, isChangeVisible)) {
+        const auto& [number, region] = *changedRegions.begin();
+        addToHistory({.pageNumber = static_cast<int>(number)});
+        view->showRegion(number, region);
+        reportNavigationState();
     }
 }
 
@@ -68,18 +69,18 @@ Task<> DocVM::undo()
 {
     const auto work = [this]() -> Task<> {
         auto* const view = contextDoc()->view();
-        if ((view && view->breakOff()) || _clipboard.breakOff())
+        if ((view && view->cancelInteraction()) || _clipboard.cancelPending())
             co_return;
         co_await contextDoc()->openEditors.finish(); // text that is being typed is the latest change
-        co_await showChange(&DataEditor::undoHeld);
+        co_await stepAndShowChange(&DataEditor::undoLocked);
     };
-    co_await runTold(_context, *this, QStringLiteral("Unable to undo"), work);
+    co_await runReportingErrors(_context, *this, QStringLiteral("Unable to undo"), work);
 }
 
 Task<> DocVM::redo()
 {
-    const auto work = [this] { return showChange(&DataEditor::redoHeld); };
-    co_await runTold(_context, *this, QStringLiteral("Unable to redo"), work);
+    const auto work = [this] { return stepAndShowChange(&DataEditor::redoLocked); };
+    co_await runReportingErrors(_context, *this, QStringLiteral("Unable to redo"), work);
 }
 
 // Saves the document. The documents controller shows all questions and messages about that. If the user saves again
@@ -87,18 +88,18 @@ Task<> DocVM::redo()
 // closing the document waits only while it is being saved.
 Task<> DocVM::save()
 {
-    _isSaveDue = true;
+    _isSaveRequested = true;
     if (_saveLock.referenceCount() > 0)
         co_return;
     const auto work = [this]() -> Task<> {
-        const auto turn = co_await _saveLock.lock();
-        while (std::exchange(_isSaveDue, false)) {
+        const auto lock = co_await _saveLock.lock();
+        while (std::exchange(_isSaveRequested, false)) {
             const auto response = co_await _context.documents().saveDocument(contextDoc());
             if (!response.isSuccessful())
-                _isSaveDue = false; // does not ask the user twice
+                _isSaveRequested = false; // does not ask the user twice
         }
     };
-    co_await runTold(_context, *this, QStringLiteral("Unable to save"), work);
+    co_await runReportingErrors(_context, *this, QStringLiteral("Unable to save"), work);
 }
 
 Task<> DocVM::saveAndClose()
@@ -141,11 +142,11 @@ Task<> DocVM::deleteSelectedElements()
     }
 }
 
-Task<> DocVM::deleteSelectedAndTell()
+Task<> DocVM::deleteSelectedReportingErrors()
 {
     const auto self = sharedFrom(this);
     const auto work = [this] { return deleteSelectedElements(); };
-    co_await runTold(_context, *this, QStringLiteral("Unable to delete the selection"), work);
+    co_await runReportingErrors(_context, *this, QStringLiteral("Unable to delete the selection"), work);
 }
 
 Task<> DocVM::selectText()
@@ -164,7 +165,7 @@ Task<> DocVM::selectText()
         if (!all.isEmpty())
             selectedText.add(std::make_shared<const TextSelectionArgs>(std::move(all)));
     };
-    co_await runTold(_context, *this, QStringLiteral("Unable to select the text"), work);
+    co_await runReportingErrors(_context, *this, QStringLiteral("Unable to select the text"), work);
 }
 
 void DocVM::setPassword(const QString& password)
@@ -184,10 +185,10 @@ Task<> DocVM::unlock()
     commandUnlock.setIsEnabled(false);
     bool isUnlocked = false;
     const auto work = [&]() -> Task<> {
-        const auto sign = _context.notifications().showWork(QStringLiteral("Opening “%1”").arg(name()));
+        const auto progress = _context.notifications().showProgress(QStringLiteral("Opening “%1”").arg(name()));
         isUnlocked = (co_await _context.documents().unlockDocument(contextDoc(), tried)).isSuccessful();
     };
-    co_await runTold(_context, *this, QStringLiteral("Unable to open the document"), work);
+    co_await runReportingErrors(_context, *this, QStringLiteral("Unable to open the document"), work);
     _isUnlocking = false;
     commandUnlock.setIsEnabled(!_password.isEmpty());
     setIsPasswordOk(isUnlocked);
@@ -202,7 +203,7 @@ Task<> DocVM::clearAnnotations()
     const auto pageCount = static_cast<quint32>(getPageCount());
     if (!isConfirmed || pageCount == 0)
         co_return;
-    const auto sign = _context.notifications().showWork(QStringLiteral("Clearing annotations"));
+    const auto progress = _context.notifications().showProgress(QStringLiteral("Clearing annotations"));
     co_await getDataEditor()->clearAnnotations(Range<quint32>(1, pageCount));
     trackEvent(QStringLiteral("Clear Document Annotations"));
 }
@@ -221,7 +222,7 @@ Task<> DocVM::flattenAnnotations()
         QStringLiteral("Do You Want To Flatten All Annotations?"), message.arg(name(), rest));
     if (!isConfirmed)
         co_return;
-    const auto sign = _context.notifications().showWork(QStringLiteral("Flattening annotations"));
+    const auto progress = _context.notifications().showProgress(QStringLiteral("Flattening annotations"));
     co_await getDataEditor()->flattenAnnotations(includeForms);
     trackEvent(QStringLiteral("Flatten Document Annotations"));
 }
@@ -232,24 +233,24 @@ Task<> DocVM::importXfdf()
     const auto file = co_await _presentation.storage->browseForFile(fileTypes);
     if (!file)
         co_return;
-    auto sign = _context.notifications().showWork(QStringLiteral("Importing annotations"));
+    auto progress = _context.notifications().showProgress(QStringLiteral("Importing annotations"));
     QBuffer content;
     content.open(QIODevice::WriteOnly);
     co_await file->copyTo(content); // reads bytes, because the first line specifies the encoding
-    int leftOut = 0;
+    int skippedCount = 0;
     try {
-        leftOut = co_await getDataEditor()->importXfdf(content.data());
+        skippedCount = co_await getDataEditor()->importXfdf(content.data());
     } catch (const ArgumentError&) {
         throw FormatError(QStringLiteral("“%1” is not an XFDF file that can be read. To bring annotations from another "
                                          "PDF, open that one and export them first.")
                 .arg(file->name()));
     }
     trackEvent(QStringLiteral("Import XFDF"));
-    sign.release();
-    if (leftOut == 0)
+    progress.release();
+    if (skippedCount == 0)
         co_return;
     const QString message =
-        createCountLabel(leftOut, {}, QStringLiteral("1 annotation is on a page that “%2” does not have."),
+        createCountLabel(skippedCount, {}, QStringLiteral("1 annotation is on a page that “%2” does not have."),
             QStringLiteral("%1 annotations are on pages that “%2” does not have."))
             .arg(name());
     co_await _context.notifications().alert(
@@ -260,10 +261,10 @@ Task<> DocVM::exportXfdf()
 {
     const std::vector fileTypes{FileTypeChoice{QStringLiteral("XFDF Document"), {xfdfFileType}}};
     const auto file = co_await _presentation.storage->browseForSave(
-        fileTypes, withoutPdf(name()) + xfdfFileType, contextDoc()->folder());
+        fileTypes, withoutPdfExtension(name()) + xfdfFileType, contextDoc()->folder());
     if (!file)
         co_return;
-    const auto sign = _context.notifications().showWork(QStringLiteral("Exporting annotations"));
+    const auto progress = _context.notifications().showProgress(QStringLiteral("Exporting annotations"));
     const std::function<Task<>()> write = [&, name = name()]() -> Task<> {
         co_await contextDoc()->openEditors.finish();
         co_await toPool();

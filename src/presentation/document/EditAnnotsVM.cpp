@@ -8,11 +8,11 @@
 namespace {
 
 // Returns the value that all annotations have in common, or nothing if they differ.
-template <class F> auto common(const std::vector<AnnotationMap>& maps, F valueOf)
+template <class F> auto common(const std::vector<EditableAnnotation>& editables, F valueOf)
 {
-    std::optional value(valueOf(maps.front()));
-    const auto isSame = [&](const AnnotationMap& map) { return valueOf(map) == *value; };
-    return std::ranges::all_of(maps, isSame) ? value : std::nullopt;
+    std::optional value(valueOf(editables.front()));
+    const auto isSame = [&](const EditableAnnotation& editable) { return valueOf(editable) == *value; };
+    return std::ranges::all_of(editables, isSame) ? value : std::nullopt;
 }
 
 } // namespace
@@ -20,84 +20,89 @@ template <class F> auto common(const std::vector<AnnotationMap>& maps, F valueOf
 bool EditAnnotsVM::areAllAnnotsEditable(const IEditAnnotsVMDelegate::Elements& elements)
 {
     return std::ranges::all_of(
-        elements, [](const auto& element) { return AnnotationMap::create(element).has_value(); });
+        elements, [](const auto& element) { return EditableAnnotation::create(element).has_value(); });
 }
 
 void EditAnnotsVM::notifyElementSelectionChanged()
 {
-    Maps maps;
+    Editables editables;
     _currentlySelectedAnnotationTypes.clear();
     for (const auto& element : _delegate.getSelectedElements())
-        if (const auto map = AnnotationMap::create(element)) {
-            maps.push_back(*map);
-            _currentlySelectedAnnotationTypes.push_back(map->name());
+        if (const auto editable = EditableAnnotation::create(element)) {
+            editables.push_back(*editable);
+            _currentlySelectedAnnotationTypes.push_back(editable->name());
         }
     _panelEvents.clear();
-    for (const AnnotationMap& map : maps)
-        _panelEvents.push_back(subscribeOnUi(map.annotation().modified, [this](const auto&) {
-            if (_edits == 0) // changed by undo, for example, and not by the panels
+    for (const EditableAnnotation& editable : editables)
+        _panelEvents.push_back(subscribeOnUi(editable.annotation().modified, [this](const auto&) {
+            if (_runningEdits == 0) // changed by undo, for example, and not by the panels
                 notifyElementSelectionChanged();
         }));
     editablePropertyVMs.clear();
-    if (maps.empty())
+    if (editables.empty())
         return;
-    std::vector<std::shared_ptr<AnnotationPanelBase>> panels{createColorPanel(maps)};
+    std::vector<std::shared_ptr<AnnotationPanelBase>> panels{createColorPanel(editables)};
     const auto haveAll = [&](auto property) {
-        return std::ranges::all_of(maps, [&](const AnnotationMap& map) { return (map.*property)().has_value(); });
+        return std::ranges::all_of(
+            editables, [&](const EditableAnnotation& editable) { return (editable.*property)().has_value(); });
     };
-    if (haveAll(&AnnotationMap::thickness))
-        panels.push_back(createSizePanel(maps, QStringLiteral("Thickness"), {1, 20}, 10, &AnnotationMap::thickness));
-    if (haveAll(&AnnotationMap::fontSize))
-        panels.push_back(createSizePanel(maps, QStringLiteral("Font Size"), {6, 72}, 32, &AnnotationMap::fontSize));
+    if (haveAll(&EditableAnnotation::thickness))
+        panels.push_back(
+            createSizePanel(editables, QStringLiteral("Thickness"), {1, 20}, 10, &EditableAnnotation::thickness));
+    if (haveAll(&EditableAnnotation::fontSize))
+        panels.push_back(
+            createSizePanel(editables, QStringLiteral("Font Size"), {6, 72}, 32, &EditableAnnotation::fontSize));
     editablePropertyVMs.addRange(std::move(panels));
 }
 
-std::shared_ptr<ColorSwatchVM> EditAnnotsVM::createColorPanel(const Maps& maps)
+std::shared_ptr<ColorSwatchVM> EditAnnotsVM::createColorPanel(const Editables& editables)
 {
     constexpr double mixedOpacity = 0.5;
-    const auto color = common(maps, [](const AnnotationMap& map) { return map.color().withAlpha(255); });
-    const auto opacity = common(maps, [](const AnnotationMap& map) { return double(map.color().opacity()); });
+    const auto color =
+        common(editables, [](const EditableAnnotation& editable) { return editable.color().withAlpha(255); });
+    const auto opacity =
+        common(editables, [](const EditableAnnotation& editable) { return double(editable.color().opacity()); });
     const auto panel = makeShared<ColorSwatchVM>();
     panel->setTitle(QStringLiteral("Color"));
     panel->selectedColor.set(color.value_or(ColorComponents()));
     panel->setIsMultiColorSelection(!color);
     panel->setSelectedOpacity(opacity.value_or(mixedOpacity));
     panel->setIsMultiOpacitySelection(!opacity);
-    _panelEvents.push_back(panel->colorPicked.subscribe([this, maps](ColorComponents picked) {
-        edit(maps, [picked](const AnnotationMap& map) { return map.withColor(picked); }).forget();
+    _panelEvents.push_back(panel->colorPicked.subscribe([this, editables](ColorComponents picked) {
+        edit(editables, [picked](const EditableAnnotation& editable) { return editable.withColor(picked); }).forget();
     }));
-    _panelEvents.push_back(panel->opacityPicked.subscribe([this, maps](double picked) {
-        edit(maps, [picked](const AnnotationMap& map) { return map.withOpacity(picked); }).forget();
+    _panelEvents.push_back(panel->opacityPicked.subscribe([this, editables](double picked) {
+        edit(editables, [picked](const EditableAnnotation& editable) { return editable.withOpacity(picked); }).forget();
     }));
     return panel;
 }
 
-std::shared_ptr<SizeVM> EditAnnotsVM::createSizePanel(const Maps& maps, const QString& title, Range<double> range,
-    double mixedSize, std::optional<double> (AnnotationMap::*size)() const)
+std::shared_ptr<SizeVM> EditAnnotsVM::createSizePanel(const Editables& editables, const QString& title,
+    Range<double> range, double mixedSize, std::optional<double> (EditableAnnotation::*size)() const)
 {
-    const auto common = ::common(maps, [&](const AnnotationMap& map) { return *(map.*size)(); });
+    const auto common = ::common(editables, [&](const EditableAnnotation& editable) { return *(editable.*size)(); });
     const auto panel = makeShared<SizeVM>();
     panel->setTitle(title);
     panel->setMinSize(range.min());
     panel->setMaxSize(range.max());
     panel->setSize(common.value_or(mixedSize));
     panel->setIsMultiSizeSelection(!common);
-    _panelEvents.push_back(panel->sizePicked.subscribe([this, maps](double picked) {
-        edit(maps, [picked](const AnnotationMap& map) { return map.withSize(picked); }).forget();
+    _panelEvents.push_back(panel->sizePicked.subscribe([this, editables](double picked) {
+        edit(editables, [picked](const EditableAnnotation& editable) { return editable.withSize(picked); }).forget();
     }));
     return panel;
 }
 
-Task<> EditAnnotsVM::edit(Maps maps, MakeArgs makeArgs)
+Task<> EditAnnotsVM::edit(Editables editables, MakeArgs makeArgs)
 {
     const auto self = sharedFrom(this);
-    std::vector<AnnotationMap::Args> args;
-    for (const AnnotationMap& map : maps)
-        args.push_back(makeArgs(map));
+    std::vector<EditableAnnotation::Args> args;
+    for (const EditableAnnotation& editable : editables)
+        args.push_back(makeArgs(editable));
     const std::function<Task<>()> work = [&] { return _delegate.getDataEditor()->editAnnots(args); };
-    ++_edits;
-    const auto ended = qScopeGuard([this] { --_edits; });
-    if (co_await runTold(_context, *this, QStringLiteral("Unable to change the selection"), work))
+    ++_runningEdits;
+    const auto ended = qScopeGuard([this] { --_runningEdits; });
+    if (co_await runReportingErrors(_context, *this, QStringLiteral("Unable to change the selection"), work))
         _hasPerformedEdit = true;
     else
         notifyElementSelectionChanged(); // the panels show the unchanged values again

@@ -1,7 +1,7 @@
 #pragma once
 
-#include <presentation/document/AnnotationMap.h>
 #include <presentation/document/AnnotationPanels.h>
+#include <presentation/document/EditableAnnotation.h>
 #include <presentation/document/SelectionDelegates.h>
 
 // Changes colors and sizes of all selected annotations in a single undo step. There is a panel for each property that
@@ -23,13 +23,13 @@ public:
     void logEditingFinished() const;
 
 private:
-    using Maps = std::vector<AnnotationMap>;
-    using MakeArgs = std::function<AnnotationMap::Args(const AnnotationMap&)>;
+    using Editables = std::vector<EditableAnnotation>;
+    using MakeArgs = std::function<EditableAnnotation::Args(const EditableAnnotation&)>;
 
-    std::shared_ptr<ColorSwatchVM> createColorPanel(const Maps& maps);
-    std::shared_ptr<SizeVM> createSizePanel(const Maps& maps, const QString& title, Range<double> range,
-        double mixedSize, std::optional<double> (AnnotationMap::*size)() const);
-    Task<> edit(Maps maps, MakeArgs makeArgs);
+    std::shared_ptr<ColorSwatchVM> createColorPanel(const Editables& editables);
+    std::shared_ptr<SizeVM> createSizePanel(const Editables& editables, const QString& title, Range<double> range,
+        double mixedSize, std::optional<double> (EditableAnnotation::*size)() const);
+    Task<> edit(Editables editables, MakeArgs makeArgs);
     Task<> onDispose() override;
 
     IAppContext& _context;
@@ -37,5 +37,5 @@ private:
     std::vector<const char*> _currentlySelectedAnnotationTypes;
     std::vector<Subscription> _panelEvents;
     bool _hasPerformedEdit = false;
-    int _edits = 0; // number of edits that are running
+    int _runningEdits = 0; // number of edits that are running
 };

@@ -2,7 +2,7 @@
 
 void PageNavigationHistory::addPageJump(const PageDestination& from, const PageDestination& to)
 {
-    if (!keep(from))
+    if (!updateCurrentEntry(from))
         push(from); // the user has changed the page since the last jump
     push(to);
 }
@@ -12,47 +12,47 @@ void PageNavigationHistory::push(const PageDestination& destination)
     const auto page = _navDelegate.getPage(destination.pageNumber);
     if (!page)
         return;
-    if (!_jumps.places.empty())
-        _jumps.places.resize(_jumps.current + 1);
-    _jumps.places.push_back({page, destination.zoomPoint, destination.zoom});
-    _jumps.current = _jumps.places.size() - 1;
+    if (!_jumps.entries.empty())
+        _jumps.entries.resize(_jumps.current + 1);
+    _jumps.entries.push_back({page, destination.zoomPoint, destination.zoom});
+    _jumps.current = _jumps.entries.size() - 1;
 }
 
 // Updates the current entry, because the user may have scrolled since the jump. Returns false if the user is on another
 // page.
-bool PageNavigationHistory::keep(const PageDestination& present)
+bool PageNavigationHistory::updateCurrentEntry(const PageDestination& position)
 {
-    if (_jumps.places.empty() || _jumps.places[_jumps.current].page != _navDelegate.getPage(present.pageNumber))
+    if (_jumps.entries.empty() || _jumps.entries[_jumps.current].page != _navDelegate.getPage(position.pageNumber))
         return false;
-    auto& places = _jumps.places;
-    places[_jumps.current].corner = present.zoomPoint;
-    places[_jumps.current].zoom = present.zoom;
-    if (_jumps.current > 0 && places[_jumps.current - 1] == places[_jumps.current]) // the jump has changed nothing
-        places.erase(places.begin() + static_cast<std::ptrdiff_t>(_jumps.current--));
+    auto& entries = _jumps.entries;
+    entries[_jumps.current].topLeft = position.zoomPoint;
+    entries[_jumps.current].zoom = position.zoom;
+    if (_jumps.current > 0 && entries[_jumps.current - 1] == entries[_jumps.current]) // the jump has changed nothing
+        entries.erase(entries.begin() + static_cast<std::ptrdiff_t>(_jumps.current--));
     return true;
 }
 
 void PageNavigationHistory::undoChange(const PageDestination& from)
 {
-    keep(from);
+    updateCurrentEntry(from);
     if (canMovePageBack())
-        show(_jumps.places[--_jumps.current]);
+        show(_jumps.entries[--_jumps.current]);
 }
 
 void PageNavigationHistory::redoChange(const PageDestination& from)
 {
-    keep(from);
+    updateCurrentEntry(from);
     if (canMovePageForward())
-        show(_jumps.places[++_jumps.current]);
+        show(_jumps.entries[++_jumps.current]);
 }
 
-void PageNavigationHistory::show(const PageJumps::Place& place)
+void PageNavigationHistory::show(const PageJumps::Entry& entry)
 {
     PageDestination destination;
-    destination.pageNumber = static_cast<int>(place.page->pageNumber());
+    destination.pageNumber = static_cast<int>(entry.page->pageNumber());
     destination.fitMode = PageFitMode::Zoom;
-    destination.zoom = place.zoom;
-    destination.zoomPoint = place.corner;
+    destination.zoom = entry.zoom;
+    destination.zoomPoint = entry.topLeft;
     _navDelegate.show(destination);
 }
 
@@ -62,16 +62,16 @@ void PageNavigationHistory::clearPageHistory()
 }
 
 // Removes the entries of deleted pages. Consecutive entries that are equal after that are merged.
-void PageNavigationHistory::forgetDeletedPages()
+void PageNavigationHistory::removeDeletedPages()
 {
-    PageJumps left;
-    for (std::size_t i = 0; i < _jumps.places.size(); ++i) {
-        const auto& place = _jumps.places[i];
-        const bool isThere = _navDelegate.getPage(static_cast<int>(place.page->pageNumber())) == place.page;
-        if (isThere && (left.places.empty() || left.places.back() != place))
-            left.places.push_back(place);
+    PageJumps remaining;
+    for (std::size_t i = 0; i < _jumps.entries.size(); ++i) {
+        const auto& entry = _jumps.entries[i];
+        const bool exists = _navDelegate.getPage(static_cast<int>(entry.page->pageNumber())) == entry.page;
+        if (exists && (remaining.entries.empty() || remaining.entries.back() != entry))
+            remaining.entries.push_back(entry);
         if (i <= _jumps.current)
-            left.current = left.places.empty() ? 0 : left.places.size() - 1;
+            remaining.current = remaining.entries.empty() ? 0 : remaining.entries.size() - 1;
     }
-    _jumps = std::move(left);
+    _jumps = std::move(remaining);
 }

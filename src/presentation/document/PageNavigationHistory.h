@@ -30,15 +30,15 @@ public:
     void undoChange(const PageDestination& from);
     void redoChange(const PageDestination& from);
     void clearPageHistory();
-    void forgetDeletedPages();
+    void removeDeletedPages();
 
     bool canMovePageBack() const { return _jumps.current > 0; }
-    bool canMovePageForward() const { return _jumps.current + 1 < _jumps.places.size(); }
+    bool canMovePageForward() const { return _jumps.current + 1 < _jumps.entries.size(); }
 
 private:
     void push(const PageDestination& destination);
-    bool keep(const PageDestination& present);
-    void show(const PageJumps::Place& place);
+    bool updateCurrentEntry(const PageDestination& position);
+    void show(const PageJumps::Entry& entry);
 
     IPageNavigationHistoryDelegate& _navDelegate;
     PageJumps& _jumps;

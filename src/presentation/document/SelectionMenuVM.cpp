@@ -26,20 +26,20 @@ std::optional<PdfAnnotationType> typeOf(const IPdfElement& element)
 }
 
 // Returns the replies to a note, and the replies to these. Most of them are hidden on the page.
-QString answersTo(const IPdfAnnotation& note)
+QString repliesTo(const IPdfAnnotation& note)
 {
     const auto all = note.page()->searchAnnotations({});
     std::vector<const IPdfAnnotation*> thread{&note};
-    QStringList answers;
+    QStringList replies;
     for (std::size_t i = 0; i < thread.size(); ++i)
         for (const auto& other : all) {
-            if (!other->isAnswerTo(*thread[i]) || std::ranges::count(thread, other.get()))
+            if (!other->isReplyTo(*thread[i]) || std::ranges::count(thread, other.get()))
                 continue;
             thread.push_back(other.get());
-            if (const auto* const answer = dynamic_cast<const IPdfMarkup*>(other.get()))
-                answers << answer->author() + QStringLiteral(": ") + answer->contents();
+            if (const auto* const reply = dynamic_cast<const IPdfMarkup*>(other.get()))
+                replies << reply->author() + QStringLiteral(": ") + reply->contents();
         }
-    return answers.join(u'\n');
+    return replies.join(u'\n');
 }
 
 // Shows the scale of a measuring region in the form, if the form supports its unit.
@@ -88,7 +88,7 @@ void SelectionMenuVM::disableAllOptions()
     setIsEditing(false);
 }
 
-bool SelectionMenuVM::isCopied(const IPdfElement& element)
+bool SelectionMenuVM::canCopy(const IPdfElement& element)
 {
     const auto kind = typeOf(element);
     return kind ? canBeCopied(*kind) : isViewport(element);
@@ -100,30 +100,30 @@ void SelectionMenuVM::notifyElementSelectionChanged()
     const Elements elements = _delegate.getSelectedElements();
     if (elements.empty())
         return;
-    const auto offer = [](ICommand& command, bool isOffered) {
-        command.setIsEnabled(isOffered);
-        return isOffered;
+    const auto enable = [](ICommand& command, bool isEnabled) {
+        command.setIsEnabled(isEnabled);
+        return isEnabled;
     };
     const auto single = elements.size() == 1 ? elements.front() : nullptr;
     const auto type = single ? typeOf(*single) : std::nullopt;
-    const bool isCommented = type && canHaveComments(*type);
-    bool isCopied = true;
-    bool isFlattened = true;
+    const bool canComment = type && canHaveComments(*type);
+    bool canCopyAll = true;
+    bool canFlattenAll = true;
     for (const auto& element : elements) {
         const auto kind = typeOf(*element);
-        isCopied &= SelectionMenuVM::isCopied(*element);
-        isFlattened &= kind && canBeFlattened(*kind);
+        canCopyAll &= SelectionMenuVM::canCopy(*element);
+        canFlattenAll &= kind && canBeFlattened(*kind);
     }
     setSelectedElementCount(static_cast<int>(elements.size()));
-    setSelectionHasNote(isCommented && !std::dynamic_pointer_cast<IPdfAnnotation>(single)->contents().isEmpty());
+    setSelectionHasNote(canComment && !std::dynamic_pointer_cast<IPdfAnnotation>(single)->contents().isEmpty());
     commandUnselectAll.setIsEnabled(true);
     commandDeleteSelected.setIsEnabled(true);
-    setShowCommentOption(offer(commandCommentSelected, isCommented));
-    setShowFlattenOption(offer(commandFlattenSelected, isFlattened));
-    setShowCopyOption(offer(commandCopySelected, isCopied));
-    setShowDuplicateOption(offer(commandDuplicateSelected, isCopied));
+    setShowCommentOption(enable(commandCommentSelected, canComment));
+    setShowFlattenOption(enable(commandFlattenSelected, canFlattenAll));
+    setShowCopyOption(enable(commandCopySelected, canCopyAll));
+    setShowDuplicateOption(enable(commandDuplicateSelected, canCopyAll));
     setShowEditTextOption(
-        offer(commandEditTextOfSelected, type == PdfAnnotationType::FreeText || (single && isViewport(*single))));
+        enable(commandEditTextOfSelected, type == PdfAnnotationType::FreeText || (single && isViewport(*single))));
     setShowEditOption(EditAnnotsVM::areAllAnnotsEditable(elements));
 }
 
@@ -206,8 +206,8 @@ Task<> SelectionMenuVM::duplicate()
     const Elements elements = _delegate.getSelectedElements();
     const auto editor = _delegate.contextDoc();
     co_await toPool();
-    const double turn = static_cast<double>(elements.front()->page()->rotation());
-    const auto offset = Matrix2D::createTranslation(Point2D(10, -10).rotate(Angle::fromDegrees(turn)));
+    const double rotation = static_cast<double>(elements.front()->page()->rotation());
+    const auto offset = Matrix2D::createTranslation(Point2D(10, -10).rotate(Angle::fromDegrees(rotation)));
     Elements copies;
     for (const auto& element : elements) {
         const auto copy = DataPageElementBase::createCopy(element, true);
@@ -237,10 +237,11 @@ Task<> SelectionMenuVM::flatten()
     co_await _delegate.contextDoc()->flattenAnnotations(std::move(annotations));
 }
 
-Task<> SelectionMenuVM::write(std::shared_ptr<TextEntryViewModel> sheet, std::shared_ptr<IPdfMarkup> annotation)
+Task<> SelectionMenuVM::editWithDialog(
+    std::shared_ptr<TextEntryViewModel> dialog, std::shared_ptr<IPdfMarkup> annotation)
 {
-    const auto draft = std::make_shared<TextDraft>(_delegate.contextDoc(), std::move(sheet), std::move(annotation));
-    return draft->write(_presentation.main.modal());
+    const auto draft = std::make_shared<TextDraft>(_delegate.contextDoc(), std::move(dialog), std::move(annotation));
+    return draft->showDialog(_presentation.main.modal());
 }
 
 Task<> SelectionMenuVM::comment()
@@ -255,8 +256,8 @@ Task<> SelectionMenuVM::comment()
     options.deleteLabel = hasNote ? QStringLiteral("Delete Note") : QString();
     options.canDelete = hasNote;
     const auto dialog = makeShared<TextEntryViewModel>(options);
-    dialog->setAnswers(answersTo(*markup));
-    co_await write(dialog, markup);
+    dialog->setReplies(repliesTo(*markup));
+    co_await editWithDialog(dialog, markup);
     if (!dialog->isDeleted())
         co_return;
     if (markup->type() == PdfAnnotationType::Note)
@@ -277,7 +278,7 @@ Task<> SelectionMenuVM::editText()
     options.title = QStringLiteral("Edit text");
     options.submitLabel = QStringLiteral("Update");
     const auto dialog = makeShared<TextEntryViewModel>(options);
-    co_await write(dialog, text);
+    co_await editWithDialog(dialog, text);
 }
 
 // Asks for the name and the scale of a measuring region. Keeps the original scale if the user has not changed it.
@@ -304,7 +305,7 @@ Task<> SelectionMenuVM::editViewport(std::shared_ptr<IPdfViewport> viewport)
 
 // Text markup
 
-template <class Record> Task<> SelectionMenuVM::markText(ColorComponents color)
+template <class Record> Task<> SelectionMenuVM::addTextMarkup(ColorComponents color)
 {
     std::vector<std::shared_ptr<DataMarkupBase>> records;
     for (const auto& selection : _delegate.getSelectedText()) {
@@ -327,20 +328,20 @@ template <class Record> Task<> SelectionMenuVM::markText(ColorComponents color)
 
 Task<> SelectionMenuVM::highlight()
 {
-    return markText<DataTextHighlight>(ColorPalette::yellow);
+    return addTextMarkup<DataTextHighlight>(ColorPalette::yellow);
 }
 
 Task<> SelectionMenuVM::underline()
 {
-    return markText<DataTextUnderline>(ColorPalette::red);
+    return addTextMarkup<DataTextUnderline>(ColorPalette::red);
 }
 
 Task<> SelectionMenuVM::strikeout()
 {
-    return markText<DataTextStrikeout>(ColorPalette::red);
+    return addTextMarkup<DataTextStrikeout>(ColorPalette::red);
 }
 
 Task<> SelectionMenuVM::squiggle()
 {
-    return markText<DataTextSquiggly>(ColorPalette::red);
+    return addTextMarkup<DataTextSquiggly>(ColorPalette::red);
 }

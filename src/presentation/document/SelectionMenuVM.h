@@ -48,23 +48,23 @@ class SelectionMenuVM : public ViewModelBase {
         [this] { run(commandEditTextOfSelected, "Unable to change the text", &SelectionMenuVM::editText); }, false)
     COMMAND(
         commandHighlightSelectedText,
-        [this] { run(commandHighlightSelectedText, failedMark, &SelectionMenuVM::highlight); }, false)
+        [this] { run(commandHighlightSelectedText, markupFailure, &SelectionMenuVM::highlight); }, false)
     COMMAND(
         commandUnderlineSelectedText,
-        [this] { run(commandUnderlineSelectedText, failedMark, &SelectionMenuVM::underline); }, false)
+        [this] { run(commandUnderlineSelectedText, markupFailure, &SelectionMenuVM::underline); }, false)
     COMMAND(
         commandStrikeoutSelectedText,
-        [this] { run(commandStrikeoutSelectedText, failedMark, &SelectionMenuVM::strikeout); }, false)
+        [this] { run(commandStrikeoutSelectedText, markupFailure, &SelectionMenuVM::strikeout); }, false)
     COMMAND(
         commandSquiggleSelectedText,
-        [this] { run(commandSquiggleSelectedText, failedMark, &SelectionMenuVM::squiggle); }, false)
+        [this] { run(commandSquiggleSelectedText, markupFailure, &SelectionMenuVM::squiggle); }, false)
 
 public:
     // The delegate must outlive this object.
     SelectionMenuVM(Presentation& presentation, ISelectionMenuVMDelegate& delegate,
         std::shared_ptr<EditAnnotsVM> editAnnotationsVM);
 
-    static bool isCopied(const IPdfElement& element); // whether copy and paste support the element
+    static bool canCopy(const IPdfElement& element); // whether copy and paste support the element
     void notifyElementSelectionChanged();
     void notifyTextSelectionChanged();
 
@@ -74,7 +74,7 @@ public:
     Q_SIGNAL void isEditingChanged();
 
 private:
-    static constexpr const char* failedMark = "Unable to mark the text";
+    static constexpr const char* markupFailure = "Unable to mark the text";
 
     void disableAllOptions();
     void refresh();
@@ -93,8 +93,8 @@ private:
     Task<> underline();
     Task<> strikeout();
     Task<> squiggle();
-    template <class Record> Task<> markText(ColorComponents color);
-    Task<> write(std::shared_ptr<TextEntryViewModel> sheet, std::shared_ptr<IPdfMarkup> annotation);
+    template <class Record> Task<> addTextMarkup(ColorComponents color);
+    Task<> editWithDialog(std::shared_ptr<TextEntryViewModel> dialog, std::shared_ptr<IPdfMarkup> annotation);
 
     Presentation& _presentation;
     ISelectionMenuVMDelegate& _delegate;

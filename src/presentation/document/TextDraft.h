@@ -10,28 +10,28 @@
 // document, always as a single undo step.
 class TextDraft : public IOpenEditor, public std::enable_shared_from_this<TextDraft> {
 public:
-    using Sheet = std::shared_ptr<TextEntryViewModel>;
+    using Dialog = std::shared_ptr<TextEntryViewModel>;
     using MakeNote = std::function<std::shared_ptr<DataMarkupBase>(const QString& text)>;
 
-    TextDraft(std::shared_ptr<ContextDoc> document, Sheet sheet, std::shared_ptr<IPdfMarkup> annotation);
-    TextDraft(std::shared_ptr<ContextDoc> document, Sheet sheet, MakeNote makeNote); // for a new annotation
+    TextDraft(std::shared_ptr<ContextDoc> document, Dialog dialog, std::shared_ptr<IPdfMarkup> annotation);
+    TextDraft(std::shared_ptr<ContextDoc> document, Dialog dialog, MakeNote makeNote); // for a new annotation
 
     // Shows the dialog with the current text. Done when the document has the new text. If the user cancels, or deletes
     // the text, the document gets back the text that it had before.
-    Task<> write(IModalService& modal);
+    Task<> showDialog(IModalService& modal);
 
     Task<> commit() override;
     Task<> store() override;
 
 private:
-    QString stored() const { return _annotation ? editableLines(_annotation->contents()) : QString(); }
-    QString wanted() const;
+    QString documentText() const { return _annotation ? normalizedForTextField(_annotation->contents()) : QString(); }
+    QString desiredText() const;
 
     const std::shared_ptr<ContextDoc> _document;
-    const Sheet _sheet;
+    const Dialog _dialog;
     const MakeNote _makeNote;
     std::shared_ptr<IPdfMarkup> _annotation; // null until a new annotation was added
-    const QString _before;
-    AsyncLock _storing;
+    const QString _originalText;
+    AsyncLock _storeLock;
     quint64 _step = 0; // undo step that has written the text
 };

@@ -30,23 +30,23 @@ Task<> DirectoryViewModel::onDispose()
     setIsSelected(false);
     _contentChanged.reset();
     _listing.request_stop();
-    _changes.endWindow();
-    const auto turn = co_await _listingLock.lock();
+    _changeThrottler.endWindow();
+    const auto lock = co_await _listingLock.lock();
 }
 
 void DirectoryViewModel::onIsSelectedChanged(bool isSelected)
 {
     if (!isDisposed())
-        followSelection(isSelected).forget();
+        updateListing(isSelected).forget();
 }
 
-Task<> DirectoryViewModel::followSelection(bool isSelected)
+Task<> DirectoryViewModel::updateListing(bool isSelected)
 {
     const auto self = sharedFrom(this);
     _contentChanged.reset();
     _listing.request_stop();
     {
-        const auto turn = co_await _listingLock.lock();
+        const auto lock = co_await _listingLock.lock();
         co_await parts->clearAndDisposeAll();
     }
     if (!isSelected)
@@ -68,16 +68,16 @@ Task<> DirectoryViewModel::followSelection(bool isSelected)
     _contentChanged = folder->subscribeChanged(onChanged);
     co_await startLoading();
     if (!isDisposed() && this->isSelected())
-        selectRemembered();
+        restoreSelection();
 }
 
 Task<> DirectoryViewModel::startLoading()
 {
     const auto self = sharedFrom(this);
-    const auto turn = co_await _listingLock.lock();
+    const auto lock = co_await _listingLock.lock();
     _listing = {};
     try {
-        co_await fill(_listing.get_token());
+        co_await loadItems(_listing.get_token());
     } catch (const CanceledError&) { // another folder was selected
     } catch (const StorageError&) { // for example, the drive is not connected
         Logger::write(std::current_exception(), true);
@@ -86,7 +86,7 @@ Task<> DirectoryViewModel::startLoading()
 
 // Lists the folder. The first time, items are shown as soon as they are read. After that, only the differences are
 // applied.
-Task<> DirectoryViewModel::fill(std::stop_token token)
+Task<> DirectoryViewModel::loadItems(std::stop_token token)
 {
     auto items = files().getItems(directory());
     const bool isFirst = parts->count() == 0;
@@ -111,20 +111,20 @@ Task<> DirectoryViewModel::merge(std::vector<Item> listing)
         listed.insert(item->hash());
     for (int index = parts->count() - 1; index >= 0; --index)
         if (!listed.contains(parts->at(index)->data()->hash())) {
-            const auto gone = co_await parts->removeAt(index);
-            co_await gone->disposeAsync();
+            const auto removed = co_await parts->removeAt(index);
+            co_await removed->disposeAsync();
         }
-    for (int place = 0; place < static_cast<int>(listing.size()); ++place) {
-        const auto isItem = [&](const auto& part) { return *part->data() == *listing[place]; };
-        const auto found = std::find_if(parts->begin() + std::min(place, parts->count()), parts->end(), isItem);
+    for (int position = 0; position < static_cast<int>(listing.size()); ++position) {
+        const auto isItem = [&](const auto& part) { return *part->data() == *listing[position]; };
+        const auto found = std::find_if(parts->begin() + std::min(position, parts->count()), parts->end(), isItem);
         if (found == parts->end())
-            co_await parts->insert(place, create(_presentation, listing[place]));
-        else if (const int index = static_cast<int>(found - parts->begin()); index != place)
-            co_await parts->move(index, place);
+            co_await parts->insert(position, create(_presentation, listing[position]));
+        else if (const int index = static_cast<int>(found - parts->begin()); index != position)
+            co_await parts->move(index, position);
     }
 }
 
-void DirectoryViewModel::selectRemembered()
+void DirectoryViewModel::restoreSelection()
 {
     const SelectionQueue queue = std::exchange(selectionQueue, {});
     if (queue.empty() || parts->count() == 0)
@@ -138,7 +138,7 @@ void DirectoryViewModel::selectRemembered()
 Task<> DirectoryViewModel::onContentChanged()
 {
     const auto self = sharedFrom(this);
-    if (co_await _changes.requestExecute() && isSelected() && !isDisposed())
+    if (co_await _changeThrottler.requestExecute() && isSelected() && !isDisposed())
         co_await startLoading();
 }
 

@@ -11,7 +11,7 @@
 class DirectoryViewModel : public DirectoryItemViewModelBase {
     Q_OBJECT
     VIEW_MODEL(Directory, DirectoryBrowser)
-    Q_PROPERTY(SingleSelectBase* parts READ partsInMarkup CONSTANT)
+    Q_PROPERTY(SingleSelectBase* parts READ partsInQml CONSTANT)
     Q_PROPERTY(MenuItem* option READ option CONSTANT)
     COMMAND(commandUnpin, [this] { unpin().forget(); })
 
@@ -38,17 +38,17 @@ private:
 
     Task<> onDispose() override;
     void onIsSelectedChanged(bool isSelected) override;
-    Task<> followSelection(bool isSelected);
-    Task<> fill(std::stop_token token);
+    Task<> updateListing(bool isSelected);
+    Task<> loadItems(std::stop_token token);
     Task<> merge(std::vector<Item> listing);
-    void selectRemembered();
+    void restoreSelection();
     Task<> onContentChanged();
     Task<> unpin();
-    SingleSelectBase* partsInMarkup() const { return parts.get(); }
+    SingleSelectBase* partsInQml() const { return parts.get(); }
 
     const std::shared_ptr<MenuItem> _option;
     AsyncLock _listingLock; // one listing at a time
     std::stop_source _listing;
-    AsyncCapacitor _changes{true, std::chrono::seconds(2)};
+    AsyncCapacitor _changeThrottler{true, std::chrono::seconds(2)};
     Subscription _contentChanged;
 };

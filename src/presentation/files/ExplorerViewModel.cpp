@@ -24,7 +24,7 @@ Task<> ExplorerViewModel::browse(ICommand& command, AcceptedFiles acceptedFiles)
 {
     const std::function<Task<>()> work = [this, acceptedFiles]() -> Task<> {
         const auto response = co_await _presentation.context.files().openViaFileBrowser(false, acceptedFiles);
-        followOpening(_presentation, response.status, FileOpenMethod::Desktop);
+        onFileOpened(_presentation, response.status, FileOpenMethod::Desktop);
     };
     co_await runCommand(_presentation.context, *this, command, QStringLiteral("Unable to open the file"), work);
 }

@@ -10,7 +10,7 @@
 class ExplorerViewModel : public ViewModelBase {
     Q_OBJECT
     VIEW_MODEL(Explorer)
-    Q_PROPERTY(SingleSelectBase* parts READ partsInMarkup CONSTANT)
+    Q_PROPERTY(SingleSelectBase* parts READ partsInQml CONSTANT)
     // Whether the part is selected. True selects it; false is ignored, because a part is deselected when another one is
     // selected.
     Q_PROPERTY(bool isHistoryActive READ isHistoryActive WRITE setIsHistoryActive NOTIFY isHistoryActiveChanged)
@@ -66,7 +66,7 @@ private:
     }
     Task<> browse(ICommand& command, AcceptedFiles acceptedFiles);
     Task<> takePhoto();
-    SingleSelectBase* partsInMarkup() const { return parts.get(); }
+    SingleSelectBase* partsInQml() const { return parts.get(); }
 
     Presentation& _presentation;
     Subscription _partSelected;

@@ -1,11 +1,11 @@
 #include <presentation/files/FileViewModel.h>
 
-#include <framework/Hold.h>
+#include <framework/ScopedRelease.h>
 #include <presentation/RunCommand.h>
 
 FileViewModel::FileViewModel(Presentation& presentation, std::shared_ptr<UserFile> file, bool isRemoveEnabled)
     : DirectoryItemViewModelBase(presentation, file), _isRemoveEnabled(isRemoveEnabled),
-      _isRemembered(!file->key.isEmpty())
+      _isRecentFile(!file->key.isEmpty())
 {
     commandRemove.setIsEnabled(isRemoveEnabled);
 }
@@ -16,13 +16,13 @@ CreateImageHandler FileViewModel::createThumbnailHandler() const
                Dimensions size, std::stop_token token) { return createThumbnail(files, file, size, std::move(token)); };
 }
 
-QString FileViewModel::folderApart() const
+QString FileViewModel::distinguishingFolder() const
 {
-    QStringList namesakes;
+    QStringList pathsWithSameName;
     for (const auto& other : files().recentFiles())
         if (other->name == name())
-            namesakes << other->path;
-    return ::folderApart(data()->path, namesakes);
+            pathsWithSameName << other->path;
+    return ::distinguishingFolder(data()->path, pathsWithSameName);
 }
 
 Task<QByteArray> FileViewModel::createThumbnail(
@@ -70,13 +70,13 @@ void FileViewModel::showPinned(bool isPinned)
 Task<> FileViewModel::open()
 {
     const std::function<Task<>()> work = [this]() -> Task<> {
-        const auto method = _isRemembered ? FileOpenMethod::RecentFile : FileOpenMethod::PinnedFolder;
-        followOpening(_presentation, (co_await files().open(file())).status, method);
+        const auto method = _isRecentFile ? FileOpenMethod::RecentFile : FileOpenMethod::PinnedFolder;
+        onFileOpened(_presentation, (co_await files().open(file())).status, method);
     };
     co_await runCommand(_presentation.context, *this, commandOpen, QStringLiteral("Unable to open the file"), work);
 }
 
-void followOpening(Presentation& presentation, ContextResponseType status, FileOpenMethod method)
+void onFileOpened(Presentation& presentation, ContextResponseType status, FileOpenMethod method)
 {
     if (status == ContextResponseType::Successful)
         presentation.context.analytics().trackDocumentOpen(method);
@@ -90,12 +90,12 @@ Task<> FileViewModel::changePin(bool isPinned)
 {
     const auto self = sharedFrom(this);
     setPinningState(LoadingState::Loading);
-    const Hold idle([this] { setPinningState(LoadingState::Idle); });
+    const ScopedRelease idle([this] { setPinningState(LoadingState::Idle); });
     const std::function<Task<>()> work = [this, isPinned]() -> Task<> {
         const auto response = co_await (isPinned ? files().pin(pdfFile()) : files().unpin(pdfFile()));
         showPinned(response.isSuccessful() == isPinned);
     };
-    co_await runTold(_presentation.context, *this,
+    co_await runReportingErrors(_presentation.context, *this,
         isPinned ? QStringLiteral("Unable to pin the file") : QStringLiteral("Unable to unpin the file"), work);
 }
 

@@ -11,7 +11,7 @@ class FileViewModel : public DirectoryItemViewModelBase {
     Q_OBJECT
     VIEW_MODEL(File, FileDetails)
     Q_PROPERTY(QString fileType READ fileType CONSTANT)
-    Q_PROPERTY(bool isPicture READ isPicture CONSTANT)
+    Q_PROPERTY(bool isImage READ isImage CONSTANT)
     Q_PROPERTY(CreateImageHandler createThumbnailHandler READ createThumbnailHandler CONSTANT)
     PROPERTY(quint64, size, setSize) // bytes
     PROPERTY(QDateTime, dateCreated, setDateCreated)
@@ -33,9 +33,10 @@ public:
     QString createdText() const { return readableDate(dateCreated()); }
     QString modifiedText() const { return readableDate(dateModified()); }
     QString sizeText() const { return readableFileSize(size()); }
-    bool isPicture() const { return !pdfFile(); }
+    bool isImage() const { return !pdfFile(); }
     CreateImageHandler createThumbnailHandler() const;
-    Q_INVOKABLE QString folderApart() const; // the part of its folder that tells it from recent files of the same name
+    Q_INVOKABLE QString
+    distinguishingFolder() const; // the part of its folder that tells it from recent files of the same name
 
     Task<> updateDetails();
     Task<> updatePinCommands();
@@ -53,8 +54,8 @@ private:
     Task<> remove();
 
     const bool _isRemoveEnabled;
-    const bool _isRemembered; // true for a recent file, false for a file in a pinned folder
+    const bool _isRecentFile; // true for a recent file, false for a file in a pinned folder
 };
 
 // To be called after the user has opened a file. Counts it for analytics, or shows the document if it was open already.
-void followOpening(Presentation& presentation, ContextResponseType status, FileOpenMethod method);
+void onFileOpened(Presentation& presentation, ContextResponseType status, FileOpenMethod method);

@@ -9,7 +9,7 @@ class HistoryViewModel : public ViewModelPartBase {
     Q_OBJECT
     VIEW_MODEL(History, RecentFiles)
     Q_PROPERTY(QString name READ name CONSTANT)
-    Q_PROPERTY(SingleSelectBase* parts READ partsInMarkup CONSTANT)
+    Q_PROPERTY(SingleSelectBase* parts READ partsInQml CONSTANT)
     Q_PROPERTY(MenuItem* option READ option CONSTANT)
     COMMAND(commandClear, [this] { clear().forget(); }, false)
 
@@ -27,7 +27,7 @@ private:
     Task<> onInitialize() override;
     Task<> onDispose() override;
     Task<> clear();
-    SingleSelectBase* partsInMarkup() const { return parts.get(); }
+    SingleSelectBase* partsInQml() const { return parts.get(); }
 
     Presentation& _presentation;
     const std::shared_ptr<MenuItem> _option = makeShared<MenuItem>();

@@ -7,7 +7,7 @@
 class LandingViewModel : public ViewModelBase {
     Q_OBJECT
     VIEW_MODEL(Home, Landing)
-    Q_PROPERTY(SingleSelectBase* recentItems READ recentItemsInMarkup CONSTANT)
+    Q_PROPERTY(SingleSelectBase* recentItems READ recentItemsInQml CONSTANT)
     COMMAND_WITH(std::shared_ptr<FileViewModel>, commandOpen, [this](const auto& item) { open(item).forget(); })
     Q_PROPERTY(ICommand* commandShowExplorer READ commandShowExplorer CONSTANT)
     Q_PROPERTY(ICommand* commandShowSettings READ commandShowSettings CONSTANT)
@@ -33,7 +33,7 @@ private:
     Task<> onInitialize() override;
     Task<> onDispose() override;
     Task<> open(File item);
-    SingleSelectBase* recentItemsInMarkup() const { return recentItems.get(); }
+    SingleSelectBase* recentItemsInQml() const { return recentItems.get(); }
 
     Presentation& _presentation;
     std::optional<CollectionBindingAsync<std::shared_ptr<UserPdfFile>, File>> _binding;

@@ -23,7 +23,7 @@ NewDocumentViewModel::NewDocumentViewModel(Presentation& presentation)
     : PaperForm(presentation.context, IMain::colorOptions()),
       selectedPageSize(IMain::pageSizes(),
           [&context = _context](const auto& size) { return nameOf(size, context.settings().isMetric.value()); }),
-      _lastPaper(presentation.lastPaper)
+      _lastBackground(presentation.lastBackground)
 {
 }
 
@@ -36,7 +36,7 @@ Task<> NewDocumentViewModel::onActivate()
     setIsLandscape(settings.defaultBlankIsLandscape.value());
     selectedPageSize.setOptions(IMain::pageSizes()); // updates their names, which contain the preferred unit
     selectedPageSize.set(PaperSize(pageType(settings)));
-    setLook(PaperLook::ofNewDocuments(settings));
+    setBackground(PageBackground::ofNewDocuments(settings));
     return completedTask();
 }
 
@@ -60,11 +60,11 @@ void NewDocumentViewModel::create()
 
 Task<> NewDocumentViewModel::createDocument()
 {
-    const PaperSize& upright = selectedPageSize.value();
-    const PaperSize size = isLandscape() ? upright.rotated() : upright;
+    const PaperSize& portraitSize = selectedPageSize.value();
+    const PaperSize size = isLandscape() ? portraitSize.rotated() : portraitSize;
     const auto count = static_cast<quint32>(std::clamp(pageCount(), 1, maxPageCount()));
     auto& documents = _context.documents();
-    _lastPaper = look(); // default for the next pages
+    _lastBackground = background(); // default for the next pages
     if (isPattern())
         co_await documents.createAndSelectContextDoc(title(), count, size, selectedBackgroundPattern.value());
     else

@@ -30,5 +30,5 @@ private:
     void create();
     Task<> createDocument();
 
-    PaperLook& _lastPaper;
+    PageBackground& _lastBackground;
 };

@@ -5,9 +5,8 @@
 Task<> UserFoldersViewModel::onActivate()
 {
     const auto& directories = _presentation.context.files().directories();
-    _directoriesChanged =
-        directories.changed.subscribe([this](const Change& change) { followChange(change).forget(); });
-    const auto turn = co_await _changeLock.lock();
+    _directoriesChanged = directories.changed.subscribe([this](const Change& change) { applyChange(change).forget(); });
+    const auto lock = co_await _changeLock.lock();
     co_await insert(0, directories.items());
     restoreLastSelection();
 }
@@ -15,7 +14,7 @@ Task<> UserFoldersViewModel::onActivate()
 Task<> UserFoldersViewModel::onDeactivate()
 {
     _directoriesChanged.reset();
-    const auto turn = co_await _changeLock.lock();
+    const auto lock = co_await _changeLock.lock();
     saveLastSelection();
     co_await folders->clearAndDisposeAll();
 }
@@ -54,10 +53,10 @@ Task<> UserFoldersViewModel::insert(int index, std::vector<std::shared_ptr<UserD
 
 // Adds or removes folders. Selects a folder that was just pinned. If the selected folder was unpinned, selects the next
 // one.
-Task<> UserFoldersViewModel::followChange(Change change)
+Task<> UserFoldersViewModel::applyChange(Change change)
 {
     const auto self = sharedFrom(this);
-    const auto turn = co_await _changeLock.lock();
+    const auto lock = co_await _changeLock.lock();
     if (!isActive())
         co_return;
     if (change.action == CollectionAction::Add) {
@@ -70,8 +69,8 @@ Task<> UserFoldersViewModel::followChange(Change change)
     bool wasSelected = false;
     for (std::size_t count = change.oldItems.size(); count > 0; --count) {
         wasSelected |= folders->selectedIndex.value() == change.oldIndex;
-        const auto gone = co_await folders->removeAt(change.oldIndex);
-        co_await gone->disposeAsync();
+        const auto removed = co_await folders->removeAt(change.oldIndex);
+        co_await removed->disposeAsync();
     }
     if (wasSelected && folders->count() > 0)
         folders->selectedIndex.set(std::min(change.oldIndex, folders->count() - 1));
@@ -82,11 +81,11 @@ Task<> UserFoldersViewModel::addDirectory()
     const std::function<Task<>()> work = [this]() -> Task<> {
         const auto response = co_await _presentation.context.files().addDirectory();
         if (response.status != ContextResponseType::AlreadyExists)
-            co_return; // followChange() selects a new folder
+            co_return; // applyChange() selects a new folder
         const auto isPinned = [&](const auto& folder) { return *folder->data() == *response.result; };
-        const auto known = std::find_if(folders->begin(), folders->end(), isPinned);
-        if (known != folders->end())
-            folders->selectedItem.set(*known);
+        const auto existing = std::find_if(folders->begin(), folders->end(), isPinned);
+        if (existing != folders->end())
+            folders->selectedItem.set(*existing);
     };
     co_await runCommand(
         _presentation.context, *this, commandAddDirectory, QStringLiteral("Unable to pin the folder"), work);

@@ -8,7 +8,7 @@ class UserFoldersViewModel : public ViewModelPartBase {
     Q_OBJECT
     VIEW_MODEL(UserFolders)
     Q_PROPERTY(QString name READ name CONSTANT)
-    Q_PROPERTY(SingleSelectBase* folders READ foldersInMarkup CONSTANT)
+    Q_PROPERTY(SingleSelectBase* folders READ foldersInQml CONSTANT)
     COMMAND(commandAddDirectory, [this] { addDirectory().forget(); })
 
 public:
@@ -26,9 +26,9 @@ private:
     void saveLastSelection();
     void restoreLastSelection();
     Task<> addDirectory();
-    Task<> followChange(Change change);
+    Task<> applyChange(Change change);
     Task<> insert(int index, std::vector<std::shared_ptr<UserDirectory>> directories);
-    SingleSelectBase* foldersInMarkup() const { return folders.get(); }
+    SingleSelectBase* foldersInQml() const { return folders.get(); }
 
     Presentation& _presentation;
     DirectoryViewModel::SelectionQueue _lastSelection;

@@ -8,8 +8,8 @@ using enum MainMenuVisibility;
 
 namespace {
 
-constexpr auto closingTime = 300ms; // duration of the panel's animation
-constexpr auto unpinningTime = 125ms;
+constexpr auto closingDuration = 300ms; // duration of the panel's animation
+constexpr auto unpinningDuration = 125ms;
 
 } // namespace
 
@@ -40,8 +40,8 @@ Task<> MainMenuVM::onDispose()
 {
     _subscriptions.clear();
     _loadingStateChanged.reset();
-    _pausing.request_stop();
-    const auto turn = co_await _showHideLock.lock();
+    _animationWait.request_stop();
+    const auto lock = co_await _showHideLock.lock();
 }
 
 bool MainMenuVM::isFavouritesVisible() const
@@ -55,7 +55,7 @@ void MainMenuVM::setIsFavouritesVisible(bool isVisible)
         _presentation.main.toggleFavourites(isVisible);
 }
 
-bool MainMenuVM::isSentToUi(void (MainMenuVM::*command)(), const std::source_location& caller)
+bool MainMenuVM::redirectToUiThread(void (MainMenuVM::*command)(), const std::source_location& caller)
 {
     if (UIThread::isUIThread())
         return false;
@@ -67,19 +67,19 @@ bool MainMenuVM::isSentToUi(void (MainMenuVM::*command)(), const std::source_loc
 
 void MainMenuVM::onShow()
 {
-    if (!isSentToUi(&MainMenuVM::onShow))
+    if (!redirectToUiThread(&MainMenuVM::onShow))
         show(nullptr).forget();
 }
 
 void MainMenuVM::onHide()
 {
-    if (!isSentToUi(&MainMenuVM::onHide))
+    if (!redirectToUiThread(&MainMenuVM::onHide))
         hide().forget();
 }
 
 void MainMenuVM::onToggle()
 {
-    if (isSentToUi(&MainMenuVM::onToggle))
+    if (redirectToUiThread(&MainMenuVM::onToggle))
         return;
     if (visibilityState.value() == Full)
         commandHide.execute();
@@ -90,8 +90,8 @@ void MainMenuVM::onToggle()
 Task<> MainMenuVM::show(SubMenu chosen)
 {
     const auto self = sharedFrom(this);
-    _pausing.request_stop();
-    const auto turn = co_await _showHideLock.lock();
+    _animationWait.request_stop();
+    const auto lock = co_await _showHideLock.lock();
     if (!chosen && !subMenu.value())
         chosen = tabs();
     if (chosen)
@@ -104,23 +104,23 @@ Task<> MainMenuVM::show(SubMenu chosen)
 Task<> MainMenuVM::hide()
 {
     const auto self = sharedFrom(this);
-    const auto turn = co_await _showHideLock.lock();
+    const auto lock = co_await _showHideLock.lock();
     commandHide.setIsEnabled(false);
     if (pinningState.value() != Normal) {
         _visibilityState.set(Minimized);
         co_return;
     }
     _visibilityState.set(Normal);
-    co_await pause(closingTime);
+    co_await waitForAnimation(closingDuration);
     _subMenu.set(nullptr);
 }
 
 // Waits for an animation, but no longer than until a panel is opened.
-Task<> MainMenuVM::pause(std::chrono::milliseconds time)
+Task<> MainMenuVM::waitForAnimation(std::chrono::milliseconds time)
 {
-    _pausing = {};
+    _animationWait = {};
     try {
-        co_await delay(time, _pausing.get_token());
+        co_await delay(time, _animationWait.get_token());
     } catch (const CanceledError&) { // only the wait was canceled
     }
 }
@@ -186,7 +186,7 @@ Task<> MainMenuVM::onSubMenuPinned(bool isPinned)
     }
     canTogglePinMenu.set(false);
     _pinningState.set(_context.settings().isMainMenuPinned.value() ? Normal : Minimized);
-    co_await pause(unpinningTime);
+    co_await waitForAnimation(unpinningDuration);
     commandHide.setIsEnabled(true);
     commandHide.execute();
     canTogglePinMenu.set(true);
@@ -209,15 +209,15 @@ void MainMenuVM::onSelectedDocChanged(const Document& old, const Document& now)
 // Replaces a panel of the previous document by that of the selected one. Does not open the menu.
 void MainMenuVM::refreshSelectedDoc()
 {
-    const auto exchange = [this](const SubMenu& successor) { _subMenu.set(successor ? successor : tabs()); };
+    const auto replacePanel = [this](const SubMenu& newPanel) { _subMenu.set(newPanel ? newPanel : tabs()); };
     if (isShowing(ViewType::Pages))
-        exchange(_delegate.getPageManagerVM());
+        replacePanel(_delegate.getPageManagerVM());
     if (isShowing(ViewType::DocumentNavigation)) {
         const int part = dynamic_cast<DocNavigationVM&>(*subMenu.value()).parts->selectedIndex.value();
         const auto next = _delegate.getDocNavigationVM();
         if (next && part >= 0) // shows the same part as before, such as the bookmarks
             next->firstPart = part;
-        exchange(next);
+        replacePanel(next);
     }
     if (_tabs)
         _tabs->setSelectedDoc(_delegate.getSelectedDocId());

@@ -29,9 +29,9 @@ class MainMenuVM : public ViewModelBase {
     Value<MainMenuVisibility> _pinningState{this};
     Value<std::shared_ptr<IViewModel>> _subMenu{this};
 
-    Q_PROPERTY(ObservableReadOnlyBase* visibilityState READ visibilityStateInMarkup CONSTANT)
-    Q_PROPERTY(ObservableReadOnlyBase* pinningState READ pinningStateInMarkup CONSTANT)
-    Q_PROPERTY(ObservableReadOnlyBase* subMenu READ subMenuInMarkup CONSTANT)
+    Q_PROPERTY(ObservableReadOnlyBase* visibilityState READ visibilityStateInQml CONSTANT)
+    Q_PROPERTY(ObservableReadOnlyBase* pinningState READ pinningStateInQml CONSTANT)
+    Q_PROPERTY(ObservableReadOnlyBase* subMenu READ subMenuInQml CONSTANT)
     SETTING(isSubMenuPinned)
     OBSERVABLE(bool, canTogglePinMenu, true)
     Q_PROPERTY(bool isAnnotatingWithTouch READ isAnnotatingWithTouch WRITE setIsAnnotatingWithTouch NOTIFY
@@ -71,11 +71,11 @@ public:
 
     // Called by the workspace when the open documents change. An inactive menu ignores changes of the list, because it
     // reads the whole list when it is activated.
-    void addDocs(const std::vector<QUuid>& docIds) { tellTabs(&TabsViewModel::addDocs, docIds); }
-    void removeDocs(const std::vector<QUuid>& docIds) { tellTabs(&TabsViewModel::removeDocs, docIds); }
-    void clearDocs() { tellTabs(&TabsViewModel::clearDocs); }
-    void notifyDocNameChanged(QUuid docId) { tellTabs(&TabsViewModel::notifyDocNameChanged, docId); }
-    void refreshFirstPage(QUuid docId) { tellTabs(&TabsViewModel::refreshThumb, docId); }
+    void addDocs(const std::vector<QUuid>& docIds) { updateTabs(&TabsViewModel::addDocs, docIds); }
+    void removeDocs(const std::vector<QUuid>& docIds) { updateTabs(&TabsViewModel::removeDocs, docIds); }
+    void clearDocs() { updateTabs(&TabsViewModel::clearDocs); }
+    void notifyDocNameChanged(QUuid docId) { updateTabs(&TabsViewModel::notifyDocNameChanged, docId); }
+    void refreshFirstPage(QUuid docId) { updateTabs(&TabsViewModel::refreshThumb, docId); }
     void setDocHasUnsavedChanges(QUuid docId, bool hasUnsavedChanges);
     // Called when the workspace has replaced the view model of the document. That happens some time after the documents
     // controller has selected another document.
@@ -97,7 +97,7 @@ private:
     void onHide();
     void onToggle();
     // Returns false on the UI thread. On other threads, runs the command on the UI thread, and returns true.
-    bool isSentToUi(
+    bool redirectToUiThread(
         void (MainMenuVM::*command)(), const std::source_location& caller = std::source_location::current());
 
     Task<> show(SubMenu chosen); // null: the previous panel, or the tabs if there is none
@@ -105,7 +105,7 @@ private:
     Task<> showTabbedDocuments();
     Task<> showPages();
     Task<> showNavigation();
-    Task<> pause(std::chrono::milliseconds time);
+    Task<> waitForAnimation(std::chrono::milliseconds time);
     bool isShowing(ViewType type) const;
 
     void onMainMenuPinned(bool isPinned);
@@ -114,15 +114,15 @@ private:
 
     const std::shared_ptr<TabsViewModel>& tabs();
     const std::shared_ptr<DocumentOptionsViewModel>& options();
-    template <class... A, class... B> void tellTabs(void (TabsViewModel::*change)(A...), const B&... arguments)
+    template <class... A, class... B> void updateTabs(void (TabsViewModel::*change)(A...), const B&... arguments)
     {
         if (_tabs && isActive())
             (_tabs.get()->*change)(arguments...);
     }
 
-    ObservableReadOnlyBase* visibilityStateInMarkup() { return &visibilityState; }
-    ObservableReadOnlyBase* pinningStateInMarkup() { return &pinningState; }
-    ObservableReadOnlyBase* subMenuInMarkup() { return &subMenu; }
+    ObservableReadOnlyBase* visibilityStateInQml() { return &visibilityState; }
+    ObservableReadOnlyBase* pinningStateInQml() { return &pinningState; }
+    ObservableReadOnlyBase* subMenuInQml() { return &subMenu; }
 
     Presentation& _presentation;
     IAppContext& _context;
@@ -131,7 +131,7 @@ private:
     std::shared_ptr<DocumentOptionsViewModel> _options;
 
     AsyncLock _showHideLock;
-    std::stop_source _pausing; // ends the wait for an animation
+    std::stop_source _animationWait; // ends the wait for an animation
     std::vector<Subscription> _subscriptions;
     Subscription _loadingStateChanged;
 };

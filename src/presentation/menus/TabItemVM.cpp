@@ -1,6 +1,6 @@
 #include <presentation/menus/TabItemVM.h>
 
-#include <framework/Hold.h>
+#include <framework/ScopedRelease.h>
 
 CreateImageHandler TabItemVM::createThumbnailHandler() const
 {
@@ -15,6 +15,6 @@ Task<> TabItemVM::close()
 {
     const auto self = sharedFrom(this);
     commandClose.setIsEnabled(false);
-    const Hold enabling([this] { commandClose.setIsEnabled(true); });
+    const ScopedRelease enabling([this] { commandClose.setIsEnabled(true); });
     co_await _delegate.closeDoc(docId);
 }

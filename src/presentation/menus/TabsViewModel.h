@@ -9,12 +9,12 @@ class TabsViewModel : public ViewModelBase {
     Q_OBJECT
     VIEW_MODEL(Tabs)
     LIST(std::shared_ptr<TabItemVM>, tabbedDocs)
-    Q_PROPERTY(TabItemVM* selectedDoc READ selectedDocInMarkup NOTIFY selectedDocChanged)
+    Q_PROPERTY(TabItemVM* selectedDoc READ selectedDocInQml NOTIFY selectedDocChanged)
     OBJECT_PROPERTY(DocVM, viewAndLayoutDoc, setViewAndLayoutDoc) // document to which the layout and fit buttons apply
     Q_PROPERTY(ICommand* commandExplore READ commandExplore CONSTANT)
     Q_PROPERTY(ICommand* commandCloseAll READ commandCloseAll CONSTANT)
-    Q_PROPERTY(
-        bool areFavouritesVisible READ areFavouritesVisible WRITE showFavourites NOTIFY areFavouritesVisibleChanged)
+    Q_PROPERTY(bool areFavouritesVisible READ areFavouritesVisible WRITE setAreFavouritesVisible NOTIFY
+            areFavouritesVisibleChanged)
     COMMAND_WITH(std::shared_ptr<TabItemVM>, commandSelect, [this](const auto& tab) { select(tab).forget(); })
 
 public:
@@ -41,7 +41,7 @@ public:
     ICommand* commandCloseAll() const { return &_main.commandCloseAllDocuments; }
 
     bool areFavouritesVisible() const { return _main.areFavouritesVisible(); }
-    void showFavourites(bool areWanted) { _main.toggleFavourites(areWanted); }
+    void setAreFavouritesVisible(bool areVisible) { _main.toggleFavourites(areVisible); }
 
     Q_SIGNAL void selectedDocChanged();
     Q_SIGNAL void areFavouritesVisibleChanged();
@@ -50,7 +50,7 @@ private:
     Task<> onActivate() override;
     void refreshNames();
     Task<> select(std::shared_ptr<TabItemVM> tab);
-    TabItemVM* selectedDocInMarkup() const { return _selectedDoc.get(); }
+    TabItemVM* selectedDocInQml() const { return _selectedDoc.get(); }
 
     IMain& _main;
     ITabsViewModelDelegate& _parent;

@@ -21,41 +21,41 @@ int pageNumberOf(const IPdfBookmark& bookmark)
     return page ? static_cast<int>(page->pageNumber()) : 0;
 }
 
-void show(TreeNodeBase& parent, const Branches& branches);
+void updateNodes(TreeNodeBase& parent, const Branches& branches);
 
 TreeNodeBase::Node createNode(const BookmarkBranch& branch)
 {
     const auto node = makeShared<BookmarksItemViewModel>(branch.bookmark);
-    show(*node, branch.children);
+    updateNodes(*node, branch.children);
     return node;
 }
 
 // Updates the nodes below `parent`. Keeps the nodes of bookmarks that still exist, so that they stay expanded.
-void show(TreeNodeBase& parent, const Branches& branches)
+void updateNodes(TreeNodeBase& parent, const Branches& branches)
 {
-    std::unordered_set<std::shared_ptr<IPdfBookmark>> wanted;
+    std::unordered_set<std::shared_ptr<IPdfBookmark>> bookmarks;
     for (const BookmarkBranch& branch : branches)
-        wanted.insert(branch.bookmark);
+        bookmarks.insert(branch.bookmark);
     for (int first = parent.count(); first > 0; --first) { // removes adjacent nodes at once
         const int end = first;
-        while (first > 0 && !wanted.contains(dataOf(parent.items()[first - 1])))
+        while (first > 0 && !bookmarks.contains(dataOf(parent.items()[first - 1])))
             --first;
         parent.removeRange(first, end - first);
     }
 
     int index = 0;
     for (auto branch = branches.begin(); branch != branches.end();) {
-        const auto isThere = [&] {
+        const auto matchesBranch = [&] {
             return index < parent.count() && dataOf(parent.items()[index]) == branch->bookmark;
         };
-        if (isThere()) {
+        if (matchesBranch()) {
             auto& node = static_cast<BookmarksItemViewModel&>(*parent.items()[index++]);
             node.refresh();
-            show(node, branch++->children);
+            updateNodes(node, branch++->children);
             continue;
         }
         TreeNodeBase::Nodes added;
-        while (branch != branches.end() && !isThere())
+        while (branch != branches.end() && !matchesBranch())
             added.push_back(createNode(*branch++));
         const int count = static_cast<int>(added.size());
         parent.insert(index, std::move(added));
@@ -78,13 +78,13 @@ Task<> BookmarksViewModel::updateBookmarks()
 {
     const auto self = sharedFrom(this);
     _isStale = true;
-    const auto hold = co_await _bookmarkLock.lock();
+    const auto lock = co_await _bookmarkLock.lock();
     if (isDisposed() || !std::exchange(_isStale, false))
         co_return;
     setLoadingState(LoadingState::Loading);
     try {
         const Branches outline = co_await _document.readOutline();
-        show(*bookmarks, outline);
+        updateNodes(*bookmarks, outline);
         if (_selected && !_selected->root())
             select(nullptr);
         setLoadingState(LoadingState::LoadSuccessful);
@@ -101,8 +101,8 @@ void BookmarksViewModel::select(const Item& item)
     _selected = item;
     if (item) {
         item->setIsSelected(true);
-        for (auto* above = item->parentNode(); above; above = above->parentNode())
-            above->setIsExpanded(true);
+        for (auto* ancestor = item->parentNode(); ancestor; ancestor = ancestor->parentNode())
+            ancestor->setIsExpanded(true);
     }
     notify({"selectedBookmark"});
     enableCommands();
@@ -121,7 +121,7 @@ Task<> BookmarksViewModel::run(ICommand& command, QString failureTitle, std::fun
     enableCommands(); // the selected bookmark may have been deleted
 }
 
-void BookmarksViewModel::choose(const Item& item)
+void BookmarksViewModel::selectAndGoTo(const Item& item)
 {
     select(item);
     if (item)
@@ -207,7 +207,7 @@ Task<> BookmarksViewModel::askAndCreate(Record record)
     if (form->bookmarkPageNumber() == shownPage)
         select(item); // does not scroll within the current page
     else
-        choose(item);
+        selectAndGoTo(item);
 }
 
 void BookmarksViewModel::edit()

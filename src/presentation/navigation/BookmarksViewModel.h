@@ -28,14 +28,14 @@ class BookmarksViewModel : public ViewModelPartBase {
     using Node = std::shared_ptr<TreeNodeBase>;
     using Item = std::shared_ptr<BookmarksItemViewModel>;
 
-    Q_PROPERTY(TreeRoot* bookmarks READ bookmarksInMarkup CONSTANT)
-    Q_PROPERTY(BookmarksItemViewModel* selectedBookmark READ selectedInMarkup NOTIFY selectedBookmarkChanged)
+    Q_PROPERTY(TreeRoot* bookmarks READ bookmarksInQml CONSTANT)
+    Q_PROPERTY(BookmarksItemViewModel* selectedBookmark READ selectedInQml NOTIFY selectedBookmarkChanged)
     PROPERTY(LoadingStates::LoadingState, loadingState, setLoadingState)
     PROPERTY(bool, isAddMenuVisible, setIsAddMenuVisible)
     PROPERTY(bool, isModifyingExpansion, setIsModifyingExpansion) // the menu for expanding or collapsing all is open
     Q_PROPERTY(bool isPageSyncingActive READ isPageSyncingActive WRITE setIsPageSyncingActive NOTIFY
             isPageSyncingActiveChanged) // the selection follows the current page
-    COMMAND_WITH(Item, commandSelect, [this](const Item& item) { choose(item); }) // and goes to its page
+    COMMAND_WITH(Item, commandSelect, [this](const Item& item) { selectAndGoTo(item); }) // and goes to its page
     COMMAND(commandCreateTop, [this] { create(commandCreateTop, nullptr, 0); })
     COMMAND(commandCreateBottom, [this] { create(commandCreateBottom, nullptr, -1); })
     COMMAND(commandCreateAfter, [this] { createAfter(); }, false) // these four are enabled while a bookmark is selected
@@ -67,11 +67,11 @@ private:
 
     Task<> onActivate() override { return updateBookmarks(); }
 
-    TreeRoot* bookmarksInMarkup() const { return bookmarks.get(); }
-    BookmarksItemViewModel* selectedInMarkup() const { return _selected.get(); }
+    TreeRoot* bookmarksInQml() const { return bookmarks.get(); }
+    BookmarksItemViewModel* selectedInQml() const { return _selected.get(); }
 
     void select(const Item& item); // without going to its page
-    void choose(const Item& item);
+    void selectAndGoTo(const Item& item);
     Item findClosestBookmark(int page) const; // null if there is none up to that page
     void expandAll(bool isExpanded);
 

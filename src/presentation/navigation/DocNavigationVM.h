@@ -6,7 +6,7 @@
 class DocNavigationVM : public ViewModelBase {
     Q_OBJECT
     VIEW_MODEL(DocumentNavigation, Navigation)
-    Q_PROPERTY(SingleSelectBase* parts READ partsInMarkup CONSTANT)
+    Q_PROPERTY(SingleSelectBase* parts READ partsInQml CONSTANT)
 
 public:
     using Part = std::shared_ptr<IViewModelPart>;
@@ -28,7 +28,7 @@ private:
             parts->selectedIndex.set(firstPart);
         return completedTask();
     }
-    SingleSelectBase* partsInMarkup() const { return parts.get(); }
+    SingleSelectBase* partsInQml() const { return parts.get(); }
 
     const std::vector<Part> _parts;
 };

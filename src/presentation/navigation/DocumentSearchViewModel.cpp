@@ -34,7 +34,7 @@ QVariant DocumentSearchHits::itemToVariant(int index) const
     const DocumentSearchHit& hit = at(index);
     if (!hit.row)
         hit.row = makeShared<DocumentSearchItemViewModel>(hit);
-    return markup::toVariant(hit.row);
+    return qml::toVariant(hit.row);
 }
 
 void DocumentSearchViewModel::setQuery(const QString& query)
@@ -69,7 +69,7 @@ Task<> DocumentSearchViewModel::onDispose()
 void DocumentSearchViewModel::clearSearch()
 {
     _search.request_stop();
-    _awaitedDirection = 0;
+    _pendingDirection = 0;
     setLoadingState(LoadingState::Idle); // first, otherwise the view would report that nothing was found
     select(-1);
     results.clear();
@@ -96,7 +96,7 @@ Task<> DocumentSearchViewModel::search()
         isDone = reading.isDone();
         results.addRange(batch->take());
         enableCommands();
-        findFromHere(_awaitedDirection);
+        selectNearestResult(_pendingDirection);
     }
     try {
         co_await reading;
@@ -105,7 +105,7 @@ Task<> DocumentSearchViewModel::search()
         Logger::write(std::current_exception(), true);
         setLoadingState(LoadingState::LoadFailed);
     }
-    findFromHere(_awaitedDirection);
+    selectNearestResult(_pendingDirection);
 }
 
 void DocumentSearchViewModel::find(int direction)
@@ -113,14 +113,14 @@ void DocumentSearchViewModel::find(int direction)
     const bool hasHits = !results.isEmpty() || loadingState() == LoadingState::Loading;
     if (!hasHits || _searched != std::tuple(_query, isCaseSensitive(), isWholeWord())) {
         commandSearch.execute();
-        _awaitedDirection = direction;
+        _pendingDirection = direction;
     } else if (_selectedIndex < 0)
-        findFromHere(direction);
+        selectNearestResult(direction);
     else
         (direction > 0 ? commandNext : commandPrevious).execute();
 }
 
-void DocumentSearchViewModel::findFromHere(int direction)
+void DocumentSearchViewModel::selectNearestResult(int direction)
 {
     if (direction == 0)
         return;
@@ -129,15 +129,15 @@ void DocumentSearchViewModel::findFromHere(int direction)
     const int count = results.count();
     const int before = static_cast<int>(std::ranges::count_if(results, isBefore));
     const int index = direction > 0 ? before : before - 1;
-    const bool isTooEarly = (index < 0 || before == count) && loadingState() == LoadingState::Loading;
-    _awaitedDirection = isTooEarly ? direction : 0;
-    if (!isTooEarly && count > 0)
+    const bool mustWait = (index < 0 || before == count) && loadingState() == LoadingState::Loading;
+    _pendingDirection = mustWait ? direction : 0;
+    if (!mustWait && count > 0)
         select((index + count) % count); // wraps around
 }
 
 void DocumentSearchViewModel::select(int index)
 {
-    _awaitedDirection = 0; // the user has selected a result, or left the panel
+    _pendingDirection = 0; // the user has selected a result, or left the panel
     _highlight.reset();
     if (isValidIndex(results.items(), index))
         _highlight = _document.highlightLines(results.at(index).page, results.at(index).lines);

@@ -43,7 +43,7 @@ private:
 struct DocumentSearchHit : DocumentSearchResult {
     mutable std::shared_ptr<DocumentSearchItemViewModel> row = nullptr;
 };
-class DocumentSearchHits : public ObservableCollectionX<DocumentSearchHit> {
+class DocumentSearchHits : public ObservableCollection<DocumentSearchHit> {
     QVariant itemToVariant(int index) const override;
 };
 
@@ -55,7 +55,7 @@ class DocumentSearchViewModel : public ViewModelPartBase {
     Q_PROPERTY(QString query READ query WRITE setQuery NOTIFY queryChanged)
     PROPERTY(bool, isCaseSensitive, setIsCaseSensitive) // this and the next one apply to the next search
     PROPERTY(bool, isWholeWord, setIsWholeWord)
-    Q_PROPERTY(ObservableCollectionBase* results READ resultsInMarkup CONSTANT)
+    Q_PROPERTY(ObservableCollectionBase* results READ resultsInQml CONSTANT)
     Q_PROPERTY(int selectedIndex READ selectedIndex NOTIFY selectedIndexChanged) // -1: none
     PROPERTY(LoadingStates::LoadingState, loadingState, setLoadingState)
     COMMAND(commandSearch, [this] { search().forget(); }, false) // enabled while `query` is not empty
@@ -68,7 +68,10 @@ class DocumentSearchViewModel : public ViewModelPartBase {
     COMMAND_WITH(int, commandSelectItem, [this](int index) { select(index); }) // scrolls there even if already selected
 
 public:
-    explicit DocumentSearchViewModel(IDocSearchVMDelegate& document) : _document(document) { results.closeToMarkup(); }
+    explicit DocumentSearchViewModel(IDocSearchVMDelegate& document) : _document(document)
+    {
+        results.makeReadOnlyInQml();
+    }
 
     DocumentSearchHits results;
 
@@ -77,7 +80,7 @@ public:
     int selectedIndex() const { return _selectedIndex; }
 
     void refreshPageNumbers(); // after pages have changed; also removes the results on deleted pages
-    Q_INVOKABLE void stay() { _awaitedDirection = 0; } // the search will not select a result by itself
+    Q_INVOKABLE void cancelPendingJump() { _pendingDirection = 0; } // the search will not select a result by itself
 
     Q_SIGNAL void queryChanged();
     Q_SIGNAL void selectedIndexChanged();
@@ -87,10 +90,10 @@ private:
     Task<> onDeactivate() override;
     Task<> onDispose() override;
 
-    ObservableCollectionBase* resultsInMarkup() { return &results; }
+    ObservableCollectionBase* resultsInQml() { return &results; }
     Task<> search();
     void find(int direction);
-    void findFromHere(int direction);
+    void selectNearestResult(int direction);
     void clearSearch();
     void select(int index);
     void removeHits(int first, int count);
@@ -101,6 +104,6 @@ private:
     std::stop_source _search; // the latest search
     std::tuple<QString, bool, bool> _searched; // text and options of the search that gave `results`
     int _selectedIndex = -1;
-    int _awaitedDirection = 0; // 1 or -1: select the next or previous result as soon as it is found; 0: do not
+    int _pendingDirection = 0; // 1 or -1: select the next or previous result as soon as it is found; 0: do not
     Subscription _highlight; // highlights the selected result
 };

@@ -136,7 +136,7 @@ QString MarkupHistoryViewModel::pageFilterLabel() const
     const QString pages = _filter.pages.trimmed();
     if (pages.isEmpty())
         return QStringLiteral("All pages");
-    const bool isOne = std::ranges::all_of(pages, [](QChar letter) { return letter.isDigit(); });
+    const bool isOne = std::ranges::all_of(pages, [](QChar character) { return character.isDigit(); });
     return (isOne ? QStringLiteral("Page ") : QStringLiteral("Pages ")) + pages;
 }
 
@@ -183,13 +183,13 @@ Task<> MarkupHistoryViewModel::loadMarkup()
 {
     const auto self = sharedFrom(this);
     _isStale = true;
-    const auto hold = co_await _loadLock.lock();
+    const auto lock = co_await _loadLock.lock();
     if (isDisposed() || !std::exchange(_isStale, false))
         co_return;
     setLoadingState(LoadingState::Loading);
     _loading = {};
     try {
-        take(co_await _document.getMarkupHistory(filters(), _loading.get_token()));
+        showData(co_await _document.getMarkupHistory(filters(), _loading.get_token()));
         setLoadingState(LoadingState::LoadSuccessful);
     } catch (const CanceledError&) { // by setFilter(), which starts another load, or by onDispose()
     } catch (...) {
@@ -198,15 +198,16 @@ Task<> MarkupHistoryViewModel::loadMarkup()
     }
 }
 
-void MarkupHistoryViewModel::take(const MarkupHistoryData& data)
+void MarkupHistoryViewModel::showData(const MarkupHistoryData& data)
 {
     if (isDisposed())
         return;
     QStringList all{MarkupFilter::allAuthors};
     all.append(QStringList(data.authors.begin(), data.authors.end()));
     const bool isAuthorMissing = !all.contains(_filter.author);
-    const bool isAuthorGone = isAuthorMissing && filters().pages.empty(); // else the author may occur on other pages
-    if (isAuthorMissing && !isAuthorGone)
+    const bool isAuthorObsolete =
+        isAuthorMissing && filters().pages.empty(); // else the author may occur on other pages
+    if (isAuthorMissing && !isAuthorObsolete)
         all.append(_filter.author);
     setAuthors(all);
     commandFilterOpen.setIsEnabled(true);
@@ -214,7 +215,7 @@ void MarkupHistoryViewModel::take(const MarkupHistoryData& data)
     for (const auto& page : data.pages)
         items.push_back(makeShared<MarkupHistoryItemViewModel>(page));
     show(std::move(items));
-    if (isAuthorGone) {
+    if (isAuthorObsolete) {
         MarkupFilter filter = _filter;
         filter.author = MarkupFilter::allAuthors;
         setFilter(filter);

@@ -15,7 +15,7 @@ class MarkupHistoryItemViewModel : public NotifyBase {
     Q_PROPERTY(int markupCount READ markupCount CONSTANT)
     Q_PROPERTY(ToolTypes::ToolType type READ type CONSTANT) // tool that creates such markup
     Q_PROPERTY(QString icon READ icon CONSTANT)
-    Q_PROPERTY(QVariant color READ colorInMarkup CONSTANT) // transparent if it has none
+    Q_PROPERTY(QVariant color READ colorInQml CONSTANT) // transparent if it has none
     Q_PROPERTY(QString author READ author CONSTANT)
     Q_PROPERTY(QString dateLabel READ dateLabel CONSTANT)
     Q_PROPERTY(QString note READ note CONSTANT) // text of the latest markup with a text
@@ -36,7 +36,7 @@ public:
     bool isSame(const MarkupHistoryItemViewModel& other) const;
 
 private:
-    QVariant colorInMarkup() const { return markup::toVariant(_color); }
+    QVariant colorInQml() const { return qml::toVariant(_color); }
 
     const MarkupHistoryData::PageData _data;
     ToolType _type = ToolType::Pen1;
@@ -96,7 +96,7 @@ private:
     void onIsSelectedChanged(bool isSelected) override;
 
     Task<> loadMarkup();
-    void take(const MarkupHistoryData& data);
+    void showData(const MarkupHistoryData& data);
     void show(std::vector<Item> items);
     void select(const Item& item);
     Task<> openFilter();

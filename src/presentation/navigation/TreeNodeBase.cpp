@@ -30,17 +30,17 @@ TreeNodeBase::~TreeNodeBase()
         item->_parentNode = nullptr;
 }
 
-void TreeNodeBase::tell(const char* property)
+void TreeNodeBase::notifyChanged(const char* property)
 {
     notify({property});
-    if (auto* const above = root())
-        above->nodeChanged(*this, QString::fromLatin1(property));
+    if (auto* const treeRoot = root())
+        treeRoot->nodeChanged(*this, QString::fromLatin1(property));
 }
 
 void TreeNodeBase::setName(const QString& name)
 {
     if (std::exchange(_name, name) != name)
-        tell("name");
+        notifyChanged("name");
 }
 
 void TreeNodeBase::setLevel(int level)
@@ -48,26 +48,26 @@ void TreeNodeBase::setLevel(int level)
     _level = level;
     for (const Node& item : _items)
         item->setLevel(level + 1);
-    tell("level");
+    notifyChanged("level");
 }
 
 void TreeNodeBase::onIsSelectedChanged(bool /*isSelected*/)
 {
-    if (auto* const above = root())
-        above->nodeChanged(*this, QStringLiteral("isSelected"));
+    if (auto* const treeRoot = root())
+        treeRoot->nodeChanged(*this, QStringLiteral("isSelected"));
 }
 
 void TreeNodeBase::setIsExpanded(bool isExpanded)
 {
     if (_isExpanded == isExpanded)
         return;
-    auto* const above = root();
-    if (!isExpanded && above && above->isShown(*this))
-        above->hide(_items);
+    auto* const treeRoot = root();
+    if (!isExpanded && treeRoot && treeRoot->areChildrenVisible(*this))
+        treeRoot->hide(_items);
     _isExpanded = isExpanded;
-    if (isExpanded && above && above->isShown(*this))
-        above->show(_items);
-    tell("isExpanded");
+    if (isExpanded && treeRoot && treeRoot->areChildrenVisible(*this))
+        treeRoot->show(_items);
+    notifyChanged("isExpanded");
 }
 
 int TreeNodeBase::indexOf(const Node& item) const
@@ -96,9 +96,9 @@ void TreeNodeBase::insert(int index, Nodes items)
         item->setLevel(_level + 1);
     }
     if (isFirst)
-        tell("hasChildren");
-    if (auto* const above = root(); above && above->isShown(*this))
-        above->show(items);
+        notifyChanged("hasChildren");
+    if (auto* const treeRoot = root(); treeRoot && treeRoot->areChildrenVisible(*this))
+        treeRoot->show(items);
 }
 
 void TreeNodeBase::remove(const Node& item)
@@ -113,8 +113,8 @@ void TreeNodeBase::removeRange(int index, int count)
         return;
     const auto first = _items.begin() + index;
     const Nodes removed(first, first + count);
-    if (auto* const above = root(); above && above->isShown(*this))
-        above->hide(removed);
+    if (auto* const treeRoot = root(); treeRoot && treeRoot->areChildrenVisible(*this))
+        treeRoot->hide(removed);
     _items.erase(first, first + count);
     for (const Node& item : removed) {
         item->_parentNode = nullptr;
@@ -122,13 +122,13 @@ void TreeNodeBase::removeRange(int index, int count)
         item->setIsExpanded(false);
     }
     if (!hasChildren())
-        tell("hasChildren");
+        notifyChanged("hasChildren");
 }
 
 TreeRoot::TreeRoot()
 {
     setIsExpanded(true);
-    _flattened.closeToMarkup();
+    _flattened.makeReadOnlyInQml();
 }
 
 Nodes TreeRoot::getExpandedFlattenedCollection() const
@@ -142,7 +142,7 @@ int TreeRoot::findFlattenedIndex(const Node& item) const
     return static_cast<int>(std::ranges::find(visible, item) - visible.begin());
 }
 
-void TreeRoot::insertBeside(const Node& existing, int distance, const Node& item)
+void TreeRoot::insertSibling(const Node& existing, int distance, const Node& item)
 {
     if (auto* const parent = existing->parentNode())
         parent->insert(parent->indexOf(existing) + distance, item);
@@ -162,10 +162,10 @@ void TreeRoot::expandAll(bool isExpanded)
     _flattened.clear();
     _flattened.addRange(flatten(items(), false));
     for (const Node& node : all)
-        node->tell("isExpanded");
+        node->notifyChanged("isExpanded");
 }
 
-bool TreeRoot::isShown(const TreeNodeBase& parent) const
+bool TreeRoot::areChildrenVisible(const TreeNodeBase& parent) const
 {
     for (const auto* node = &parent; node; node = node->parentNode())
         if (!node->isExpanded())

@@ -51,7 +51,7 @@ public:
     Q_SIGNAL void isExpandedChanged();
 
 protected:
-    void tell(const char* property); // emits the change signal of the property, and `TreeRoot::nodeChanged`
+    void notifyChanged(const char* property); // emits the change signal of the property, and `TreeRoot::nodeChanged`
 
 private:
     friend class TreeRoot;
@@ -72,7 +72,7 @@ class TreeRoot : public TreeNodeBase {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Belongs to a view model.")
-    Q_PROPERTY(ObservableCollectionBase* flattenedCollection READ flattenedForMarkup CONSTANT)
+    Q_PROPERTY(ObservableCollectionBase* flattenedCollection READ flattenedForQml CONSTANT)
 
 public:
     TreeRoot();
@@ -81,8 +81,8 @@ public:
     Nodes getExpandedFlattenedCollection() const; // all nodes, including hidden ones
     int findFlattenedIndex(const Node& item) const; // index among the visible nodes, or their number if it is hidden
 
-    void insertBefore(const Node& existing, const Node& item) { insertBeside(existing, 0, item); }
-    void insertAfter(const Node& existing, const Node& item) { insertBeside(existing, 1, item); }
+    void insertBefore(const Node& existing, const Node& item) { insertSibling(existing, 0, item); }
+    void insertAfter(const Node& existing, const Node& item) { insertSibling(existing, 1, item); }
     void removeAny(const Node& item); // from its parent
 
     void expandAll(bool isExpanded); // builds the flat list again
@@ -92,11 +92,11 @@ public:
 private:
     friend class TreeNodeBase;
 
-    ObservableCollectionBase* flattenedForMarkup() { return &_flattened; }
-    static void insertBeside(const Node& existing, int distance, const Node& item);
-    bool isShown(const TreeNodeBase& parent) const; // whether the children of `parent` are visible
+    ObservableCollectionBase* flattenedForQml() { return &_flattened; }
+    static void insertSibling(const Node& existing, int distance, const Node& item);
+    bool areChildrenVisible(const TreeNodeBase& parent) const; // whether the children of `parent` are visible
     void show(const Nodes& items);
     void hide(const Nodes& items);
 
-    ObservableCollectionX<Node> _flattened;
+    ObservableCollection<Node> _flattened;
 };

@@ -4,7 +4,7 @@
 #include <presentation/pages/PageNumbers.h>
 #include <presentation/RunCommand.h>
 
-void DeletePageOptionsViewModel::followPage(int before, int now)
+void DeletePageOptionsViewModel::onCurrentPageChanged(int before, int now)
 {
     if (deleteFromPage() != before || deleteToPage() != before)
         return;
@@ -39,7 +39,7 @@ Task<> DeletePageOptionsViewModel::askAndDelete()
     }
     if (!co_await _delegate.notificationsConfirm(deletionTitle(pages), deletionQuestion(_delegate.name())))
         co_return;
-    const auto sign = _context.notifications().showWork(QStringLiteral("Deleting pages"));
+    const auto progress = _context.notifications().showProgress(QStringLiteral("Deleting pages"));
     co_await _delegate.deletePages(pages);
     reset(); // the numbers refer to other pages now
 }

@@ -8,7 +8,7 @@ InsertPageOptionsViewModel::InsertPageOptionsViewModel(IAppContext& context, IIn
 {
 }
 
-void InsertPageOptionsViewModel::followPage(int before, int now)
+void InsertPageOptionsViewModel::onCurrentPageChanged(int before, int now)
 {
     if (insertPagePosition() == before)
         setInsertPagePosition(now);
@@ -18,8 +18,8 @@ void InsertPageOptionsViewModel::reset()
 {
     const int current = _delegate.getCurrentPage();
     const auto page = _delegate.getPage(current);
-    startFrom(page ? shownSize(*page) : PaperSize());
-    setLook(_delegate.lastPaper());
+    resetTo(page ? displayedSize(*page) : PaperSize());
+    setBackground(_delegate.lastBackground());
     setPageCount(std::max(_delegate.getPageCount(), 1));
     if (page)
         setInsertPagePosition(current);
@@ -29,8 +29,8 @@ void InsertPageOptionsViewModel::insert()
 {
     const auto work = [this]() -> Task<> {
         const int neighbour = std::min(insertPagePosition(), _delegate.getPageCount());
-        _delegate.lastPaper() = look();
-        const PagesAddArgs pages = pagesBeside(neighbour);
+        _delegate.lastBackground() = background();
+        const PagesAddArgs pages = createPagesArgs(neighbour);
         co_await _delegate.getDataEditor()->createPages(pages);
         if (!isDisposed()) // otherwise, another document is shown now
             _delegate.showNewPage(static_cast<int>(pages.startPage));

@@ -16,7 +16,7 @@ public:
     InsertPageOptionsViewModel(IAppContext& context, IInsertPageOptionsVMDelegate& delegate);
 
     // Called when the user goes from page `before` to page `now`. Updates the form if it still refers to the old page.
-    void followPage(int before, int now);
+    void onCurrentPageChanged(int before, int now);
 
 private:
     void reset();

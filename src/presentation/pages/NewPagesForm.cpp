@@ -30,28 +30,28 @@ NewPagesForm::NewPagesForm(
     selectedPlacement.set(BeforeOrAfter::After);
 }
 
-void NewPagesForm::startFrom(const PaperSize& neighbour)
+void NewPagesForm::resetTo(const PaperSize& neighbour)
 {
     setPagesToAdd(1);
     if (neighbour.isEmpty())
         return selectedPageSize.setOptions(_pageSizes);
-    const PaperSize upright = neighbour.isLandscape() ? neighbour.rotated() : neighbour;
+    const PaperSize portraitSize = neighbour.isLandscape() ? neighbour.rotated() : neighbour;
     auto sizes = _pageSizes;
-    if (std::ranges::find(sizes, upright) == sizes.end())
-        sizes.insert(sizes.begin(), upright);
+    if (std::ranges::find(sizes, portraitSize) == sizes.end())
+        sizes.insert(sizes.begin(), portraitSize);
     selectedPageSize.setOptions(std::move(sizes));
-    selectedPageSize.set(upright);
+    selectedPageSize.set(portraitSize);
     selectedOrientation.set(neighbour.isLandscape() ? PageOrientation::Landscape : PageOrientation::Portrait);
 }
 
-PagesAddArgs NewPagesForm::pagesBeside(int neighbour) const
+PagesAddArgs NewPagesForm::createPagesArgs(int neighbour) const
 {
     const bool isAfter = selectedPlacement.value() == BeforeOrAfter::After;
     const auto startPage = static_cast<quint32>(std::max(neighbour + (isAfter ? 1 : 0), 1));
     const auto count = static_cast<quint32>(std::clamp(pagesToAdd(), 1, maxPagesToAdd()));
-    const PaperSize& upright = selectedPageSize.value();
+    const PaperSize& portraitSize = selectedPageSize.value();
     const bool isLandscape = selectedOrientation.value() == PageOrientation::Landscape;
-    const PaperSize size = isLandscape ? upright.rotated() : upright;
+    const PaperSize size = isLandscape ? portraitSize.rotated() : portraitSize;
     if (isPattern())
         return {startPage, count, size, 0xFFFFFFFF, selectedBackgroundPattern.value()};
     return {startPage, count, size, selectedColor.value()};

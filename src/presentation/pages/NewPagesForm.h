@@ -22,9 +22,9 @@ public:
 
     // Resets the form to one page with the size and the orientation of `neighbour`. Adds that size to the options if it
     // is missing. If it is empty, keeps the orientation.
-    void startFrom(const PaperSize& neighbour);
+    void resetTo(const PaperSize& neighbour);
     // Returns the arguments for creating the pages directly before or after the page `neighbour`.
-    PagesAddArgs pagesBeside(int neighbour) const;
+    PagesAddArgs createPagesArgs(int neighbour) const;
 
 private:
     const std::vector<PaperSize> _pageSizes;

@@ -1,7 +1,7 @@
 #include <presentation/pages/PageManagerVM.h>
 
 #include <context/INotification.h>
-#include <framework/Hold.h>
+#include <framework/ScopedRelease.h>
 #include <presentation/dialogs/ImportPagesFormViewModel.h>
 #include <presentation/pages/PageNumbers.h>
 #include <presentation/RunCommand.h>
@@ -25,18 +25,18 @@ DataEditor::Pages pagesOf(const std::vector<Thumb>& thumbs)
     return pages;
 }
 
-QString pleaseReport(const char* what)
+QString errorMessage(const char* what)
 {
     return QStringLiteral("An error occurred while %1. If this persists, please contact Quillmark support.").arg(what);
 }
 
 // Finds a longest increasing subsequence. Its elements can stay where they are while the others are moved.
-std::vector<bool> findInOrder(const std::vector<int>& places)
+std::vector<bool> longestIncreasingSubsequence(const std::vector<int>& values)
 {
     std::vector<int> ends; // index of the last element, for the best subsequence of each length
-    std::vector<int> previous(places.size(), -1);
-    for (int index = 0; index < static_cast<int>(places.size()); ++index) {
-        const auto length = std::ranges::lower_bound(ends, places[index], {}, [&](int end) { return places[end]; });
+    std::vector<int> previous(values.size(), -1);
+    for (int index = 0; index < static_cast<int>(values.size()); ++index) {
+        const auto length = std::ranges::lower_bound(ends, values[index], {}, [&](int end) { return values[end]; });
         if (length != ends.begin())
             previous[index] = *(length - 1);
         if (length == ends.end())
@@ -44,31 +44,31 @@ std::vector<bool> findInOrder(const std::vector<int>& places)
         else
             *length = index;
     }
-    std::vector<bool> isInOrder(places.size());
+    std::vector<bool> isInOrder(values.size());
     for (int index = ends.empty() ? -1 : ends.back(); index >= 0; index = previous[index])
-        isInOrder[places[index]] = true;
+        isInOrder[values[index]] = true;
     return isInOrder;
 }
 
 // Moves as few thumbnails as possible, so that they are in the order of `pages`. Both must contain the same pages.
-void bringIntoOrder(ObservableCollectionX<Thumb>& thumbs, const std::vector<Page>& pages)
+void reorderThumbs(ObservableCollection<Thumb>& thumbs, const std::vector<Page>& pages)
 {
-    std::unordered_map<Page, int> placeOf;
+    std::unordered_map<Page, int> targetIndexOf;
     for (const Page& page : pages)
-        placeOf.emplace(page, static_cast<int>(placeOf.size()));
-    std::vector<int> places;
-    std::vector<Thumb> wanted(pages.size());
+        targetIndexOf.emplace(page, static_cast<int>(targetIndexOf.size()));
+    std::vector<int> targetIndexes;
+    std::vector<Thumb> orderedThumbs(pages.size());
     for (const Thumb& thumb : thumbs) {
-        places.push_back(placeOf.at(pageOf(thumb)));
-        wanted[places.back()] = thumb;
+        targetIndexes.push_back(targetIndexOf.at(pageOf(thumb)));
+        orderedThumbs[targetIndexes.back()] = thumb;
     }
-    const auto isInOrder = findInOrder(places);
-    for (int place = 0; place < static_cast<int>(wanted.size()); ++place) {
-        if (isInOrder[place])
+    const auto isInOrder = longestIncreasingSubsequence(targetIndexes);
+    for (int index = 0; index < static_cast<int>(orderedThumbs.size()); ++index) {
+        if (isInOrder[index])
             continue;
-        const int current = thumbs.indexOf(wanted[place]);
-        const int behind = place == 0 ? 0 : thumbs.indexOf(wanted[place - 1]) + 1;
-        thumbs.move(current, current < behind ? behind - 1 : behind);
+        const int current = thumbs.indexOf(orderedThumbs[index]);
+        const int target = index == 0 ? 0 : thumbs.indexOf(orderedThumbs[index - 1]) + 1;
+        thumbs.move(current, current < target ? target - 1 : target);
     }
 }
 
@@ -100,24 +100,25 @@ Task<> PageManagerVM::onDispose()
 
 void PageManagerVM::showPages()
 {
-    const auto wanted = _document->getPages();
-    const std::unordered_set<Page> existing(wanted.begin(), wanted.end());
+    const auto documentPages = _document->getPages();
+    const std::unordered_set<Page> existing(documentPages.begin(), documentPages.end());
     const int focussedIndex = pages.indexOf(_focussed);
 
-    std::vector<Thumb> gone;
+    std::vector<Thumb> removed;
     std::unordered_set<Page> shown;
     for (const Thumb& thumb : pages)
-        existing.contains(pageOf(thumb)) ? void(shown.insert(pageOf(thumb))) : gone.push_back(thumb);
-    pages.removeAll(gone);
+        existing.contains(pageOf(thumb)) ? void(shown.insert(pageOf(thumb))) : removed.push_back(thumb);
+    pages.removeAll(removed);
 
     std::vector<Page> kept;
-    std::ranges::copy_if(wanted, std::back_inserter(kept), [&](const Page& page) { return shown.contains(page); });
-    bringIntoOrder(pages, kept);
+    std::ranges::copy_if(
+        documentPages, std::back_inserter(kept), [&](const Page& page) { return shown.contains(page); });
+    reorderThumbs(pages, kept);
 
-    for (std::size_t index = 0; index < wanted.size(); ++index) {
+    for (std::size_t index = 0; index < documentPages.size(); ++index) {
         std::vector<Thumb> added;
-        for (std::size_t next = index; next < wanted.size() && !shown.contains(wanted[next]); ++next)
-            added.push_back(makeShared<PageThumbVM>(wanted[next], _document->thumbCache()));
+        for (std::size_t next = index; next < documentPages.size() && !shown.contains(documentPages[next]); ++next)
+            added.push_back(makeShared<PageThumbVM>(documentPages[next], _document->thumbCache()));
         const auto count = added.size();
         pages.insert(int(index), std::move(added));
         index += count;
@@ -135,11 +136,11 @@ void PageManagerVM::renumber()
         auto& thumb = *pages.at(index);
         thumb.setDescription(name);
         const auto rotation = pageOf(pages.at(index))->rotation();
-        const bool isTurned = thumb.rotation() != rotation;
+        const bool isRotated = thumb.rotation() != rotation;
         thumb.setRotation(rotation);
         // Loads the thumbnail again. It is requested by page number, so a pending request may return the image of
         // another page.
-        if (thumb.setPageNumber(index + 1) || isTurned)
+        if (thumb.setPageNumber(index + 1) || isRotated)
             thumb.refreshThumbnail();
     }
     if (focussedPage() != focussedBefore)
@@ -169,7 +170,7 @@ Task<> PageManagerVM::edit(ICommand& command, Failure failure, std::function<Tas
     command.setIsEnabled(false);
     bool hasFailed = false;
     try {
-        const auto sign = _presentation.context.notifications().showWork(QStringLiteral("Changing pages"));
+        const auto progress = _presentation.context.notifications().showProgress(QStringLiteral("Changing pages"));
         co_await work();
     } catch (const CanceledError&) {
     } catch (...) {
@@ -191,7 +192,7 @@ Task<> PageManagerVM::deletePages(Thumbs chosen)
         co_return;
     auto& notifications = _presentation.context.notifications();
     commandDeletePages.setIsEnabled(false);
-    const Hold enabling([this] { commandDeletePages.setIsEnabled(true); });
+    const ScopedRelease enabling([this] { commandDeletePages.setIsEnabled(true); });
     if (pages.count() - static_cast<int>(chosen.size()) < 1) {
         co_await notifications.alert(QStringLiteral("Delete"),
             QStringLiteral("Cannot continue, the document must have at least 1 page remaining."),
@@ -206,7 +207,7 @@ Task<> PageManagerVM::deletePages(Thumbs chosen)
         co_return;
     const std::function<Task<>()> work = [this, chosen] { return _document->deletePages(pagesOf(chosen)); };
     const Failure failure{QStringLiteral("Failed to delete pages from page manager."),
-        QStringLiteral("Deletion failed"), pleaseReport("deleting pages")};
+        QStringLiteral("Deletion failed"), errorMessage("deleting pages")};
     co_await edit(commandDeletePages, failure, work);
 }
 
@@ -215,7 +216,7 @@ void PageManagerVM::rotatePages(const RotatePagesRequest& request)
     const auto work = [this, request] { return _document->rotatePages(pagesOf(request.pages), request.direction); };
     edit(commandRotatePages,
         {QStringLiteral("Failed to rotate pages from page manager."), QStringLiteral("Rotation failed"),
-            pleaseReport("rotating pages")},
+            errorMessage("rotating pages")},
         work)
         .forget();
 }
@@ -225,7 +226,7 @@ void PageManagerVM::duplicatePages(const Thumbs& chosen)
     const auto work = [this, chosen] { return _document->duplicatePages(pagesOf(chosen)); };
     edit(commandDuplicatePages,
         {QStringLiteral("Failed to duplicate pages from page manager."), QStringLiteral("Duplication failed"),
-            pleaseReport("duplicating pages")},
+            errorMessage("duplicating pages")},
         work)
         .forget();
 }
@@ -237,17 +238,17 @@ Task<> PageManagerVM::clearAnnotations(Thumbs chosen)
         co_return;
     const Page page = pageOf(chosen.front());
     const int number = chosen.front()->pageNumber();
-    const bool isWanted = co_await _presentation.context.notifications().confirm(
+    const bool isConfirmed = co_await _presentation.context.notifications().confirm(
         QStringLiteral("Clear annotations on page %1").arg(number),
         QStringLiteral("This action will remove all annotations on this page of “%1”. Are you sure?")
             .arg(_document->sourceName.value()),
         QStringLiteral("Clear All"), QStringLiteral("Cancel"));
-    if (!isWanted)
+    if (!isConfirmed)
         co_return;
     const std::function<Task<>()> work = [this, page] { return _document->clearAnnotations(page); };
     const Failure failure{QStringLiteral("Failed to clear annotations on page %1 from page manager").arg(number),
         QStringLiteral("Clearing failed"),
-        pleaseReport(QStringLiteral("clearing annotations on %1").arg(number).toUtf8().constData())};
+        errorMessage(QStringLiteral("clearing annotations on %1").arg(number).toUtf8().constData())};
     co_await edit(commandClearAnnots, failure, work);
 }
 
@@ -261,21 +262,21 @@ Task<> PageManagerVM::flattenAnnotations(Thumbs chosen)
     const bool includeForms = _presentation.context.settings().flattenFormFields.value();
     const auto forms =
         includeForms ? QStringLiteral(" Form fields on this page can no longer be filled in.") : QString();
-    const bool isWanted =
+    const bool isConfirmed =
         co_await _presentation.context.notifications().confirm(QStringLiteral("Flattening page %1").arg(number),
             QStringLiteral("You have selected to flatten all annotations associated with page %1 of “%2”. If you "
                            "proceed, these annotations will become part of the page and will no longer be editable. "
                            "Notes attached to them are deleted.%3 This action cannot be undone, and neither can your "
                            "earlier changes.\n\nAre you sure?")
                 .arg(QString::number(number), _document->sourceName.value(), forms));
-    if (!isWanted)
+    if (!isConfirmed)
         co_return;
     const std::function<Task<>()> work = [this, page, includeForms] {
         return _document->flattenAnnotations(page, includeForms);
     };
     const Failure failure{QStringLiteral("Failed to flatten annotations on page %1 from page manager").arg(number),
         QStringLiteral("Flattening failed"),
-        pleaseReport(QStringLiteral("flattening annotations on page %1").arg(number).toUtf8().constData())};
+        errorMessage(QStringLiteral("flattening annotations on page %1").arg(number).toUtf8().constData())};
     co_await edit(commandFlattenAnnots, failure, work);
 }
 
@@ -286,7 +287,7 @@ std::shared_ptr<IPdfPage> PageManagerVM::getPage(int pageNumber) const
 
 void PageManagerVM::beginInserting(const Thumb& page)
 {
-    _insertPlace = page;
+    _insertionPage = page;
     insertOptions()->commandReset.execute();
 }
 
@@ -295,7 +296,7 @@ void PageManagerVM::importPages(const Thumb& neighbour)
     const int number = neighbour ? neighbour->pageNumber() : _delegate.getCurrentPage();
     const auto form = makeShared<ImportPagesFormViewModel>(_presentation.context, _document, number);
     const auto work = [this, form]() -> Task<> {
-        const Hold disposal([form] { form->disposeAsync().forget(); });
+        const ScopedRelease disposal([form] { form->disposeAsync().forget(); });
         co_await _presentation.main.modal().enqueue(form);
     };
     runCommand(_presentation.context, *this, commandImportPages, QStringLiteral("Unable to copy pages"), work).forget();
@@ -308,7 +309,7 @@ void PageManagerVM::reorderPages(const ReorderPayload<IThumbVM>& payload)
     const auto work = [this, order = pagesOf(payload.afterReorder())] { return _document->reorderPages(order); };
     edit(commandPageReorder,
         {QStringLiteral("Failed to reorder pages from page manager."), QStringLiteral("Reordering failed"),
-            pleaseReport("reordering pages")},
+            errorMessage("reordering pages")},
         work)
         .forget();
 }

@@ -65,13 +65,13 @@ private:
     Task<> onDispose() override;
 
     // For the form that inserts new pages
-    int getCurrentPage() const override { return _insertPlace ? _insertPlace->pageNumber() : focussedPage(); }
+    int getCurrentPage() const override { return _insertionPage ? _insertionPage->pageNumber() : focussedPage(); }
     int getPageCount() const override { return pages.count(); }
     std::shared_ptr<IPdfPage> getPage(int pageNumber) const override;
     std::shared_ptr<DataEditor> getDataEditor() const override { return _document; }
     const std::vector<ColorOption>& getColorOptions() const override { return IMain::colorOptions(); }
     const std::vector<PaperSize>& getPaperSizes() const override { return IMain::pageSizes(); }
-    PaperLook& lastPaper() const override { return _presentation.lastPaper; }
+    PageBackground& lastBackground() const override { return _presentation.lastBackground; }
     void showNewPage(int pageNumber) override { _delegate.changePage(pageNumber); }
     void beginInserting(const Thumb& page);
 
@@ -92,6 +92,6 @@ private:
     const std::shared_ptr<ContextDoc> _document;
     IPageManagerVmDelegate& _delegate;
     Thumb _focussed;
-    Thumb _insertPlace; // page next to which the user inserts pages
+    Thumb _insertionPage; // page next to which the user inserts pages
     std::vector<Subscription> _subscriptions;
 };

@@ -22,9 +22,9 @@ inline QString deletionTitle(std::vector<quint32> pages)
     std::ranges::sort(pages);
     if (pages.size() == 1)
         return QStringLiteral("Delete page %1").arg(pages.front());
-    const bool isStretch = pages.back() - pages.front() == pages.size() - 1;
-    return isStretch ? QStringLiteral("Delete pages %1 to %2").arg(pages.front()).arg(pages.back())
-                     : QStringLiteral("Delete %1 pages").arg(pages.size());
+    const bool isRange = pages.back() - pages.front() == pages.size() - 1;
+    return isRange ? QStringLiteral("Delete pages %1 to %2").arg(pages.front()).arg(pages.back())
+                   : QStringLiteral("Delete %1 pages").arg(pages.size());
 }
 
 inline QString deletionQuestion(const QString& document)

@@ -27,10 +27,10 @@ public:
             const auto cache = weakCache.lock();
             const auto width = static_cast<quint32>(size.width());
             const auto height = static_cast<quint32>(size.height());
-            return page && cache ? cache->getThumb(page->pageNumber(), width, height, std::move(token)) : noPicture();
+            return page && cache ? cache->getThumb(page->pageNumber(), width, height, std::move(token)) : noThumbnail();
         };
     }
-    PaperSize paperSize() const override { return shownSize(*page); }
+    PaperSize paperSize() const override { return displayedSize(*page); }
 
 protected:
     // Replaces the page of this thumbnail.
@@ -42,7 +42,7 @@ protected:
     }
 
 private:
-    static Task<QByteArray> noPicture() { co_return {}; }
+    static Task<QByteArray> noThumbnail() { co_return {}; }
 
     std::shared_ptr<ThumbCache> _cache;
 };

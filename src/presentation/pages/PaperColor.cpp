@@ -15,7 +15,7 @@ void PaperColor::set(ColorComponents color)
         found = std::ranges::find(options, ColorOption::Type::CustomColor, &ColorOption::type);
         customColor.set(color);
     }
-    option.choose(static_cast<int>(found - options.begin()));
+    option.setIndex(static_cast<int>(found - options.begin()));
 }
 
 void PaperColor::setCustomText(const QString& text)
@@ -28,7 +28,7 @@ QVariantList PaperColor::colors() const
     QVariantList colors;
     for (const ColorOption& offered : option.options()) {
         const bool isOwn = offered.type == ColorOption::Type::CustomColor;
-        colors << markup::toVariant(isOwn ? customColor.value() : offered.color);
+        colors << qml::toVariant(isOwn ? customColor.value() : offered.color);
     }
     return colors;
 }

@@ -21,27 +21,27 @@ std::vector<PageOverlayMode> patterns()
 
 } // namespace
 
-PaperLook PaperLook::ofNewDocuments(const ISettings& settings)
+PageBackground PageBackground::ofNewDocuments(const ISettings& settings)
 {
     return {settings.defaultBlankIsPattern.value(), settings.defaultBlankColor.value(),
         settings.defaultBlankPattern.value()};
 }
 
 PaperForm::PaperForm(IAppContext& context, const std::vector<ColorOption>& colors)
-    : selectedBackgroundPattern(choiceOf(patterns(), context.translation())), selectedColor(plain(colors)),
-      _context(context)
+    : selectedBackgroundPattern(createPatternSelection(patterns(), context.translation())),
+      selectedColor(plain(colors)), _context(context)
 {
 }
 
-PaperLook PaperForm::look() const
+PageBackground PaperForm::background() const
 {
     return {isPattern(), selectedColor.value(), selectedBackgroundPattern.value()};
 }
 
-void PaperForm::setLook(const PaperLook& look)
+void PaperForm::setBackground(const PageBackground& background)
 {
-    setIsPattern(look.isPattern);
-    selectedColor.set(look.color);
-    selectedBackgroundPattern.choose(0);
-    selectedBackgroundPattern.set(look.pattern);
+    setIsPattern(background.isPattern);
+    selectedColor.set(background.color);
+    selectedBackgroundPattern.setIndex(0);
+    selectedBackgroundPattern.set(background.pattern);
 }

@@ -8,12 +8,12 @@ class IAppContext;
 class ISettings;
 
 // Look of new pages, as selected in a PaperForm.
-struct PaperLook {
+struct PageBackground {
     bool isPattern = false;
     ColorComponents color = 0xFFFFFFFF;
     PageOverlayMode pattern = PageOverlayMode::Notebook;
 
-    static PaperLook ofNewDocuments(const ISettings& settings); // as stored in the settings
+    static PageBackground ofNewDocuments(const ISettings& settings); // as stored in the settings
 };
 
 // Base of all forms for new pages. It contains their look: a plain color, or a pattern of lines or squares.
@@ -22,7 +22,7 @@ class PaperForm : public ViewModelPartBase {
     QML_ELEMENT
     QML_UNCREATABLE("Belongs to a view model.")
     PROPERTY(bool, isPattern, setIsPattern)
-    Q_PROPERTY(PaperColor* selectedColor READ selectedColorInMarkup CONSTANT)
+    Q_PROPERTY(PaperColor* selectedColor READ selectedColorInQml CONSTANT)
     SELECTION(PageOverlayMode, selectedBackgroundPattern)
 
 public:
@@ -30,12 +30,13 @@ public:
 
     PaperColor selectedColor;
 
-    PaperLook look() const;
-    void setLook(const PaperLook& look); // selects the first pattern if that of `look` is not available
+    PageBackground background() const;
+    void setBackground(
+        const PageBackground& background); // selects the first pattern if that of `background` is not available
 
 protected:
     IAppContext& _context;
 
 private:
-    PaperColor* selectedColorInMarkup() { return &selectedColor; }
+    PaperColor* selectedColorInQml() { return &selectedColor; }
 };

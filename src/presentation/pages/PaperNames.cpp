@@ -43,7 +43,7 @@ QString nameOf(PageType type)
         return QStringLiteral("US Legal");
     if (type == PageType::USLetter)
         return QStringLiteral("US Letter");
-    return nameInCode(type);
+    return enumeratorName(type);
 }
 
 QString nameOf(const PaperSize& size, bool isMetric)
@@ -57,7 +57,8 @@ QString nameOf(const PaperSize& size, bool isMetric)
             isMetric ? QStringLiteral("mm") : QStringLiteral("in"));
 }
 
-Selection<PageOverlayMode> choiceOf(std::vector<PageOverlayMode> patterns, const ITranslation& translation)
+Selection<PageOverlayMode> createPatternSelection(
+    std::vector<PageOverlayMode> patterns, const ITranslation& translation)
 {
     return {std::move(patterns), [&translation](auto pattern) { return translation.get(pattern); }, iconOf};
 }

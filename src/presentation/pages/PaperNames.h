@@ -9,4 +9,5 @@ QString nameOf(PageType type);
 QString nameOf(const PaperSize& size, bool isMetric);
 
 // Creates a selection of page patterns, with their names and icons.
-Selection<PageOverlayMode> choiceOf(std::vector<PageOverlayMode> patterns, const ITranslation& translation);
+Selection<PageOverlayMode> createPatternSelection(
+    std::vector<PageOverlayMode> patterns, const ITranslation& translation);

@@ -12,7 +12,7 @@ RotatePageOptionsViewModel::RotatePageOptionsViewModel(
 {
 }
 
-void RotatePageOptionsViewModel::followPage(int before, int now)
+void RotatePageOptionsViewModel::onCurrentPageChanged(int before, int now)
 {
     if (rotateFromPage() != before || rotateToPage() != before)
         return;
@@ -33,8 +33,8 @@ void RotatePageOptionsViewModel::rotate()
         auto pages = pageNumbersBetween(rotateFromPage(), rotateToPage(), _delegate.getPageCount());
         if (pages.empty())
             co_return;
-        const PagesRotateArgs turn(std::move(pages), PageRotation::Clockwise90, selectedRotation.value());
-        co_await _delegate.getDataEditor()->rotatePages(turn);
+        const PagesRotateArgs args(std::move(pages), PageRotation::Clockwise90, selectedRotation.value());
+        co_await _delegate.getDataEditor()->rotatePages(args);
     };
     runCommand(_context, *this, commandRotate, QStringLiteral("Unable to rotate pages"), work).forget();
 }

@@ -19,7 +19,7 @@ public:
     RotatePageOptionsViewModel(IAppContext& context, const IRotatePageOptionsVMDelegate& delegate);
 
     // Called when the user goes from page `before` to page `now`. Updates the form if it still refers to the old page.
-    void followPage(int before, int now);
+    void onCurrentPageChanged(int before, int now);
 
 private:
     void reset();

@@ -34,10 +34,10 @@ void SettingsViewModel::activatePart(ViewType type)
 }
 
 // Returns unused memory to the system, for examining the memory usage. Works only if the author name is
-// `Deployment::debugWord`.
+// `Deployment::debugAuthorName`.
 void SettingsViewModel::collectGarbage() const
 {
-    if (_presentation.context.settings().currentAuthor() != _presentation.deployment.debugWord)
+    if (_presentation.context.settings().currentAuthor() != _presentation.deployment.debugAuthorName)
         return;
     Logger::write(SeverityLevel::Information, QStringLiteral("OnDebugGarbageCollect"));
     returnFreeMemory();

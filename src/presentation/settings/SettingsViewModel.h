@@ -7,7 +7,7 @@
 class SettingsViewModel : public ViewModelBase {
     Q_OBJECT
     VIEW_MODEL(Settings)
-    Q_PROPERTY(SingleSelectBase* parts READ partsInMarkup CONSTANT)
+    Q_PROPERTY(SingleSelectBase* parts READ partsInQml CONSTANT)
     Q_PROPERTY(ICommand* commandExit READ commandExit CONSTANT)
     Q_PROPERTY(ICommand* commandShowHelp READ commandShowHelp CONSTANT)
     Q_PROPERTY(ICommand* commandOpenFilesBrowser READ commandOpenFilesBrowser CONSTANT)
@@ -29,7 +29,7 @@ public:
 private:
     Task<> onInitialize() override;
     void collectGarbage() const;
-    SingleSelectBase* partsInMarkup() const { return parts.get(); }
+    SingleSelectBase* partsInQml() const { return parts.get(); }
 
     Presentation& _presentation;
 };

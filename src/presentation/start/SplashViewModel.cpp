@@ -9,7 +9,7 @@ Task<> SplashViewModel::playWhatsNew(Presentation& presentation, bool isFirstSta
         throw CanceledError(); // the window was closed while it was loading
     const auto news = makeShared<WhatsNewViewModel>(presentation, isFirstStart);
     setWhatsNewVM(news);
-    const Hold ending([this] { setWhatsNewVM(nullptr); });
+    const ScopedRelease ending([this] { setWhatsNewVM(nullptr); });
     co_await news->task();
 }
 

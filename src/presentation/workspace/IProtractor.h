@@ -10,7 +10,7 @@ class IProtractor : public ViewModelBase {
     Q_OBJECT
     QML_NAMED_ELEMENT(Protractor)
     QML_UNCREATABLE("Belongs to the workspace.")
-    Q_PROPERTY(ObservableReadOnlyBase* isProtactorActive READ isProtactorActiveInMarkup CONSTANT)
+    Q_PROPERTY(ObservableReadOnlyBase* isProtactorActive READ isProtactorActiveInQml CONSTANT)
     OBSERVABLE(bool, isProtractorPrecise) // rotates in fine steps
 
 public:
@@ -23,13 +23,13 @@ public:
     Q_INVOKABLE virtual void deactivateProtractor() = 0;
 
     // Rotates the protractor by the given angle, or by a tenth of it in fine steps.
-    void turn(Angle rotation)
+    void rotateBy(Angle rotation)
     {
         protractorAngle.set(protractorAngle.value() + rotation * (isProtractorPrecise.value() ? 0.1 : 1));
     }
 
 private:
-    ObservableReadOnlyBase* isProtactorActiveInMarkup() const
+    ObservableReadOnlyBase* isProtactorActiveInQml() const
     {
         return const_cast<ObservableReadOnly<IProtractor, bool>*>(&isProtactorActive());
     }

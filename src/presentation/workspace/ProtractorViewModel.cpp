@@ -14,27 +14,27 @@ void ProtractorViewModel::setDocAvailability(bool isAvailable)
         removeEntry();
         deactivateProtractor();
     } else if (_wheel && !_entry) {
-        placeEntry();
+        addEntry();
     }
 }
 
-void ProtractorViewModel::placeEntry()
+void ProtractorViewModel::addEntry()
 {
     constexpr int protractor = 1;
-    const auto lieAt = [this](const Rectangle2D& area) { protractorBounds.set(area); };
+    const auto moveTo = [this](const Rectangle2D& area) { protractorBounds.set(area); };
     _entry = _wheel->addItem(protractor, QStringLiteral("Protractor"));
     _subscriptions = {
         _entry->isSelected().changed.subscribe([this](auto*, bool, bool isSelected) {
             if (isSelected)
                 activateProtractor();
         }),
-        _entry->rotated.subscribe([this](Angle rotation) { turn(rotation); }),
+        _entry->rotated.subscribe([this](Angle rotation) { rotateBy(rotation); }),
         _entry->actioned.subscribe([this](const Point2D&) { isProtractorPrecise.set(!isProtractorPrecise.value()); }),
-        _wheel->contactStarted.subscribe([this, lieAt](const Rectangle2D& area) {
+        _wheel->contactStarted.subscribe([this, moveTo](const Rectangle2D& area) {
             _wheel->trySelectItem(_entry);
-            lieAt(area);
+            moveTo(area);
         }),
-        _wheel->contactChanged.subscribe(lieAt),
+        _wheel->contactChanged.subscribe(moveTo),
     };
 }
 

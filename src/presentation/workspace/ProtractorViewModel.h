@@ -11,13 +11,13 @@ class ProtractorViewModel : public IProtractor {
     Q_OBJECT
 
     Observable<IProtractor, bool> _isShown{this};
-    const ObservableReadOnly<IProtractor, bool> _isShownFace{_isShown};
+    const ObservableReadOnly<IProtractor, bool> _readOnlyIsShown{_isShown};
 
 public:
     // `wheel` may be null. The user can show the protractor with its button, too.
     explicit ProtractorViewModel(std::shared_ptr<IRadialService> wheel) : _wheel(std::move(wheel)) { }
 
-    const ObservableReadOnly<IProtractor, bool>& isProtactorActive() const override { return _isShownFace; }
+    const ObservableReadOnly<IProtractor, bool>& isProtactorActive() const override { return _readOnlyIsShown; }
     bool activateProtractor() override;
     void deactivateProtractor() override { _isShown.set(false); }
 
@@ -25,7 +25,7 @@ public:
 
 private:
     Task<> onDispose() override;
-    void placeEntry();
+    void addEntry();
     void removeEntry();
 
     const std::shared_ptr<IRadialService> _wheel;

@@ -5,8 +5,8 @@
 #include <context/INavigation.h>
 #include <context/INotification.h>
 #include <framework/Delay.h>
-#include <framework/Hold.h>
 #include <framework/ObservableWaits.h>
+#include <framework/ScopedRelease.h>
 #include <framework/Steps.h>
 #include <framework/Texts.h>
 #include <presentation/dialogs/MergePromptFormVM.h>
@@ -52,22 +52,25 @@ Task<> WorkspaceViewModel::onInitialize()
 {
     auto& settings = _context.settings();
     auto& documents = _context.documents();
-    const auto keep = [this](Subscription subscription) { _subscriptions.push_back(std::move(subscription)); };
-    _presentation.lastPaper = PaperLook::ofNewDocuments(settings);
+    const auto addSubscription = [this](
+                                     Subscription subscription) { _subscriptions.push_back(std::move(subscription)); };
+    _presentation.lastBackground = PageBackground::ofNewDocuments(settings);
 
-    keep(_modal->current().changed.subscribe([this](const auto&...) { notify({"dialogVM"}); }));
-    keep(settings.displayPageIndicator.changed.subscribe(
+    addSubscription(_modal->current().changed.subscribe([this](const auto&...) { notify({"dialogVM"}); }));
+    addSubscription(settings.displayPageIndicator.changed.subscribe(
         [this](const auto&...) { notify({"isPageIndicatorEnabled"}); }));
-    keep(settings.favouritesToolboxSide.attachAndNotify(
-        [this](const auto&...) { placeFavourites(areFavouritesShown()); }));
+    addSubscription(settings.favouritesToolboxSide.attachAndNotify(
+        [this](const auto&...) { updateFavouritesVisibility(areFavouritesShown()); }));
     const auto onRecentFilesChanged = [this](const auto& change) {
         if (change.action == CollectionAction::Add && _context.settings().isRecentFilesDisabled.value())
-            keepNoRecentFiles().forget();
+            clearRecentFiles().forget();
     };
-    keep(_context.files().recentFiles().changed.subscribe(onRecentFilesChanged));
-    keep(documents.tabbedDocs().changed.subscribe([this](const auto& change) { onTabbedDocsChanged(change); }));
-    keep(documents.selectedContextDoc().changed.subscribe([this](const auto&...) { showSelectedDocument().forget(); }));
-    followTabs(documents.tabbedDocs().items()); // the menu reads the whole list when it is activated
+    addSubscription(_context.files().recentFiles().changed.subscribe(onRecentFilesChanged));
+    addSubscription(
+        documents.tabbedDocs().changed.subscribe([this](const auto& change) { onTabbedDocsChanged(change); }));
+    addSubscription(
+        documents.selectedContextDoc().changed.subscribe([this](const auto&...) { showSelectedDocument().forget(); }));
+    subscribeToTabs(documents.tabbedDocs().items()); // the menu reads the whole list when it is activated
     co_await showSelectedDocument();
 }
 
@@ -118,7 +121,7 @@ Task<> WorkspaceViewModel::onDispose()
 Task<> WorkspaceViewModel::showSelectedDocument()
 {
     const auto self = sharedFrom(this);
-    const auto hold = co_await _documentLocker.lock();
+    const auto lock = co_await _documentLocker.lock();
     const Document document = _context.documents().selectedContextDoc().value();
     const auto old = documentVM();
     if (isDisposed() || document == (old ? old->contextDoc() : nullptr))
@@ -132,14 +135,14 @@ Task<> WorkspaceViewModel::showSelectedDocument()
         co_return; // another document was selected meanwhile: the next call shows it
     setDocumentVM(next);
     _protractorVM->setDocAvailability(next != nullptr);
-    followDocument();
+    onDocumentChanged();
     if (old) {
         old->setIsSelected(false);
         co_await old->disposeAsync(); // last, because it writes to the disk
     }
 }
 
-void WorkspaceViewModel::followDocument()
+void WorkspaceViewModel::onDocumentChanged()
 {
     _documentSubscriptions.clear();
     if (const auto pages = std::exchange(_pageManager, nullptr)) {
@@ -147,8 +150,8 @@ void WorkspaceViewModel::followDocument()
             setOverlayVM(nullptr);
         pages->disposeAsync().forget();
     }
-    const auto tellPageCount = [this](const auto&...) { notify({"pageCount", "isPageIndicatorEnabled"}); };
-    tellPageCount();
+    const auto notifyPageCount = [this](const auto&...) { notify({"pageCount", "isPageIndicatorEnabled"}); };
+    notifyPageCount();
     menuVM()->refreshSelectedDoc();
     enableSave();
     const auto shown = documentVM();
@@ -159,12 +162,12 @@ void WorkspaceViewModel::followDocument()
     }
     shown->setIsSelected(true);
     const auto& document = *shown->contextDoc();
-    _documentSubscriptions.push_back(document.pageCount.changed.subscribe(tellPageCount));
-    const auto takeTitle = [this](ContextDoc*, const QString&, const QString& name) { setDocTitle(name); };
-    _documentSubscriptions.push_back(document.sourceName.attachAndNotify(takeTitle));
-    shown->tellWays();
+    _documentSubscriptions.push_back(document.pageCount.changed.subscribe(notifyPageCount));
+    const auto updateTitle = [this](ContextDoc*, const QString&, const QString& name) { setDocTitle(name); };
+    _documentSubscriptions.push_back(document.sourceName.attachAndNotify(updateTitle));
+    shown->reportNavigationState();
     scaleChanged(shown->scale());
-    showFavouritesAsPreferred();
+    applyFavouritesSetting();
     showWorkspace();
 }
 
@@ -189,7 +192,7 @@ void WorkspaceViewModel::shareRequested()
 {
     const Document document = documentVM()->contextDoc();
     const auto work = [this, document] { return _context.documents().share(document); };
-    runTold(_context, *this, QStringLiteral("Unable to share"), work).forget();
+    runReportingErrors(_context, *this, QStringLiteral("Unable to share"), work).forget();
 }
 
 Task<> WorkspaceViewModel::print()
@@ -251,13 +254,13 @@ std::shared_ptr<IViewModel> WorkspaceViewModel::getPageManagerVM()
 void WorkspaceViewModel::onTabbedDocsChanged(const CollectionChange<Document>& change)
 {
     if (change.action == CollectionAction::Add) {
-        followTabs(change.newItems);
+        subscribeToTabs(change.newItems);
         menuVM()->addDocs(idsOf(change.newItems));
     } else if (change.action != CollectionAction::Move)
         removeTabs(change.oldItems);
 }
 
-void WorkspaceViewModel::followTabs(const std::vector<Document>& documents)
+void WorkspaceViewModel::subscribeToTabs(const std::vector<Document>& documents)
 {
     for (const Document& document : documents) {
         const QUuid id = document->docId;
@@ -338,11 +341,12 @@ QString WorkspaceViewModel::getDocFolder(QUuid docId) const
     const auto document = findDocument(docId);
     if (!document)
         return {};
-    QStringList namesakes;
+    QStringList pathsWithSameName;
     for (const Document& other : _context.documents().tabbedDocs())
         if (other != document && other->sourceName.value() == document->sourceName.value())
-            namesakes << other->sourcePath.value();
-    return namesakes.isEmpty() ? QString() : folderApart(document->sourcePath.value(), namesakes);
+            pathsWithSameName << other->sourcePath.value();
+    return pathsWithSameName.isEmpty() ? QString()
+                                       : distinguishingFolder(document->sourcePath.value(), pathsWithSameName);
 }
 
 bool WorkspaceViewModel::hasUnsavedChanges(QUuid docId) const
@@ -362,7 +366,7 @@ Task<QByteArray> WorkspaceViewModel::getDocThumb(QUuid docId, quint32 width, qui
 Task<> WorkspaceViewModel::selectDoc(QUuid docId)
 {
     const auto work = [this, docId]() -> Task<> { co_await _context.documents().selectDocument(docId); };
-    co_await runTold(_context, *this, QStringLiteral("Unable to show the document"), work);
+    co_await runReportingErrors(_context, *this, QStringLiteral("Unable to show the document"), work);
 }
 
 Task<> WorkspaceViewModel::closeDoc(QUuid docId)
@@ -371,13 +375,13 @@ Task<> WorkspaceViewModel::closeDoc(QUuid docId)
     if (!document)
         co_return;
     const auto work = [this, document]() -> Task<> { co_await _context.documents().removeContextDoc(document); };
-    co_await runTold(_context, *this, QStringLiteral("Unable to close"), work);
+    co_await runReportingErrors(_context, *this, QStringLiteral("Unable to close"), work);
 }
 
 Task<> WorkspaceViewModel::closeAllDocuments()
 {
     const auto work = [this]() -> Task<> { co_await _context.documents().removeAllContextDocs(); };
-    co_await runTold(_context, *this, QStringLiteral("Unable to close"), work);
+    co_await runReportingErrors(_context, *this, QStringLiteral("Unable to close"), work);
 }
 
 // Files
@@ -397,7 +401,7 @@ Task<> WorkspaceViewModel::openFiles(Files files)
 Task<> WorkspaceViewModel::openWaitingFiles()
 {
     const auto self = sharedFrom(this);
-    if (std::exchange(_isOpeningThem, true))
+    if (std::exchange(_isOpeningWaitingFiles, true))
         co_return;
     for (; !_startupQueue.empty(); _startupQueue.pop_front()) {
         const WaitingFiles next = _startupQueue.front();
@@ -408,7 +412,7 @@ Task<> WorkspaceViewModel::openWaitingFiles()
             next.opened.fail(std::current_exception());
         }
     }
-    _isOpeningThem = false;
+    _isOpeningWaitingFiles = false;
     if (!documentVM() && !overlayVM())
         showWorkspace();
 }
@@ -426,7 +430,8 @@ Task<> WorkspaceViewModel::open(Files files, bool asCopies)
             showWorkspace(); // another screen may cover the document
             commandShowTabbedDocuments.execute();
         };
-        co_await runTold(_context, *this, QStringLiteral("Quillmark cannot open “%1”").arg(file->name), work);
+        co_await runReportingErrors(
+            _context, *this, QStringLiteral("Quillmark cannot open “%1”").arg(file->name), work);
         if (status == ContextResponseType::Canceled)
             co_return;
     }
@@ -446,14 +451,14 @@ Task<> WorkspaceViewModel::openFilesBrowser()
     const auto work = [this]() -> Task<> {
         const auto response =
             co_await _context.files().openViaFileBrowser(false, AcceptedFiles::DocumentAndImageFileTypes);
-        followOpening(_presentation, response.status, FileOpenMethod::Desktop);
+        onFileOpened(_presentation, response.status, FileOpenMethod::Desktop);
     };
-    co_await runTold(_context, *this, QStringLiteral("Quillmark cannot open the file"), work);
+    co_await runReportingErrors(_context, *this, QStringLiteral("Quillmark cannot open the file"), work);
 }
 
 // Clears the list of recent files for users who have disabled it. Pinned files stay, because their launchers need their
 // entries in the list.
-Task<> WorkspaceViewModel::keepNoRecentFiles()
+Task<> WorkspaceViewModel::clearRecentFiles()
 {
     const auto self = sharedFrom(this);
     const auto recentFiles = _context.files().recentFiles().items();
@@ -470,7 +475,7 @@ bool WorkspaceViewModel::areFavouritesShown() const
     return isAny(favouritesVisibility.value(), {LeftVisible, RightVisible});
 }
 
-void WorkspaceViewModel::placeFavourites(bool isVisible)
+void WorkspaceViewModel::updateFavouritesVisibility(bool isVisible)
 {
     using enum FavouriteToolsVisibility;
     const bool isLeft = _context.settings().favouritesToolboxSide.value() == FavouritesToolBoxSide::Left;
@@ -484,10 +489,10 @@ void WorkspaceViewModel::toggleFavourites(bool isVisible)
 {
     if (documentVM())
         _context.settings().enableFavoritesToolbox.set(isVisible);
-    placeFavourites(isVisible);
+    updateFavouritesVisibility(isVisible);
 }
 
-void WorkspaceViewModel::showFavouritesAsPreferred()
+void WorkspaceViewModel::applyFavouritesSetting()
 {
     using enum FavouritesToolBoxState;
     const auto& settings = _context.settings();
@@ -539,9 +544,9 @@ Task<> WorkspaceViewModel::openSelectedDocInDocBuilder()
         co_await _modal->enqueue(makeShared<MergePromptFormVM>());
         const auto file = (co_await _context.documents().cloneDocScratchToTempFile(document)).result;
         // The document builder only needs this file to open it. Later changes are read from the tab.
-        const Hold removal([file] { withLoggedFailure(file->remove(true)).forget(); });
+        const ScopedRelease removal([file] { withLoggedFailure(file->remove(true)).forget(); });
         showDocBuilder();
-        if (co_await _docBuilder->beginAnew())
+        if (co_await _docBuilder->confirmDiscard())
             co_await _docBuilder->addCopy(file, document);
     };
     co_await runCommand(
@@ -580,9 +585,9 @@ ViewModelBase* WorkspaceViewModel::dialogVM() const
     return dynamic_cast<ViewModelBase*>(_modal->current().value().get());
 }
 
-ObservableCollectionBase* WorkspaceViewModel::currentWork() const
+ObservableCollectionBase* WorkspaceViewModel::runningOperations() const
 {
-    return &_context.notifications().currentWork;
+    return &_context.notifications().runningOperations;
 }
 
 void WorkspaceViewModel::cancelDialog()

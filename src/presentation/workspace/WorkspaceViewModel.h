@@ -31,7 +31,8 @@ class WorkspaceViewModel : public IMain,
     DEPENDENT_PROPERTY(ViewModelBase, overlayVM, setOverlayVM) // a screen that covers the document
     Q_PROPERTY(ViewModelBase* dialogVM READ dialogVM NOTIFY dialogVMChanged) // covers everything
     COMMAND(commandCancelDialog, [this] { cancelDialog(); })
-    Q_PROPERTY(ObservableCollectionBase* currentWork READ currentWork CONSTANT) // names of running operations
+    Q_PROPERTY(
+        ObservableCollectionBase* runningOperations READ runningOperations CONSTANT) // names of running operations
 
     // The current document
     PROPERTY(QString, docTitle, setDocTitle)
@@ -115,7 +116,7 @@ public:
     Q_INVOKABLE void changePage(int pageNumber) override;
 
     ViewModelBase* dialogVM() const;
-    ObservableCollectionBase* currentWork() const;
+    ObservableCollectionBase* runningOperations() const;
     int getPageCount() const { return documentVM() ? documentVM()->getPageCount() : 0; }
     bool isPageIndicatorEnabled() const;
     ObservableBase* isZoomEnabled() const { return &_context.settings().displayZoom; }
@@ -137,17 +138,17 @@ private:
     Task<> openWaitingFiles();
     Task<> open(Files files, bool asCopies = false);
     Task<> showSelectedDocument();
-    void followDocument();
+    void onDocumentChanged();
     void onTabbedDocsChanged(const CollectionChange<Document>& change);
-    void followTabs(const std::vector<Document>& documents);
+    void subscribeToTabs(const std::vector<Document>& documents);
     void removeTabs(const std::vector<Document>& documents);
     void countTabs();
     void enableSave();
     Document findDocument(QUuid docId) const; // null if it has no tab
-    Task<> keepNoRecentFiles();
+    Task<> clearRecentFiles();
     bool areFavouritesShown() const;
-    void placeFavourites(bool isVisible);
-    void showFavouritesAsPreferred();
+    void updateFavouritesVisibility(bool isVisible);
+    void applyFavouritesSetting();
 
     // IDocVMAppDelegate
     void pageChanged(int page, bool canMovePageBack, bool canMovePageForward) override;
@@ -191,7 +192,7 @@ private:
         TaskSource<> opened;
     };
     std::deque<WaitingFiles> _startupQueue; // requested while the workspace was inactive
-    bool _isOpeningThem = false;
+    bool _isOpeningWaitingFiles = false;
     std::vector<Subscription> _subscriptions;
     std::vector<Subscription> _documentSubscriptions; // to the current document
     std::map<QUuid, std::vector<Subscription>> _tabSubscriptions;

@@ -12,11 +12,11 @@ void PageMeasure::setViewModel(WorkspaceViewModel* viewModel)
         disconnect(_viewModel, nullptr, this, nullptr);
     _viewModel = viewModel;
     Q_EMIT viewModelChanged();
-    connect(viewModel, &WorkspaceViewModel::currentPageChanged, this, &PageMeasure::followPage);
-    connect(viewModel, &WorkspaceViewModel::documentVMChanged, this, &PageMeasure::followPage);
+    connect(viewModel, &WorkspaceViewModel::currentPageChanged, this, &PageMeasure::onPageChanged);
+    connect(viewModel, &WorkspaceViewModel::documentVMChanged, this, &PageMeasure::onPageChanged);
     _isMetricChanged = viewModel->presentation().context.settings().isMetric.changed.subscribe(
         [this](const auto&...) { Q_EMIT changed(); });
-    followPage();
+    onPageChanged();
 }
 
 void PageMeasure::setViewer(DocumentViewer* viewer)
@@ -33,12 +33,12 @@ void PageMeasure::setViewer(DocumentViewer* viewer)
 PageCalibration PageMeasure::pageCalibration() const
 {
     const bool isMetric = _viewModel && _viewModel->presentation().context.settings().isMetric.value();
-    if (_measurement && !DataMeasure::isForeign(*_measurement, isMetric))
+    if (_measurement && !DataMeasure::isDefaultInOtherUnits(*_measurement, isMetric))
         return PageCalibration(_measurement);
     return PageCalibration(isMetric ? LengthUnit::Millimeters : LengthUnit::Inches, _page ? _page->resolution() : 1);
 }
 
-void PageMeasure::followPage()
+void PageMeasure::onPageChanged()
 {
     const auto document = _viewModel->documentVM();
     const int number = _viewModel->currentPage();

@@ -26,7 +26,7 @@ public:
     Q_SIGNAL void changed();
 
 private:
-    void followPage();
+    void onPageChanged();
     static Task<> readPage(QPointer<PageMeasure> self, std::shared_ptr<IPdfPage> page);
 
     QPointer<WorkspaceViewModel> _viewModel;

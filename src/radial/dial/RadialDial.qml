@@ -53,7 +53,7 @@ Item {
         Guide { objectName: "guideHorizontal" }
         Guide { objectName: "guideRotated"; rotation: -code.degrees }
 
-        RadialDialFace { id: ring; objectName: "ring"; anchors.fill: parent; breadth: 44; glass: Theme.glass; ink: Theme.selection }
+        ProtractorRing { id: ring; objectName: "ring"; anchors.fill: parent; breadth: 44; glass: Theme.glass; ink: Theme.selection }
 
         RadialSector {
             id: arc

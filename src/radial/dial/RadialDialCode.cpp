@@ -38,28 +38,28 @@ void RadialDialCode::load()
         setIsFaded(true);
         bounds.set(bounds.value() + drag.delta());
     }));
-    const auto layDown = [&](const DragGestureArgs&) {
+    const auto endMove = [&](const DragGestureArgs&) {
         setIsFaded(false);
         bounds.set(shownBounds());
     };
-    keep(_insetDrag->dragCompleted.subscribe(layDown));
-    keep(_insetDrag->dragCanceled.subscribe([&, layDown](const DragGestureArgs& last) {
-        if (last.isOfWritingHand())
+    keep(_insetDrag->dragCompleted.subscribe(endMove));
+    keep(_insetDrag->dragCanceled.subscribe([&, endMove](const DragGestureArgs& last) {
+        if (last.isPalm())
             bounds.set(bounds.value() - (last.previous - last.start));
-        layDown(last);
+        endMove(last);
     }));
-    keep(_dial->rotated.subscribe([this](const DialGestureArgs& turn) { _protractor->turn(turn.delta); }));
+    keep(_dial->rotated.subscribe([this](const DialGestureArgs& gesture) { _protractor->rotateBy(gesture.delta); }));
     keep(_stroke->isDrawing.subscribe([this](bool isDrawing) { setIsFaded(isDrawing); }));
 
-    const auto turn = [this](const auto&...) { updateRotationVisual(); };
-    keep(_protractor->isProtractorPrecise.changed.subscribe(turn));
-    keep(_protractor->protractorAngle.changed.subscribe(turn));
+    const auto updateRotation = [this](const auto&...) { updateRotationVisual(); };
+    keep(_protractor->isProtractorPrecise.changed.subscribe(updateRotation));
+    keep(_protractor->protractorAngle.changed.subscribe(updateRotation));
     updateRotationVisual();
-    keep(bounds.changed.subscribe([this](const auto&...) { followBounds(); }));
-    connect(_desk, &QQuickItem::widthChanged, this, &RadialDialCode::followBounds);
-    connect(_desk, &QQuickItem::heightChanged, this, &RadialDialCode::followBounds);
-    followBounds();
-    comeOutOfMenu();
+    keep(bounds.changed.subscribe([this](const auto&...) { updatePosition(); }));
+    connect(_desk, &QQuickItem::widthChanged, this, &RadialDialCode::updatePosition);
+    connect(_desk, &QQuickItem::heightChanged, this, &RadialDialCode::updatePosition);
+    updatePosition();
+    avoidMenu();
     bounds.set(shownBounds());
 }
 
@@ -70,7 +70,7 @@ Rectangle2D RadialDialCode::shownBounds() const
 
 // Positions the protractor so that its center stays within the desk, also after the window has become smaller. Centers
 // the protractor if it has no position yet.
-void RadialDialCode::followBounds()
+void RadialDialCode::updatePosition()
 {
     const Rectangle2D desk = toPortable(_desk->boundingRect());
     const Rectangle2D bounds = _protractor->protractorBounds.value();
@@ -82,7 +82,7 @@ void RadialDialCode::followBounds()
 
 // If the radial menu covers the center of the protractor, moves the protractor to the widest free area next to the
 // menu.
-void RadialDialCode::comeOutOfMenu()
+void RadialDialCode::avoidMenu()
 {
     const QPointF half = _container->boundingRect().center();
     if (!_menu->contains(_menu->mapFromItem(_desk, place() + half)))
@@ -113,9 +113,9 @@ std::vector<Line2D> RadialDialCode::findRulers(const QQuickItem& item) const
     constexpr double length = 1000;
     const QPointF center = _container->boundingRect().center();
     const auto ruler = [&](double degrees) {
-        const Point2D way = Angle::fromDegrees(-degrees).unitPoint() * length; // y points down
+        const Point2D offset = Angle::fromDegrees(-degrees).unitPoint() * length; // y points down
         return Line2D(toPortable(_container->mapToItem(&item, center)),
-            toPortable(_container->mapToItem(&item, center + toQt(way))));
+            toPortable(_container->mapToItem(&item, center + toQt(offset))));
     };
     return {ruler(0), ruler(degrees())};
 }

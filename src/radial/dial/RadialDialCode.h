@@ -1,7 +1,7 @@
 #pragma once
 
 #include <presentation/workspace/IProtractor.h>
-#include <radial/dial/RadialDialStroke.h>
+#include <radial/dial/ProtractorStrokeGuide.h>
 #include <toolkit/DialGesture.h>
 #include <viewer/DocumentViewer.h>
 
@@ -24,7 +24,7 @@ class RadialDialCode : public NotifyBase {
     PROPERTY(bool, isFaded, setIsFaded) // translucent, to show the page below
 
 public:
-    RadialDialCode() : NotifyBase(Owner::Markup) { }
+    RadialDialCode() : NotifyBase(Owner::Qml) { }
 
     ~RadialDialCode() override;
 
@@ -47,8 +47,8 @@ private:
     };
 
     Rectangle2D shownBounds() const;
-    void followBounds();
-    void comeOutOfMenu();
+    void updatePosition();
+    void avoidMenu();
     void updateRotationVisual();
     std::vector<Line2D> findRulers(const QQuickItem& item) const;
 
@@ -60,7 +60,7 @@ private:
     QPointer<QQuickItem> _inset;
     QPointer<QQuickItem> _ring;
 
-    const std::shared_ptr<RadialDialStroke> _stroke = std::make_shared<RadialDialStroke>();
+    const std::shared_ptr<ProtractorStrokeGuide> _stroke = std::make_shared<ProtractorStrokeGuide>();
     std::optional<DragGesture> _insetDrag;
     std::optional<DialGesture> _dial;
     TapListener _insetTap;

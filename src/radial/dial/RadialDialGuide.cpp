@@ -37,7 +37,7 @@ double heightOf(int tick)
 RadialDialGuide::RadialDialGuide(QQuickItem* parent) : QQuickItem(parent)
 {
     setFlag(ItemHasContents);
-    connect(this, &RadialDialGuide::lookChanged, this, &RadialDialGuide::redraw);
+    connect(this, &RadialDialGuide::appearanceChanged, this, &RadialDialGuide::redraw);
 }
 
 void RadialDialGuide::setMeasure(PageMeasure* measure)
@@ -46,7 +46,7 @@ void RadialDialGuide::setMeasure(PageMeasure* measure)
         disconnect(_measure, nullptr, this, nullptr);
     _measure = measure;
     connect(measure, &PageMeasure::changed, this, &RadialDialGuide::redraw);
-    Q_EMIT lookChanged();
+    Q_EMIT appearanceChanged();
 }
 
 void RadialDialGuide::redraw()

@@ -8,11 +8,11 @@
 class RadialDialGuide : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
-    Q_PROPERTY(PageMeasure* measure READ measure WRITE setMeasure NOTIFY lookChanged REQUIRED)
+    Q_PROPERTY(PageMeasure* measure READ measure WRITE setMeasure NOTIFY appearanceChanged REQUIRED)
     // Distance from the center at which the ruler's body and ticks begin.
-    Q_PROPERTY(double start MEMBER _start NOTIFY lookChanged)
-    Q_PROPERTY(QColor body MEMBER _body NOTIFY lookChanged)
-    Q_PROPERTY(QColor ink MEMBER _ink NOTIFY lookChanged)
+    Q_PROPERTY(double start MEMBER _start NOTIFY appearanceChanged)
+    Q_PROPERTY(QColor body MEMBER _body NOTIFY appearanceChanged)
+    Q_PROPERTY(QColor ink MEMBER _ink NOTIFY appearanceChanged)
 
 public:
     explicit RadialDialGuide(QQuickItem* parent = nullptr);
@@ -29,7 +29,7 @@ public:
     // the size of a page point on the screen.
     static std::vector<Tick> ticks(double length, const PageCalibration& calibration, double viewspaceScaleFactor);
 
-    Q_SIGNAL void lookChanged();
+    Q_SIGNAL void appearanceChanged();
 
 protected:
     void geometryChange(const QRectF& now, const QRectF& old) override;

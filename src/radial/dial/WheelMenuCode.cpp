@@ -6,17 +6,17 @@ void WheelMenuCode::setViewModel(WorkspaceViewModel* viewModel)
     Q_EMIT viewModelChanged();
     if (const auto& menu = viewModel->presentation().wheelMenu)
         _changed = menu->changed.subscribe([this] { refresh(); });
-    tellWheel();
+    updateWheel();
 }
 
 void WheelMenuCode::setIsEnabled(bool isEnabled)
 {
     _isEnabled = isEnabled;
     Q_EMIT isEnabledChanged();
-    tellWheel();
+    updateWheel();
 }
 
-void WheelMenuCode::tellWheel()
+void WheelMenuCode::updateWheel()
 {
     if (const auto menu = _viewModel ? _viewModel->presentation().wheelMenu : nullptr)
         menu->setEnabled(_isEnabled);

@@ -14,7 +14,7 @@ class WheelMenuCode : public NotifyBase {
     Q_PROPERTY(bool isEnabled READ isEnabled WRITE setIsEnabled NOTIFY isEnabledChanged REQUIRED)
 
 public:
-    WheelMenuCode() : NotifyBase(Owner::Markup) { }
+    WheelMenuCode() : NotifyBase(Owner::Qml) { }
 
     WorkspaceViewModel* viewModel() const { return _viewModel; }
     void setViewModel(WorkspaceViewModel* viewModel);
@@ -28,7 +28,7 @@ public:
 
 private:
     void refresh();
-    void tellWheel();
+    void updateWheel();
 
     QPointer<WorkspaceViewModel> _viewModel;
     Subscription _changed;

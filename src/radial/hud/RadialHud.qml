@@ -16,7 +16,7 @@ Item {
         id: code
         viewModel: hud.viewModel
         document: hud.document
-        onValueTurned: fade.restart()
+        onValueChanged: fade.restart()
         onSelectedItemChanged: fade.complete()
     }
 
@@ -27,7 +27,7 @@ Item {
         NumberAnimation { target: readout; property: "opacity"; to: 0; duration: 400; easing.type: Easing.OutCubic }
     }
 
-    Readout {
+    ValueDisplay {
         id: readout
         objectName: "readout"
         anchors.horizontalCenter: parent.horizontalCenter

@@ -46,7 +46,7 @@ void RadialHudCode::setViewModel(WorkspaceViewModel* viewModel)
 {
     _viewModel = viewModel;
     Q_EMIT viewModelChanged();
-    follow();
+    updateEntries();
 }
 
 void RadialHudCode::setDocument(DocVM* document)
@@ -55,7 +55,7 @@ void RadialHudCode::setDocument(DocVM* document)
     _document = document;
     if (!isSame)
         Q_EMIT documentChanged();
-    follow();
+    updateEntries();
 }
 
 QStringList RadialHudCode::modeNames() const
@@ -68,7 +68,7 @@ QStringList RadialHudCode::modeNames() const
     return names;
 }
 
-void RadialHudCode::follow()
+void RadialHudCode::updateEntries()
 {
     if (!_viewModel || !_viewModel->presentation().radial)
         return;
@@ -105,10 +105,10 @@ void RadialHudCode::enable(HudItem kind, bool autoSelect)
     auto& [item, events] = _entries[kind];
     if (!item) {
         item = wheel->addItem(static_cast<int>(kind), QString::fromLatin1(labelOf(kind)));
-        const auto turn = [this, kind, resolution = item->resolution()](
-                              Angle rotation) { onRotated(kind, resolution, rotation); };
+        const auto rotate = [this, kind, resolution = item->resolution()](
+                                Angle rotation) { onRotated(kind, resolution, rotation); };
         const auto select = [this, kind](auto*, bool, bool isSelected) { onSelectionChanged(kind, isSelected); };
-        events = {item->rotated.subscribe(turn), item->isSelected().changed.subscribe(select)};
+        events = {item->rotated.subscribe(rotate), item->isSelected().changed.subscribe(select)};
     }
     if (autoSelect)
         wheel->trySelectItem(item);
@@ -132,7 +132,7 @@ void RadialHudCode::onSelectionChanged(HudItem kind, bool isSelected)
 void RadialHudCode::onRotated(HudItem kind, Angle resolution, Angle rotation)
 {
     if (kind == GridOverlay)
-        return turnGridOverlay(rotation);
+        return changeGridOverlay(rotation);
     const auto tool = _viewModel->presentation().context.tools().currentTool().value();
     if (!tool)
         return disable(kind);
@@ -140,26 +140,26 @@ void RadialHudCode::onRotated(HudItem kind, Angle resolution, Angle rotation)
         return;
     setColor(toQt(tool->color.value()));
     if (kind == Thickness)
-        turnThickness(*tool, resolution, rotation);
+        changeThickness(*tool, resolution, rotation);
     else
-        turnOpacity(*tool, resolution, rotation);
-    Q_EMIT valueTurned();
+        changeOpacity(*tool, resolution, rotation);
+    Q_EMIT valueChanged();
 }
 
 // Changes the thickness by half a point per step. Clockwise rotation increases it.
-void RadialHudCode::turnThickness(Tool& tool, Angle resolution, Angle rotation)
+void RadialHudCode::changeThickness(Tool& tool, Angle resolution, Angle rotation)
 {
     constexpr double pointsPerDegree = 0.1;
     const float step = float(resolution.degrees() * pointsPerDegree);
     const double value = snapTo(tool.thickness.value(), step) - rotation.degrees() * pointsPerDegree;
-    const auto [least, most] = sizesOf(tool);
-    tool.thickness.set(std::clamp(float(std::round(value * 10) / 10), least, most));
+    const auto [minimum, maximum] = sizesOf(tool);
+    tool.thickness.set(std::clamp(float(std::round(value * 10) / 10), minimum, maximum));
     setThicknessValue(tool.thickness.value());
     const QString text = QLocale().toString(thicknessValue(), 'f', 1);
     setText((thicknessValue() < 1 ? text.mid(1) : text) + QStringLiteral(" pts"));
 }
 
-void RadialHudCode::turnOpacity(Tool& tool, Angle resolution, Angle rotation)
+void RadialHudCode::changeOpacity(Tool& tool, Angle resolution, Angle rotation)
 {
     constexpr double partPerDegree = 0.01;
     const ProportionF step = float(resolution.degrees() * partPerDegree);
@@ -170,14 +170,14 @@ void RadialHudCode::turnOpacity(Tool& tool, Angle resolution, Angle rotation)
 }
 
 // Selects the next or the previous pattern, regardless of the angle. Does not wrap around.
-void RadialHudCode::turnGridOverlay(Angle rotation)
+void RadialHudCode::changeGridOverlay(Angle rotation)
 {
     if (!_document)
         return disable(GridOverlay);
     const auto& modes = IMain::pageGridModes();
     const int index = static_cast<int>(std::ranges::find(modes, _document->selectedOverlayMode()) - modes.begin());
     setSelectedMode(index);
-    Q_EMIT valueTurned();
+    Q_EMIT valueChanged();
     const int next = index + (rotation < Angle() ? 1 : -1);
     if (next < 0 || next >= static_cast<int>(modes.size()))
         return;

@@ -32,7 +32,7 @@ class RadialHudCode : public NotifyBase {
     Q_PROPERTY(QStringList modeNames READ modeNames NOTIFY viewModelChanged)
 
 public:
-    RadialHudCode() : NotifyBase(Owner::Markup) { }
+    RadialHudCode() : NotifyBase(Owner::Qml) { }
 
     WorkspaceViewModel* viewModel() const { return _viewModel; }
     void setViewModel(WorkspaceViewModel* viewModel);
@@ -42,7 +42,7 @@ public:
 
     Q_SIGNAL void viewModelChanged();
     Q_SIGNAL void documentChanged();
-    Q_SIGNAL void valueTurned(); // the value should be shown
+    Q_SIGNAL void valueChanged(); // the value should be shown
 
 private:
     struct Entry {
@@ -50,15 +50,15 @@ private:
         std::array<Subscription, 2> events;
     };
 
-    void follow();
+    void updateEntries();
     void onToolChanged(const std::shared_ptr<Tool>& tool);
     void enable(HudItem kind, bool autoSelect);
     void disable(HudItem kind);
     void onSelectionChanged(HudItem kind, bool isSelected);
     void onRotated(HudItem kind, Angle resolution, Angle rotation);
-    void turnThickness(Tool& tool, Angle resolution, Angle rotation);
-    void turnOpacity(Tool& tool, Angle resolution, Angle rotation);
-    void turnGridOverlay(Angle rotation);
+    void changeThickness(Tool& tool, Angle resolution, Angle rotation);
+    void changeOpacity(Tool& tool, Angle resolution, Angle rotation);
+    void changeGridOverlay(Angle rotation);
 
     QPointer<WorkspaceViewModel> _viewModel;
     QPointer<DocVM> _document;

@@ -39,10 +39,10 @@ RadialPart {
             isResting = true // the release must not count as another tap
         }
 
-        function finish(told: var) {
+        function finish(callback: var) {
             if (isByFinger)
                 control.pressed()
-            told()
+            callback()
         }
     }
 
@@ -77,7 +77,7 @@ RadialPart {
                 visible: control.button.isActive
                 border { width: 2; color: Theme.selection }
             }
-            ToolSpot {
+            ToolBadge {
                 anchors.fill: parent
                 icon: control.button.icon
                 value: control.button.iconBackgroundColor

@@ -22,11 +22,11 @@ FlickAndBounce {
 
     width: 324 // also while closed, because resizing the panel would reset its position
     height: 324
-    containmentMask: hand
+    containmentMask: pressArea
 
     // Area that receives presses. It covers the disc until the closing animation has ended, otherwise taps on the disc
     // would reach the page.
-    RadialSector { id: hand; anchors.fill: parent; visible: false; outer: disc.visible ? 162 : 30 }
+    RadialSector { id: pressArea; anchors.fill: parent; visible: false; outer: disc.visible ? 162 : 30 }
 
     Item {
         id: disc
@@ -63,7 +63,7 @@ FlickAndBounce {
             anchors { fill: parent; margins: -Theme.wide }
             inner: 126
             outer: 162
-            pieces: code.isMeter ? 20 : 8
+            pieces: code.hasValueRing ? 20 : 8
             outerBackground: code.theme.outerBackground
             outerBorder: code.theme.outerBorder
             outerDivider: code.theme.outerDivider
@@ -94,7 +94,7 @@ FlickAndBounce {
                     KeyNavigation.right: tools.count === 8 ? tools.itemAt((index + 1) % 8) : null
                     KeyNavigation.up: ring.count === 8 ? ring.itemAt(index) : null
                     KeyNavigation.down: centre
-                    heir: centre
+                    fallbackFocusItem: centre
                     objectName: "tap" + item.angle
                     anchors.fill: page
                     visible: item.isShown
@@ -115,7 +115,7 @@ FlickAndBounce {
                     KeyNavigation.left: ring.count === 8 ? ring.itemAt((index + 7) % 8) : null
                     KeyNavigation.right: ring.count === 8 ? ring.itemAt((index + 1) % 8) : null
                     KeyNavigation.down: tools.itemAt(index)
-                    heir: centre
+                    fallbackFocusItem: centre
                     objectName: "expand" + item.angle
                     anchors.fill: page
                     visible: item.isShown && item.isExpandable
@@ -128,7 +128,7 @@ FlickAndBounce {
             }
             Repeater {
                 id: steps
-                model: code.isMeter ? code.steps : null
+                model: code.hasValueRing ? code.steps : null
                 RadialMeterSlice {
                     required property RadialStep item
                     required property int index
@@ -161,7 +161,7 @@ FlickAndBounce {
         id: centre
         objectName: "centre"
         activeFocusOnTab: true
-        readonly property Repeater parts: code.isMeter ? steps : tools
+        readonly property Repeater parts: code.hasValueRing ? steps : tools
         readonly property Item first: parts.count > 0 ? parts.itemAt(0) : null
         // `KeyNavigation` would also set the reverse directions, and overwrite how the first part leads to the next
         // one.
@@ -204,8 +204,8 @@ FlickAndBounce {
             size: !code.isOpen || code.canGoBack ? 28 : 36
             color: code.isOpen ? code.theme.innerLogo : code.theme.collapsedForeground
         }
-        ToolSpot { // the current tool
-            objectName: "inHand"
+        ToolBadge { // the current tool
+            objectName: "currentTool"
             anchors { right: parent.right; bottom: parent.bottom; margins: -3 }
             visible: !code.isOpen && code.toolIcon !== ""
             width: 24
@@ -219,10 +219,10 @@ FlickAndBounce {
             anchors.centerIn: parent
             width: 60
             height: 60
-            containmentMask: reach
+            containmentMask: touchArea
             onTapped: centre.clicked()
             onDoubleClicked: code.canGoBack && centre.clicked() // a double tap must not open and close the menu
-            RadialSector { id: reach; anchors.fill: parent; visible: false; outer: 30 } // includes the tool's icon
+            RadialSector { id: touchArea; anchors.fill: parent; visible: false; outer: 30 } // includes the tool's icon
         }
     }
 

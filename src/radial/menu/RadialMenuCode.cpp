@@ -35,7 +35,7 @@ template <class Action> bool does(const RadialRow& row)
 
 } // namespace
 
-RadialMenuCode::RadialMenuCode() : NotifyBase(Owner::Markup)
+RadialMenuCode::RadialMenuCode() : NotifyBase(Owner::Qml)
 {
     for (int angle = 0; angle < 360; angle += 45)
         buttons.add(makeShared<RadialButton>(angle));
@@ -120,9 +120,9 @@ bool RadialMenuCode::doubleTapped(const PointerSample& tap)
     if (!isWanted || tap.type != PointerType::Touch || !_panel->isVisible())
         return false;
     close(0);
-    const Point2D way = tap.relativeTo(*_panel).point - toPortable(_panel->boundingRect().center());
-    const QPointF place = _panel->nearestTo(_panel->offset() + toQt(way));
-    _panel->moveTo(place.x(), place.y());
+    const Point2D offset = tap.relativeTo(*_panel).point - toPortable(_panel->boundingRect().center());
+    const QPointF target = _panel->nearestTo(_panel->offset() + toQt(offset));
+    _panel->moveTo(target.x(), target.y());
     open();
     return true;
 }
@@ -162,13 +162,13 @@ std::shared_ptr<Tool> RadialMenuCode::reviewTool() const
 std::shared_ptr<Tool> RadialMenuCode::getCurrentTool()
 {
     auto& tools = context().tools();
-    const auto inHand = tools.currentTool().value();
+    const auto currentTool = tools.currentTool().value();
     if (!_currentTool) {
         Logger::write(
             SeverityLevel::Warning, QStringLiteral("Radial menu _currentTool was null. There must be a logic error."));
-        _currentTool = inHand;
+        _currentTool = currentTool;
     }
-    if (_currentTool != inHand)
+    if (_currentTool != currentTool)
         tools.selectTool(_currentTool);
     return _currentTool;
 }
@@ -269,7 +269,7 @@ void RadialMenuCode::type(RadialButton* button, const QString& text) noexcept
         const auto typed = NumberEntry::read(text);
         const auto& tool = _currentTool; // not `getCurrentTool`, because another tool may just have been selected
         if (tool && typed && text != button->tip())
-            tool->thickness.set(float(std::clamp<double>(*typed, sizesOf(*tool).least, sizesOf(*tool).most)));
+            tool->thickness.set(float(std::clamp<double>(*typed, sizesOf(*tool).minimum, sizesOf(*tool).maximum)));
         Q_EMIT button->tipChanged();
     });
 }
@@ -287,7 +287,7 @@ void RadialMenuCode::refreshBindings()
         setToolIcon(QString::fromLatin1(kind.icon));
         setToolColor(kind.has(ToolKind::Coloured) ? toQt(tool->color.value()) : QColor(Qt::transparent));
     }
-    const auto needle = RadialMeter::angleOf(page(), currentValue());
+    const auto needle = RadialValues::angleOf(page(), currentValue());
     setIsNeedleShown(needle.has_value());
     if (needle)
         setNeedleAngle(*needle);
@@ -318,11 +318,11 @@ void RadialMenuCode::refresh(RadialButton& button)
 
 void RadialMenuCode::refresh(RadialStep& step)
 {
-    const auto values = RadialMeter::values(page());
-    const auto stands = [&](int value) {
-        return std::lround(*RadialMeter::angleOf(page(), value)) % 360 == step.angle;
+    const auto values = RadialValues::values(page());
+    const auto isAtAngle = [&](int value) {
+        return std::lround(*RadialValues::angleOf(page(), value)) % 360 == step.angle;
     };
-    const auto value = std::ranges::find_if(values, stands);
+    const auto value = std::ranges::find_if(values, isAtAngle);
     step.setValue(value == values.end() ? 0 : *value);
     step.setIsActive(step.value() > 0 && std::abs(currentValue() - step.value()) < 0.001);
 }
@@ -376,11 +376,11 @@ bool RadialMenuCode::isActive(const RadialRow& row) const
 
 bool RadialMenuCode::leadsToTool(const RadialRow& row) const
 {
-    const auto* const way = std::get_if<OpenPage>(&row.expand);
-    if (!way || does<PickColor>(row))
+    const auto* const link = std::get_if<OpenPage>(&row.expand);
+    if (!link || does<PickColor>(row))
         return false;
     for (int angle = 0; angle < 360; angle += 45) {
-        const auto next = RadialRow::find(way->page, angle);
+        const auto next = RadialRow::find(link->page, angle);
         if (next && (isActive(*next) || leadsToTool(*next)))
             return true;
     }

@@ -66,7 +66,8 @@ class RadialMenuCode : public NotifyBase, public PointerListener {
     PROPERTY(bool, canGoBack, setCanGoBack)
     LIST(std::shared_ptr<RadialButton>, buttons)
     LIST(std::shared_ptr<RadialStep>, steps)
-    Q_PROPERTY(bool isMeter READ isMeter NOTIFY pageChanged) // the page has a ring of values instead of buttons
+    Q_PROPERTY(
+        bool hasValueRing READ hasValueRing NOTIFY pageChanged) // the page has a ring of values instead of buttons
     PROPERTY(bool, isNeedleShown, setIsNeedleShown)
     PROPERTY(double, needleAngle, setNeedleAngle)
 
@@ -80,7 +81,7 @@ public:
     WorkspaceViewModel* viewModel() const { return _viewModel; }
     void setViewModel(WorkspaceViewModel* viewModel);
     RadialMenuTheme theme() const;
-    bool isMeter() const { return !RadialMeter::values(page()).empty(); }
+    bool hasValueRing() const { return !RadialValues::values(page()).empty(); }
 
     Q_INVOKABLE void open();
     Q_INVOKABLE void close(int milliseconds = 200);

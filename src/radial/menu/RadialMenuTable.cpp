@@ -123,12 +123,12 @@ std::optional<RadialRow> RadialRow::find(RadialPage page, int angle)
         const Shade& shade = found->shades[angle / 45];
         return RadialRow{page, angle, PickColor{}, {}, shade.name, "", shade.color};
     }
-    const auto isMeant = [&](const RadialRow& row) { return row.page == page && row.angle == angle; };
-    const auto* const found = std::ranges::find_if(rows, isMeant);
+    const auto isMatch = [&](const RadialRow& row) { return row.page == page && row.angle == angle; };
+    const auto* const found = std::ranges::find_if(rows, isMatch);
     return found == std::end(rows) ? std::nullopt : std::optional(*found);
 }
 
-std::span<const int> RadialMeter::values(RadialPage page)
+std::span<const int> RadialValues::values(RadialPage page)
 {
     switch (page) {
     case StrokeMenu:
@@ -142,7 +142,7 @@ std::span<const int> RadialMeter::values(RadialPage page)
     }
 }
 
-std::optional<double> RadialMeter::angleOf(RadialPage page, double value)
+std::optional<double> RadialValues::angleOf(RadialPage page, double value)
 {
     constexpr double first = 270;
     constexpr double step = 18;

@@ -76,9 +76,9 @@ struct RadialRow {
 };
 
 // The values on a ring, and their positions, which are 18 degrees apart.
-namespace RadialMeter {
+namespace RadialValues {
 std::span<const int> values(RadialPage page); // empty if the page has buttons
 // Returns the position of a value on the ring, which is also the angle of the needle, in degrees clockwise from the
 // top. May exceed 360. Returns nothing for a value that is not on the ring. Opacities are in percent.
 std::optional<double> angleOf(RadialPage page, double value);
-} // namespace RadialMeter
+} // namespace RadialValues

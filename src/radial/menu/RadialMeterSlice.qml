@@ -21,8 +21,8 @@ RadialPart {
         outer: 161
         color: control.theme.outerHover
     }
-    RadialSector { id: reach; anchors.fill: parent; visible: false; angle: control.step.angle; span: 18; inner: 30; outer: 162 }
-    RadialTouch { id: area; anchors.fill: parent; containmentMask: reach; onTapped: control.clicked() }
+    RadialSector { id: touchArea; anchors.fill: parent; visible: false; angle: control.step.angle; span: 18; inner: 30; outer: 162 }
+    RadialTouch { id: area; anchors.fill: parent; containmentMask: touchArea; onTapped: control.clicked() }
 
     Item {
         x: control.width / 2 + 144 * Math.cos(control.direction)

@@ -19,7 +19,7 @@ RadialPart {
         span: 45
         inner: 126
         outer: 161
-        reach: 8
+        touchMargin: 8
         color: control.theme.outerHover
     }
     RadialTouch { id: area; anchors.fill: parent; containmentMask: sector; onTapped: control.clicked() }
@@ -35,7 +35,7 @@ RadialPart {
         width: Theme.icon
         height: Theme.icon
         path: IconMap.strokes["Expand"]
-        turn: control.angle
+        pathRotation: control.angle
         color: sector.visible ? "white" : control.theme.outerForeground
     }
 }

@@ -3,7 +3,7 @@ import QtQuick
 // Base of all buttons on the radial menu. The arrow keys move the focus between them.
 Item {
     readonly property bool keepFocused: true // otherwise the document would take the focus back
-    property Item heir // gets the focus if this part is hidden after it was pressed
+    property Item fallbackFocusItem // gets the focus if this part is hidden after it was pressed
 
     signal pressed()
     signal clicked()
@@ -12,7 +12,7 @@ Item {
         pressed()
         clicked()
         if (!visible)
-            heir.forceActiveFocus(Qt.TabFocusReason)
+            fallbackFocusItem.forceActiveFocus(Qt.TabFocusReason)
     }
 
     Keys.onReturnPressed: act()

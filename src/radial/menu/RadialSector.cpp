@@ -14,15 +14,15 @@ RadialSector::RadialSector(QQuickItem* parent) : QQuickPaintedItem(parent)
 void RadialSector::paint(QPainter* painter)
 {
     const QPointF center = boundingRect().center();
-    const auto around = [&](double radius) {
+    const auto circleAround = [&](double radius) {
         return QRectF(center.x() - radius, center.y() - radius, 2 * radius, 2 * radius);
     };
     const double start = 90 - _angle + _span / 2; // QPainterPath measures angles counterclockwise from the right
     QPainterPath path;
-    path.arcMoveTo(around(_outer), start);
-    path.arcTo(around(_outer), start, -_span);
+    path.arcMoveTo(circleAround(_outer), start);
+    path.arcTo(circleAround(_outer), start, -_span);
     if (_inner > 0)
-        path.arcTo(around(_inner), start - _span, _span);
+        path.arcTo(circleAround(_inner), start - _span, _span);
     else
         path.lineTo(center); // an arc with a radius of 0 would add nothing
     path.closeSubpath();
@@ -47,17 +47,17 @@ QSGNode* RadialSector::updatePaintNode(QSGNode* node, UpdatePaintNodeData* data)
 
 bool RadialSector::contains(const QPointF& point) const
 {
-    const QPointF place = point - boundingRect().center();
-    const double distance = std::hypot(place.x(), place.y());
-    const double angle = qRadiansToDegrees(std::atan2(place.x(), -place.y()));
-    return distance >= _inner - _reach && distance <= _outer
+    const QPointF offset = point - boundingRect().center();
+    const double distance = std::hypot(offset.x(), offset.y());
+    const double angle = qRadiansToDegrees(std::atan2(offset.x(), -offset.y()));
+    return distance >= _inner - _touchMargin && distance <= _outer
         && std::abs(std::remainder(angle - _angle, 360)) <= _span / 2;
 }
 
 RadialBackground::RadialBackground(QQuickItem* parent) : QQuickPaintedItem(parent)
 {
     setAntialiasing(true);
-    connect(this, &RadialBackground::lookChanged, this, [this] { update(); });
+    connect(this, &RadialBackground::appearanceChanged, this, [this] { update(); });
 }
 
 void RadialBackground::paint(QPainter* painter)

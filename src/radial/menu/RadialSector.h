@@ -14,7 +14,7 @@ class RadialSector : public QQuickPaintedItem {
     Q_PROPERTY(double outer MEMBER _outer NOTIFY shapeChanged)
     Q_PROPERTY(QColor color MEMBER _color NOTIFY shapeChanged)
     // Extends the pressable area inward beyond the visible segment, so that fingers hit it more easily.
-    Q_PROPERTY(double reach MEMBER _reach NOTIFY shapeChanged)
+    Q_PROPERTY(double touchMargin MEMBER _touchMargin NOTIFY shapeChanged)
 
 public:
     explicit RadialSector(QQuickItem* parent = nullptr);
@@ -32,7 +32,7 @@ private:
     double _span = 360;
     double _inner = 0;
     double _outer = 0;
-    double _reach = 0;
+    double _touchMargin = 0;
     QColor _color;
 };
 
@@ -40,20 +40,20 @@ private:
 class RadialBackground : public QQuickPaintedItem {
     Q_OBJECT
     QML_ELEMENT
-    Q_PROPERTY(double inner MEMBER _inner NOTIFY lookChanged)
-    Q_PROPERTY(double outer MEMBER _outer NOTIFY lookChanged)
-    Q_PROPERTY(int pieces MEMBER _pieces NOTIFY lookChanged) // number of ring segments; 0 for no dividing lines
-    Q_PROPERTY(QColor outerBackground MEMBER _outerBackground NOTIFY lookChanged)
-    Q_PROPERTY(QColor outerBorder MEMBER _outerBorder NOTIFY lookChanged)
-    Q_PROPERTY(QColor outerDivider MEMBER _outerDivider NOTIFY lookChanged)
-    Q_PROPERTY(QColor innerBackground MEMBER _innerBackground NOTIFY lookChanged)
+    Q_PROPERTY(double inner MEMBER _inner NOTIFY appearanceChanged)
+    Q_PROPERTY(double outer MEMBER _outer NOTIFY appearanceChanged)
+    Q_PROPERTY(int pieces MEMBER _pieces NOTIFY appearanceChanged) // number of ring segments; 0 for no dividing lines
+    Q_PROPERTY(QColor outerBackground MEMBER _outerBackground NOTIFY appearanceChanged)
+    Q_PROPERTY(QColor outerBorder MEMBER _outerBorder NOTIFY appearanceChanged)
+    Q_PROPERTY(QColor outerDivider MEMBER _outerDivider NOTIFY appearanceChanged)
+    Q_PROPERTY(QColor innerBackground MEMBER _innerBackground NOTIFY appearanceChanged)
 
 public:
     explicit RadialBackground(QQuickItem* parent = nullptr);
 
     void paint(QPainter* painter) override;
 
-    Q_SIGNAL void lookChanged();
+    Q_SIGNAL void appearanceChanged();
 
 private:
     double _inner = 0;

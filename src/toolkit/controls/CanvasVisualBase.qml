@@ -24,7 +24,7 @@ T.Button {
     implicitHeight: Theme.control
     padding: 10
     enabled: runner.canExecute
-    opacity: Look.opacity
+    opacity: DisabledLook.opacity
     font { family: Theme.family; pixelSize: Theme.body }
     Accessible.name: text === "" ? label : text
     onClicked: {
@@ -71,5 +71,5 @@ T.Button {
         FocusRing { visible: control.visualFocus }
     }
 
-    Hint { text: control.label === "" ? control.text : "" }
+    ButtonToolTip { text: control.label === "" ? control.text : "" }
 }

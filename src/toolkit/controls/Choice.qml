@@ -21,7 +21,7 @@ T.ComboBox {
     implicitHeight: Theme.control
     leftPadding: Theme.inset
     rightPadding: Theme.control
-    opacity: Look.opacity
+    opacity: DisabledLook.opacity
     onValueChanged: showValue()
     onModelChanged: showValue()
     Component.onCompleted: showValue()

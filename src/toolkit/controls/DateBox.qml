@@ -18,7 +18,7 @@ T.Button {
     leftPadding: Theme.inset
     rightPadding: Theme.inset
     text: value.toLocaleDateString(Qt.locale(), Locale.ShortFormat)
-    opacity: Look.opacity
+    opacity: DisabledLook.opacity
     onClicked: calendar.visible ? calendar.close() : calendar.open()
 
     // qmllint disable unqualified
@@ -115,7 +115,7 @@ T.Button {
                     implicitHeight: Theme.control
                     text: model.day
                     enabled: model.month === month.month && date >= control.earliest
-                    opacity: Look.opacity
+                    opacity: DisabledLook.opacity
                     onClicked: {
                         control.edited(date)
                         calendar.close()

@@ -12,5 +12,5 @@ ListItem {
     Accessible.name: name
 
     FileName { id: shortened; lineWidth: control.lineWidth }
-    Hint { parent: control; beside: true; text: control.text === control.name ? "" : control.name }
+    ButtonToolTip { parent: control; beside: true; text: control.text === control.name ? "" : control.name }
 }

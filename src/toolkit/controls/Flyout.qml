@@ -10,7 +10,7 @@ T.Popup {
     readonly property T.AbstractButton opener: parent as T.AbstractButton
     property Item _before: null // had the focus before
 
-    function reach(item: var, isForward: bool) { item.nextItemInFocusChain(isForward).forceActiveFocus(Qt.TabFocusReason) }
+    function moveFocus(item: var, isForward: bool) { item.nextItemInFocusChain(isForward).forceActiveFocus(Qt.TabFocusReason) }
 
     implicitWidth: contentWidth + leftPadding + rightPadding
     implicitHeight: contentHeight + topPadding + bottomPadding
@@ -22,7 +22,7 @@ T.Popup {
         _before = parent.Window.activeFocusItem
         focus = opener?.visualFocus ?? false
     }
-    onActiveFocusChanged: if (activeFocus && focus) Qt.callLater(reach, contentItem, true) // qmllint disable
+    onActiveFocusChanged: if (activeFocus && focus) Qt.callLater(moveFocus, contentItem, true) // qmllint disable
     onClosed: {
         if (_before && _before.Window.activeFocusItem === _before.Window.contentItem) // no other item has the focus
             _before.forceActiveFocus(focus ? Qt.TabFocusReason : Qt.OtherFocusReason)
@@ -32,8 +32,8 @@ T.Popup {
     contentItem: Item {
         implicitWidth: childrenRect.width
         implicitHeight: childrenRect.height
-        Keys.onDownPressed: flyout.reach(Window.activeFocusItem, true)
-        Keys.onUpPressed: flyout.reach(Window.activeFocusItem, false)
+        Keys.onDownPressed: flyout.moveFocus(Window.activeFocusItem, true)
+        Keys.onUpPressed: flyout.moveFocus(Window.activeFocusItem, false)
     }
 
     // Replaces the Escape key handling of Popup, which would need the focus, and so take it from a text field.

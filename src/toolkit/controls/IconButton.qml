@@ -18,7 +18,7 @@ T.Button {
     implicitWidth: Theme.control
     implicitHeight: Theme.control
     enabled: runner.canExecute
-    opacity: Look.opacity
+    opacity: DisabledLook.opacity
     Accessible.description: checked ? "on" : "" // screen readers do not mention the checked state of a button
     onClicked: runner.execute()
 
@@ -41,5 +41,5 @@ T.Button {
         FocusRing { radius: control.radius + 1; visible: control.visualFocus }
     }
 
-    Hint { id: hint; text: control.text }
+    ButtonToolTip { id: hint; text: control.text }
 }

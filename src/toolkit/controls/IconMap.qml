@@ -5,7 +5,7 @@ import QtQuick
 // Maps icon names to characters of the icon font, or to paths for icons that the font lacks. The paths are drawn on a
 // square of 24 by 24 units with a round pen of 1.5 units, like the lines of the font.
 QtObject {
-    readonly property var letters: ({
+    readonly property var glyphs: ({
         // tools
         ToolPen: "\uf267", // pen-nib
         ToolEraser: "\uf159", // eraser

@@ -8,19 +8,19 @@ Item {
     property string name
     property real size: Theme.icon
     property color color: Theme.text
-    property alias renderType: letter.renderType // Text.QtRendering for icons that are scaled
+    property alias renderType: glyph.renderType // Text.QtRendering for icons that are scaled
 
     implicitWidth: size
     implicitHeight: size
     onNameChanged: {
-        if (name !== "" && !(name in IconMap.letters) && !(name in IconMap.strokes))
+        if (name !== "" && !(name in IconMap.glyphs) && !(name in IconMap.strokes))
             console.warn("There is no drawing of the icon", name)
     }
 
     Text {
-        id: letter
+        id: glyph
         anchors.centerIn: parent
-        text: IconMap.letters[icon.name] ?? ""
+        text: IconMap.glyphs[icon.name] ?? ""
         textFormat: Text.PlainText
         color: icon.color
         font { family: IconFont.family; pixelSize: icon.size }

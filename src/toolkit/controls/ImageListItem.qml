@@ -11,7 +11,7 @@ Thumbnail {
     property alias isSelected: control.checked
     property bool isFramedByPicture: false   // the frame adapts to the image if the page size is unknown
     property bool isIncluded: true           // false for pages that are left out of the result
-    property alias imageRotation: control.turned
+    property alias imageRotation: control.pageRotation
     property alias imageSize: control.paper  // page size; only the aspect ratio matters
     property var imageHandler
     property QtObject subject: null          // object that the image belongs to, for lists that recycle their delegates
@@ -38,16 +38,16 @@ Thumbnail {
             }
 
             Timer {
-                id: patience
+                id: loadingTimer
                 property bool isOver: false
-                interval: Theme.patience
+                interval: Theme.loadingDelay
                 running: image.loadingState === LoadingState.Loading
                 onRunningChanged: isOver = isOver && !running
                 onTriggered: isOver = true
             }
             Loader {
                 anchors.centerIn: parent
-                active: patience.isOver && image.loadingState === LoadingState.Loading
+                active: loadingTimer.isOver && image.loadingState === LoadingState.Loading
                 sourceComponent: LoadingAnimation { size: Math.min(32, image.width / 2); color: Theme.selection }
             }
         }

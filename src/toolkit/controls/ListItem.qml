@@ -24,7 +24,7 @@ T.ItemDelegate {
     leftPadding: Theme.inset
     rightPadding: end.width + Theme.gap
     enabled: runner.canExecute
-    opacity: Look.opacity
+    opacity: DisabledLook.opacity
     focusPolicy: ListView.view ? Qt.NoFocus : Qt.TabFocus // ListView moves the focus between its rows
     onClicked: runner.execute()
 

@@ -1,7 +1,7 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// Indicates that something is loading. Show it only after `Theme.patience`, because shorter waits need no indicator.
+// Indicates that something is loading. Show it only after `Theme.loadingDelay`, because shorter waits need no indicator.
 IconPresenter {
     id: busy
 

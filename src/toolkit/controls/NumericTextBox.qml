@@ -72,7 +72,7 @@ FocusScope {
         implicitHeight: Theme.control
         autoRepeat: true
         focusPolicy: Qt.NoFocus
-        opacity: Look.opacity
+        opacity: DisabledLook.opacity
         background: Rectangle { radius: Theme.radius; color: button.down ? Theme.pressed : button.hovered ? Theme.hover : "transparent" }
         contentItem: Item { IconPresenter { anchors.centerIn: parent; name: button.icon.name; size: Theme.iconSmall } }
     }

@@ -21,7 +21,7 @@ T.Button {
     leftPadding: Theme.margin
     rightPadding: Theme.margin
     enabled: runner.canExecute
-    opacity: Look.opacity
+    opacity: DisabledLook.opacity
     onClicked: runner.execute()
 
     ButtonCommand { id: runner }

@@ -10,16 +10,16 @@ Item {
     property int interval: 100 // in milliseconds
     // Whether Orca also reads the new name or description of the focused item without this element. That is the case
     // since Qt 6.8, which has introduced `Accessible.announce`.
-    readonly property bool isNameHeard: Accessible.announce !== undefined // qmllint disable
+    readonly property bool isNameAnnounced: Accessible.announce !== undefined // qmllint disable
 
     visible: false
     Accessible.role: Accessible.Notification // screen readers read it when it appears
     Accessible.name: text
-    onCauseChanged: if (active) rest.restart() // an item is read anyway when it gets the focus
-    Component.onCompleted: rest.stop() // the initial text is read when the item gets the focus
+    onCauseChanged: if (active) readDelay.restart() // an item is read anyway when it gets the focus
+    Component.onCompleted: readDelay.stop() // the initial text is read when the item gets the focus
 
     Timer {
-        id: rest
+        id: readDelay
         interval: control.interval
         onTriggered: {
             control.visible = control.active && control.text !== ""

@@ -36,5 +36,5 @@ T.RadioButton {
         FocusRing { anchors.margins: 0; radius: width / 2; visible: control.visualFocus }
     }
 
-    Hint { text: control.text }
+    ButtonToolTip { text: control.text }
 }

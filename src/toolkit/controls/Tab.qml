@@ -14,7 +14,7 @@ T.TabButton {
     implicitWidth: contentItem.implicitWidth + 2 * Theme.inset
     implicitHeight: Theme.control
     enabled: runner.canExecute
-    opacity: Look.opacity
+    opacity: DisabledLook.opacity
     checkable: false
     autoExclusive: false
     onClicked: runner.execute()

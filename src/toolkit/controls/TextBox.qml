@@ -39,7 +39,7 @@ T.TextField {
     font { family: Theme.family; pixelSize: Theme.body }
     verticalAlignment: TextInput.AlignVCenter
     renderType: Text.NativeRendering
-    opacity: Look.opacity
+    opacity: DisabledLook.opacity
     Accessible.name: placeholderText
     onTextEdited: _isTyping = true
     onValueChanged: _isTyping || showValue()

@@ -9,65 +9,65 @@ T.ItemDelegate {
 
     property Component picture: null
     property size paper: Qt.size(210, 297)
-    property int turned: 0             // degrees, clockwise
+    property int pageRotation: 0             // degrees, clockwise
     property string detail
     property bool first: false         // first page of another document
     property bool choosing: false      // a tap selects the item instead of opening it
     property bool atLeft: false        // aligned with text below it, not centered
-    property bool lifted: false        // the item is being dragged, so only a faint image stays here
+    property bool isDragged: false        // the item is being dragged, so only a faint image stays here
     default property alias ending: end.data // button for more actions, shown while hovered or selected
 
-    readonly property real words: text === "" ? -Theme.gap
+    readonly property real textHeight: text === "" ? -Theme.gap
                                   : detail === "" ? Theme.caption + Theme.tight
                                                   : 2 * Theme.body + Theme.caption + 3 * Theme.tight // name and details
-    readonly property bool lying: turned % 180 !== 0
-    readonly property size room: Qt.size(width - 2 * padding, height - words - Theme.gap - 2 * padding)
-    readonly property real upright: Math.min(room.width / paper.width, room.height / paper.height)
+    readonly property bool isSideways: pageRotation % 180 !== 0
+    readonly property size availableSize: Qt.size(width - 2 * padding, height - textHeight - Theme.gap - 2 * padding)
+    readonly property real upright: Math.min(availableSize.width / paper.width, availableSize.height / paper.height)
     // Rotation must not enlarge the page.
-    readonly property real scaling: lying ? Math.min(room.width / paper.height, room.height / paper.width, upright) : upright
-    readonly property size sheet: Qt.size(Math.round((lying ? paper.height : paper.width) * scaling),
-                                          Math.round((lying ? paper.width : paper.height) * scaling))
+    readonly property real pageScale: isSideways ? Math.min(availableSize.width / paper.height, availableSize.height / paper.width, upright) : upright
+    readonly property size sheet: Qt.size(Math.round((isSideways ? paper.height : paper.width) * pageScale),
+                                          Math.round((isSideways ? paper.width : paper.height) * pageScale))
 
     property size frame: sheet         // smaller if the image has another aspect ratio than `paper`
 
     implicitWidth: 160
     implicitHeight: 175
     padding: Theme.gap
-    opacity: Look.opacity
+    opacity: DisabledLook.opacity
     hoverEnabled: true
 
     contentItem: Item {
         Item {
-            anchors { bottom: parent.bottom; bottomMargin: control.words + Theme.gap }
+            anchors { bottom: parent.bottom; bottomMargin: control.textHeight + Theme.gap }
             x: control.atLeft ? 0 : Math.round((parent.width - width) / 2)
             width: control.frame.width
             height: control.frame.height
-            opacity: control.lifted ? 0.15 : 1
+            opacity: control.isDragged ? 0.15 : 1
 
-            SheetShadow { anchors.fill: parent; visible: !control.lifted; elevation: 0.6; color: Theme.shade }
+            SheetShadow { anchors.fill: parent; visible: !control.isDragged; elevation: 0.6; color: Theme.shade }
             Rectangle {
                 anchors.fill: parent
                 color: Theme.paper
-                border { width: control.checked && !control.lifted ? 0 : 1; color: Theme.line }
+                border { width: control.checked && !control.isDragged ? 0 : 1; color: Theme.line }
             }
             Loader { // inside the border
                 anchors { centerIn: parent; alignWhenCentered: false } // otherwise a rotated image is half a pixel off
-                width: (control.lying ? control.sheet.height : control.sheet.width) - 2
-                height: (control.lying ? control.sheet.width : control.sheet.height) - 2
-                rotation: control.turned
+                width: (control.isSideways ? control.sheet.height : control.sheet.width) - 2
+                height: (control.isSideways ? control.sheet.width : control.sheet.height) - 2
+                rotation: control.pageRotation
                 sourceComponent: control.picture
                 clip: true
             }
             Rectangle { // border of a selected item
                 anchors { fill: parent; margins: -2 }
-                visible: control.checked && !control.lifted
+                visible: control.checked && !control.isDragged
                 color: "transparent"
                 radius: 2
                 border { width: 2; color: Theme.accent }
             }
             Rectangle { // check box, with the same check mark as in lists
                 anchors { left: parent.left; top: parent.top; margins: Theme.gap - 2 }
-                visible: control.choosing && !control.lifted && (control.checked || control.hovered)
+                visible: control.choosing && !control.isDragged && (control.checked || control.hovered)
                 width: 22
                 height: 22
                 radius: 6
@@ -79,7 +79,7 @@ T.ItemDelegate {
         Column {
             anchors.bottom: parent.bottom
             width: parent.width
-            height: control.words
+            height: control.textHeight
 
             Label {
                 width: parent.width
@@ -88,7 +88,7 @@ T.ItemDelegate {
                 wrapMode: control.detail === "" ? Text.NoWrap : Text.Wrap
                 maximumLineCount: 2
                 elide: control.detail === "" ? Text.ElideMiddle : Text.ElideRight // keeps the page number at the end
-                color: control.lifted ? Theme.textMuted : control.checked ? Theme.accentSoftInk : Theme.text
+                color: control.isDragged ? Theme.textMuted : control.checked ? Theme.accentSoftInk : Theme.text
                 font {
                     pixelSize: control.detail === "" ? Theme.caption : Theme.body
                     weight: control.checked || control.first ? Font.DemiBold : Font.Normal
@@ -110,9 +110,9 @@ T.ItemDelegate {
 
     Item {
         x: (control.width + control.frame.width) / 2 - width - Theme.tight
-        y: control.height - control.padding - control.words - Theme.gap - control.frame.height + Theme.tight
+        y: control.height - control.padding - control.textHeight - Theme.gap - control.frame.height + Theme.tight
         z: 1
-        visible: end.children.length > 0 && !control.lifted && (control.hovered || control.checked)
+        visible: end.children.length > 0 && !control.isDragged && (control.hovered || control.checked)
         width: end.width
         height: end.height
         Rectangle { // smaller than the button, to cover less of the page
@@ -125,7 +125,7 @@ T.ItemDelegate {
 
     background: Rectangle {
         radius: Theme.radius
-        color: control.checked && !control.lifted ? Theme.accentSoft : "transparent"
+        color: control.checked && !control.isDragged ? Theme.accentSoft : "transparent"
 
         Rectangle {
             anchors.fill: parent

@@ -18,7 +18,7 @@ T.CheckBox {
     leftPadding: Theme.inset
     rightPadding: Theme.inset
     enabled: runner.canExecute
-    opacity: Look.opacity
+    opacity: DisabledLook.opacity
     nextCheckState: () => checkState
     onClicked: {
         edited(!checked)

@@ -11,7 +11,7 @@ Surface {
     component Gap: Item {
         implicitWidth: 9
         implicitHeight: Theme.control
-        Separator { standing: true; x: 4; anchors.verticalCenter: parent?.verticalCenter }
+        Separator { isVertical: true; x: 4; anchors.verticalCenter: parent?.verticalCenter }
     }
 
     implicitWidth: row.width + 2 * Theme.tight

@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// A slider and a text box for the same number. Both show `value`; the text box shows a dash if `several` is true. While
+// A slider and a text box for the same number. Both show `value`; the text box shows a dash if `hasSeveralValues` is true. While
 // the user changes the number, `moved` is emitted, and `chosen` once at the end. `value` itself is not changed.
 Item {
     id: control
@@ -11,7 +11,7 @@ Item {
     property alias to: slider.to
     property real value
     property alias stepSize: slider.stepSize
-    property bool several: false
+    property bool hasSeveralValues: false
     property string name // accessible name
     property string unit
     property bool typed: true // false for a slider without a text box
@@ -33,7 +33,7 @@ Item {
         height: parent.height
         stepSize: 1
         Accessible.name: control.name
-        opacity: Look.opacity
+        opacity: DisabledLook.opacity
         onMoved: {
             isDragged = pressed
             control.moved(value)
@@ -99,7 +99,7 @@ Item {
         rightPadding: control.unit === "" ? Theme.gap : Theme.wide
         from: control.from
         to: control.to
-        value: control.several ? NaN : Math.round(control.value)
+        value: control.hasSeveralValues ? NaN : Math.round(control.value)
         onValueModified: value => {
             control.moved(value)
             control.chosen(value)

@@ -10,7 +10,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto pauseBetweenLooks = 100ms;
+constexpr auto grabInterval = 100ms;
 constexpr int shrinking = 4; // factor; not visible after blurring, which becomes 16 times as fast
 constexpr int grainSize = 256;
 
@@ -95,8 +95,8 @@ BackDrop::BackDrop(QQuickItem* parent) : QQuickItem(parent)
 {
     setFlag(ItemHasContents);
     _pause.setSingleShot(true);
-    _pause.setInterval(pauseBetweenLooks);
-    connect(&_pause, &QTimer::timeout, this, &BackDrop::look);
+    _pause.setInterval(grabInterval);
+    connect(&_pause, &QTimer::timeout, this, &BackDrop::grabItem);
 }
 
 void BackDrop::setSource(QQuickItem* source)
@@ -104,49 +104,49 @@ void BackDrop::setSource(QQuickItem* source)
     if (source == _source)
         return;
     _source = source;
-    _seen = {};
+    _grabbedImage = {};
     update();
     _pause.start(0ms);
     Q_EMIT sourceChanged();
 }
 
-void BackDrop::noticeFrame()
+void BackDrop::onFrameSwapped()
 {
     if (!std::exchange(_isOwnFrame, false) && !_pause.isActive() && isVisible())
-        _pause.start(pauseBetweenLooks);
+        _pause.start(grabInterval);
 }
 
-void BackDrop::look()
+void BackDrop::grabItem()
 {
-    if (_looking || !isVisible() || !_source || !window() || !window()->isVisible() || _source->width() < 1
+    if (_grab || !isVisible() || !_source || !window() || !window()->isVisible() || _source->width() < 1
         || _source->height() < 1)
         return;
-    _looking = _source->grabToImage((_source->size() / shrinking).toSize().expandedTo({1, 1}));
-    if (!_looking)
+    _grab = _source->grabToImage((_source->size() / shrinking).toSize().expandedTo({1, 1}));
+    if (!_grab)
         return;
     _isOwnFrame = true;
-    const auto take = [this] {
-        const QImage looked = std::exchange(_looking, nullptr)->image();
+    const auto onGrabbed = [this] {
+        const QImage grabbed = std::exchange(_grab, nullptr)->image();
         if (!window())
             return;
-        QImage seen(looked.size(), QImage::Format_RGB32);
-        seen.fill(window()->color());
-        QPainter(&seen).drawImage(0, 0, looked);
-        if (seen == _seen)
+        QImage opaqueImage(grabbed.size(), QImage::Format_RGB32);
+        opaqueImage.fill(window()->color());
+        QPainter(&opaqueImage).drawImage(0, 0, grabbed);
+        if (opaqueImage == _grabbedImage)
             return;
-        _seen = seen;
-        _isPictureOld = true;
+        _grabbedImage = opaqueImage;
+        _isImageStale = true;
         update();
     };
-    connect(_looking.get(), &QQuickItemGrabResult::ready, this, take, Qt::QueuedConnection);
+    connect(_grab.get(), &QQuickItemGrabResult::ready, this, onGrabbed, Qt::QueuedConnection);
 }
 
 QImage BackDrop::frosted() const
 {
     // Blurs the whole source, so that colors from outside of this item's area affect its edges.
-    QImage picture = blurred(_seen, _blurAmount / shrinking);
+    QImage picture = blurred(_grabbedImage, _blurAmount / shrinking);
     const QRectF place = mapRectToItem(_source, boundingRect());
-    const QSizeF scale(_seen.width() / _source->width(), _seen.height() / _source->height());
+    const QSizeF scale(_grabbedImage.width() / _source->width(), _grabbedImage.height() / _source->height());
     const QRectF part(place.x() * scale.width(), place.y() * scale.height(), place.width() * scale.width(),
         place.height() * scale.height());
     picture = picture.copy(part.toAlignedRect() & picture.rect()); // pixels outside of the image would be black
@@ -162,7 +162,7 @@ void BackDrop::itemChange(ItemChange change, const ItemChangeData& data)
 {
     QQuickItem::itemChange(change, data);
     if (change == ItemSceneChange && data.window) {
-        connect(data.window, &QQuickWindow::frameSwapped, this, &BackDrop::noticeFrame, Qt::UniqueConnection);
+        connect(data.window, &QQuickWindow::frameSwapped, this, &BackDrop::onFrameSwapped, Qt::UniqueConnection);
         _pause.start(0ms);
     } else if (change == ItemVisibleHasChanged && data.boolValue) {
         _pause.start(0ms);
@@ -172,22 +172,22 @@ void BackDrop::itemChange(ItemChange change, const ItemChangeData& data)
 void BackDrop::geometryChange(const QRectF& now, const QRectF& before)
 {
     QQuickItem::geometryChange(now, before);
-    _isPictureOld = true;
+    _isImageStale = true;
     update();
 }
 
 QSGNode* BackDrop::updatePaintNode(QSGNode* old, UpdatePaintNodeData*)
 {
     auto* node = static_cast<GlassNode*>(old);
-    if (_seen.isNull() || !_source || width() <= 0 || height() <= 0) {
+    if (_grabbedImage.isNull() || !_source || width() <= 0 || height() <= 0) {
         delete node;
         return nullptr;
     }
     if (!node) {
         node = new GlassNode(*window());
-        _isPictureOld = true;
+        _isImageStale = true;
     }
-    if (std::exchange(_isPictureOld, false))
+    if (std::exchange(_isImageStale, false))
         node->setPicture(*window(), frosted());
     node->setSize(*window(), size());
     return node;

@@ -14,8 +14,8 @@ class BackDrop : public QQuickItem {
     QML_ELEMENT
     // The item behind this one. It must not be this item or one of its ancestors.
     Q_PROPERTY(QQuickItem* source READ source WRITE setSource NOTIFY sourceChanged)
-    Q_PROPERTY(double blurAmount MEMBER _blurAmount WRITE setBlurAmount NOTIFY lookChanged)
-    Q_PROPERTY(QColor tintColor MEMBER _tintColor WRITE setTintColor NOTIFY lookChanged)
+    Q_PROPERTY(double blurAmount MEMBER _blurAmount WRITE setBlurAmount NOTIFY appearanceChanged)
+    Q_PROPERTY(QColor tintColor MEMBER _tintColor WRITE setTintColor NOTIFY appearanceChanged)
 
 public:
     explicit BackDrop(QQuickItem* parent = nullptr);
@@ -26,7 +26,7 @@ public:
     void setTintColor(const QColor& color) { change(_tintColor, color); }
 
     Q_SIGNAL void sourceChanged();
-    Q_SIGNAL void lookChanged();
+    Q_SIGNAL void appearanceChanged();
 
 protected:
     void itemChange(ItemChange change, const ItemChangeData& data) override;
@@ -38,12 +38,12 @@ private:
     {
         if (std::exchange(field, value) == value)
             return;
-        _isPictureOld = true;
+        _isImageStale = true;
         update();
-        Q_EMIT lookChanged();
+        Q_EMIT appearanceChanged();
     }
-    void noticeFrame();
-    void look();
+    void onFrameSwapped();
+    void grabItem();
     QImage frosted() const;
 
     QPointer<QQuickItem> _source;
@@ -51,8 +51,8 @@ private:
     QColor _tintColor = Qt::transparent;
 
     QTimer _pause;
-    QSharedPointer<QQuickItemGrabResult> _looking;
-    bool _isOwnFrame = false; // the next frame was caused by `look` itself
-    QImage _seen; // a smaller image of the source
-    bool _isPictureOld = false;
+    QSharedPointer<QQuickItemGrabResult> _grab;
+    bool _isOwnFrame = false; // the next frame was caused by `grabItem` itself
+    QImage _grabbedImage; // a smaller image of the source
+    bool _isImageStale = false;
 };

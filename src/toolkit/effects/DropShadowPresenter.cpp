@@ -16,15 +16,15 @@ int marginOf(double radius)
 
 // Returns the alpha channel of a grabbed image. Qt's software renderer does not provide one. In that case, the
 // brightness is used: the brightest pixels count as opaque, and black ones as transparent.
-QImage maskOf(const QImage& seen)
+QImage maskOf(const QImage& image)
 {
-    if (seen.hasAlphaChannel())
-        return seen.convertToFormat(QImage::Format_Alpha8);
-    QImage mask(seen.size(), QImage::Format_Alpha8);
+    if (image.hasAlphaChannel())
+        return image.convertToFormat(QImage::Format_Alpha8);
+    QImage mask(image.size(), QImage::Format_Alpha8);
     int brightest = 1;
-    for (int y = 0; y < seen.height(); ++y)
-        for (int x = 0; x < seen.width(); ++x) {
-            const QRgb pixel = seen.pixel(x, y);
+    for (int y = 0; y < image.height(); ++y)
+        for (int x = 0; x < image.width(); ++x) {
+            const QRgb pixel = image.pixel(x, y);
             const int brightness = std::max({qRed(pixel), qGreen(pixel), qBlue(pixel)});
             mask.scanLine(y)[x] = uchar(brightness);
             brightest = std::max(brightest, brightness);
@@ -35,13 +35,13 @@ QImage maskOf(const QImage& seen)
     return mask;
 }
 
-QImage shadowOf(const QImage& seen, double radius, QColor color, double opacity)
+QImage shadowOf(const QImage& image, double radius, QColor color, double opacity)
 {
     const int margin = marginOf(radius);
-    QImage mask(seen.size() + 2 * QSize(margin, margin), QImage::Format_Alpha8);
+    QImage mask(image.size() + 2 * QSize(margin, margin), QImage::Format_Alpha8);
     mask.fill(0);
-    for (int y = 0; y < seen.height(); ++y)
-        std::copy_n(seen.constScanLine(y), seen.width(), mask.scanLine(y + margin) + margin);
+    for (int y = 0; y < image.height(); ++y)
+        std::copy_n(image.constScanLine(y), image.width(), mask.scanLine(y + margin) + margin);
     mask = blurred(std::move(mask), radius / 2);
 
     color.setAlphaF(color.alphaF() * float(std::clamp(opacity, 0.0, 1.0)));
@@ -71,10 +71,10 @@ void DropShadowPresenter::setContent(QQuickItem* content)
     _content = content;
     if (content) {
         content->setParentItem(this);
-        const auto follow = [this, content] { setImplicitSize(content->width(), content->height()); };
-        connect(content, &QQuickItem::widthChanged, this, follow);
-        connect(content, &QQuickItem::heightChanged, this, follow);
-        follow();
+        const auto updateSize = [this, content] { setImplicitSize(content->width(), content->height()); };
+        connect(content, &QQuickItem::widthChanged, this, updateSize);
+        connect(content, &QQuickItem::heightChanged, this, updateSize);
+        updateSize();
     }
     lookSoon();
     Q_EMIT contentChanged();
@@ -96,33 +96,33 @@ void DropShadowPresenter::watch(const QQuickItem& item)
 void DropShadowPresenter::lookSoon()
 {
     _isOutdated = true;
-    if (!std::exchange(_isLookingSoon, true))
-        QMetaObject::invokeMethod(this, &DropShadowPresenter::look, Qt::QueuedConnection);
+    if (!std::exchange(_isGrabScheduled, true))
+        QMetaObject::invokeMethod(this, &DropShadowPresenter::grabItem, Qt::QueuedConnection);
 }
 
-void DropShadowPresenter::look()
+void DropShadowPresenter::grabItem()
 {
-    _isLookingSoon = false;
-    if (_looking || !_isOutdated)
+    _isGrabScheduled = false;
+    if (_grab || !_isOutdated)
         return;
     _isOutdated = false;
     if (_content)
         watch(*_content);
     const bool canBeSeen =
         _content && window() && window()->isVisible() && _content->width() >= 1 && _content->height() >= 1;
-    _looking = canBeSeen ? _content->grabToImage(_content->size().toSize()) : nullptr;
-    if (!_looking) {
-        _seen = {};
-        _isShadowOld = true;
+    _grab = canBeSeen ? _content->grabToImage(_content->size().toSize()) : nullptr;
+    if (!_grab) {
+        _grabbedImage = {};
+        _isShadowStale = true;
         return update();
     }
-    const auto take = [this] {
-        _seen = maskOf(std::exchange(_looking, nullptr)->image());
-        _isShadowOld = true;
+    const auto onGrabbed = [this] {
+        _grabbedImage = maskOf(std::exchange(_grab, nullptr)->image());
+        _isShadowStale = true;
         update();
-        look();
+        grabItem();
     };
-    connect(_looking.get(), &QQuickItemGrabResult::ready, this, take, Qt::QueuedConnection);
+    connect(_grab.get(), &QQuickItemGrabResult::ready, this, onGrabbed, Qt::QueuedConnection);
 }
 
 void DropShadowPresenter::itemChange(ItemChange change, const ItemChangeData& data)
@@ -137,7 +137,7 @@ void DropShadowPresenter::itemChange(ItemChange change, const ItemChangeData& da
 QSGNode* DropShadowPresenter::updatePaintNode(QSGNode* old, UpdatePaintNodeData*)
 {
     auto* node = static_cast<QSGImageNode*>(old);
-    if (_seen.isNull()) {
+    if (_grabbedImage.isNull()) {
         delete node;
         return nullptr;
     }
@@ -145,11 +145,12 @@ QSGNode* DropShadowPresenter::updatePaintNode(QSGNode* old, UpdatePaintNodeData*
         node = window()->createImageNode();
         node->setOwnsTexture(true);
         node->setFiltering(QSGTexture::Linear);
-        _isShadowOld = true;
+        _isShadowStale = true;
     }
-    if (std::exchange(_isShadowOld, false))
-        node->setTexture(window()->createTextureFromImage(shadowOf(_seen, _radius, _color, _opacity)));
+    if (std::exchange(_isShadowStale, false))
+        node->setTexture(window()->createTextureFromImage(shadowOf(_grabbedImage, _radius, _color, _opacity)));
     const double margin = marginOf(_radius);
-    node->setRect(QRectF(QPointF(_offsetX, _offsetY), QSizeF(_seen.size())).adjusted(-margin, -margin, margin, margin));
+    node->setRect(
+        QRectF(QPointF(_offsetX, _offsetY), QSizeF(_grabbedImage.size())).adjusted(-margin, -margin, margin, margin));
     return node;
 }

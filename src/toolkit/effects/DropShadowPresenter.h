@@ -42,13 +42,13 @@ private:
     {
         if (std::exchange(field, value) == value)
             return;
-        _isShadowOld = true;
+        _isShadowStale = true;
         update();
         Q_EMIT shadowChanged();
     }
     void watch(const QQuickItem& item);
     Q_SLOT void lookSoon();
-    void look();
+    void grabItem();
 
     QPointer<QQuickItem> _content;
     double _radius = 5;
@@ -57,9 +57,9 @@ private:
     double _offsetX = 0;
     double _offsetY = 0;
 
-    bool _isLookingSoon = false;
+    bool _isGrabScheduled = false;
     bool _isOutdated = false; // the content has changed since the last grab began
-    QSharedPointer<QQuickItemGrabResult> _looking;
-    QImage _seen; // alpha channel of the content
-    bool _isShadowOld = false;
+    QSharedPointer<QQuickItemGrabResult> _grab;
+    QImage _grabbedImage; // alpha channel of the content
+    bool _isShadowStale = false;
 };

@@ -14,14 +14,14 @@ int layersOf(double elevation)
 }
 
 // Returns how far a layer extends beyond the rectangle. The layers are denser near the rectangle.
-double reachOf(int layer)
+double spreadOf(int layer)
 {
     return std::pow(layer, 1.5) / 3;
 }
 
 // Returns how far a layer is moved down. The innermost one stays in place, otherwise it would be visible as a bar below
 // the rectangle.
-double fallOf(int layer, double elevation)
+double verticalOffsetOf(int layer, double elevation)
 {
     return 3 * elevation * layer / layersOf(elevation);
 }
@@ -29,11 +29,11 @@ double fallOf(int layer, double elevation)
 int marginOf(double elevation)
 {
     const int outermost = layersOf(elevation) - 1;
-    return static_cast<int>(std::ceil(reachOf(outermost) + fallOf(outermost, elevation)));
+    return static_cast<int>(std::ceil(spreadOf(outermost) + verticalOffsetOf(outermost, elevation)));
 }
 
 // Draws the shadow of the smallest rectangle with these corners. The middle of the image can be stretched.
-QImage pictureOf(double elevation, int radius, const QColor& color, double pixelRatio)
+QImage shadowImageOf(double elevation, int radius, const QColor& color, double pixelRatio)
 {
     const int margin = marginOf(elevation);
     const int side = 2 * (margin + radius) + 1;
@@ -46,13 +46,13 @@ QImage pictureOf(double elevation, int radius, const QColor& color, double pixel
     const QRectF sheet(margin, margin, 2 * radius + 1, 2 * radius + 1);
     const int layers = layersOf(elevation);
     for (int layer = 0; layer < layers; ++layer) {
-        const double reach = reachOf(layer);
-        const double fall = fallOf(layer, elevation);
+        const double spread = spreadOf(layer);
+        const double verticalOffset = verticalOffsetOf(layer, elevation);
         QColor faint = color; // outer layers are fainter, otherwise the outermost one would be visible as a rim
         faint.setAlphaF(2 * color.alphaF() * float(layers - layer) / float(layers));
         painter.setBrush(faint);
-        painter.drawRoundedRect(
-            sheet.adjusted(-reach, fall - reach, reach, fall + reach), radius + reach, radius + reach);
+        painter.drawRoundedRect(sheet.adjusted(-spread, verticalOffset - spread, spread, verticalOffset + spread),
+            radius + spread, radius + spread);
     }
     return picture.convertToFormat(QImage::Format_ARGB32_Premultiplied);
 }
@@ -112,7 +112,7 @@ void SheetShadow::itemChange(ItemChange change, const ItemChangeData& data)
 {
     QQuickItem::itemChange(change, data);
     if (change == ItemDevicePixelRatioHasChanged) {
-        _isPictureOld = true;
+        _isImageStale = true;
         update();
     }
 }
@@ -144,14 +144,14 @@ QSGNode* SheetShadow::updatePaintNode(QSGNode* old, UpdatePaintNodeData*)
     const QRectF bounds(-margin, -margin, width() + 2 * margin, height() + 2 * margin);
     const QSize size = isInStrips ? (bounds.size() * pixelRatio).toSize() : QSize();
     if (std::exchange(_drawnRadius, radius) != radius || std::exchange(_drawnSize, size) != size || !old)
-        _isPictureOld = true;
-    const bool isNew = std::exchange(_isPictureOld, false);
+        _isImageStale = true;
+    const bool isNew = std::exchange(_isImageStale, false);
 
     if (isInStrips) {
         auto* const node = old ? static_cast<StripsNode*>(old) : new StripsNode;
         if (isNew) {
             const QRectF sheet = boundingRect().adjusted(radius, radius, -radius, -radius);
-            node->show(stretched(pictureOf(_elevation, radius, _color, pixelRatio), size),
+            node->show(stretched(shadowImageOf(_elevation, radius, _color, pixelRatio), size),
                 (bounds.topLeft() * pixelRatio).toPoint(),
                 QRectF(sheet.topLeft() * pixelRatio, sheet.size() * pixelRatio).toRect(), *window());
         }
@@ -159,7 +159,7 @@ QSGNode* SheetShadow::updatePaintNode(QSGNode* old, UpdatePaintNodeData*)
     }
     auto* const node = old ? static_cast<QSGNinePatchNode*>(old) : window()->createNinePatchNode();
     if (isNew)
-        node->setTexture(window()->createTextureFromImage(pictureOf(_elevation, radius, _color, pixelRatio)));
+        node->setTexture(window()->createTextureFromImage(shadowImageOf(_elevation, radius, _color, pixelRatio)));
     const int corner = margin + radius;
     node->setBounds(bounds);
     node->setDevicePixelRatio(pixelRatio);

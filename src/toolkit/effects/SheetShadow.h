@@ -8,10 +8,10 @@ class SheetShadow : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
     // 1 for panels, 2 above panels, 3 above everything, less than 1 for a single page.
-    Q_PROPERTY(double elevation MEMBER _elevation WRITE setElevation NOTIFY lookChanged)
-    Q_PROPERTY(double radius MEMBER _radius WRITE setRadius NOTIFY lookChanged)
+    Q_PROPERTY(double elevation MEMBER _elevation WRITE setElevation NOTIFY appearanceChanged)
+    Q_PROPERTY(double radius MEMBER _radius WRITE setRadius NOTIFY appearanceChanged)
     // Color of a single layer. The shadow consists of several layers, more of which overlap near the rectangle.
-    Q_PROPERTY(QColor color MEMBER _color WRITE setColor NOTIFY lookChanged)
+    Q_PROPERTY(QColor color MEMBER _color WRITE setColor NOTIFY appearanceChanged)
 
 public:
     explicit SheetShadow(QQuickItem* parent = nullptr) : QQuickItem(parent) { setFlag(ItemHasContents); }
@@ -20,7 +20,7 @@ public:
     void setRadius(double radius) { change(_radius, radius); }
     void setColor(const QColor& color) { change(_color, color); }
 
-    Q_SIGNAL void lookChanged();
+    Q_SIGNAL void appearanceChanged();
 
 protected:
     void itemChange(ItemChange change, const ItemChangeData& data) override;
@@ -32,15 +32,15 @@ private:
     {
         if (std::exchange(field, value) == value)
             return;
-        _isPictureOld = true;
+        _isImageStale = true;
         update();
-        Q_EMIT lookChanged();
+        Q_EMIT appearanceChanged();
     }
 
     double _elevation = 1;
     double _radius = 0;
     QColor _color;
-    bool _isPictureOld = true;
+    bool _isImageStale = true;
     int _drawnRadius = 0;
     QSize _drawnSize; // in pixels; empty if the image is stretched
     bool _isInStrips = false;

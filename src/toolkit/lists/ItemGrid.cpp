@@ -48,7 +48,7 @@ void ItemGrid::followItems()
 QQuickItem* ItemGrid::itemAtIndex(int index) const
 {
     const auto found = std::ranges::find_if(
-        _cells, [&](const Cell& cell) { return cell.place.isValid() && cell.place.row() == index; });
+        _cells, [&](const Cell& cell) { return cell.modelIndex.isValid() && cell.modelIndex.row() == index; });
     return found == _cells.end() ? nullptr : found->shown;
 }
 
@@ -58,18 +58,18 @@ void ItemGrid::updatePolish()
         return;
     const int first = std::clamp(static_cast<int>(std::floor(_offset / _itemHeight)) * _columns, 0, count());
     const int last =
-        std::clamp(static_cast<int>(std::ceil((_offset + _sight) / _itemHeight)) * _columns, first, count());
-    std::vector<Cell*> inSight(std::size_t(last - first));
+        std::clamp(static_cast<int>(std::ceil((_offset + _visibleHeight) / _itemHeight)) * _columns, first, count());
+    std::vector<Cell*> visible(std::size_t(last - first));
     std::vector<Cell*> free;
     for (Cell& cell : _cells) {
-        const int row = cell.place.isValid() ? cell.place.row() : -1;
+        const int row = cell.modelIndex.isValid() ? cell.modelIndex.row() : -1;
         if (row >= first && row < last)
-            inSight[std::size_t(row - first)] = &cell;
+            visible[std::size_t(row - first)] = &cell;
         else
             free.push_back(&cell);
     }
     for (int index = first; index < last; ++index) {
-        Cell*& cell = inSight[std::size_t(index - first)];
+        Cell*& cell = visible[std::size_t(index - first)];
         if (!cell && !free.empty()) {
             cell = free.back();
             free.pop_back();
@@ -78,18 +78,18 @@ void ItemGrid::updatePolish()
         show(cell ? *cell : _cells.emplace_back(), index);
     }
     for (Cell* cell : free) {
-        cell->place = QPersistentModelIndex();
+        cell->modelIndex = QPersistentModelIndex();
         cell->shown->setVisible(false);
     }
     // Keeps up to two rows of hidden delegates, because scrolling by half a row may show two more rows than before.
     // Keeps none after the list has changed, because they may keep a removed item alive, which may have a file open.
     const std::size_t kept = std::exchange(_haveItemsChanged, false) ? 0 : std::size_t(2 * _columns);
     for (std::size_t spare = free.size(); spare > kept; --spare) {
-        const auto found = std::ranges::find_if(_cells, [](const Cell& cell) { return !cell.place.isValid(); });
+        const auto found = std::ranges::find_if(_cells, [](const Cell& cell) { return !cell.modelIndex.isValid(); });
         drop(*found);
         _cells.erase(found);
     }
-    if (hasActiveFocus() || _beginning.isValid())
+    if (hasActiveFocus() || _startIndex.isValid())
         focusItem(Qt::OtherFocusReason);
 }
 
@@ -97,8 +97,8 @@ void ItemGrid::show(Cell& cell, int index)
 {
     const QVariant item = _items->at(index);
     const auto* const object = qobject_cast<NotifyBase*>(item.value<QObject*>());
-    const auto before = std::exchange(cell.held, object ? object->weak_from_this().lock() : nullptr);
-    cell.place = _items->index(index);
+    const auto before = std::exchange(cell.keptObject, object ? object->weak_from_this().lock() : nullptr);
+    cell.modelIndex = _items->index(index);
     if (!cell.shown) {
         auto* const made = _delegate->createWithInitialProperties(
             {{QStringLiteral("index"), index}, {QStringLiteral("item"), item}}, _delegate->creationContext());
@@ -125,7 +125,7 @@ void ItemGrid::drop(Cell& cell)
     if (!cell.shown)
         return;
     cell.shown->setVisible(false);
-    connect(cell.shown, &QObject::destroyed, [held = cell.held] { });
+    connect(cell.shown, &QObject::destroyed, [keptObject = cell.keptObject] { });
     cell.shown->deleteLater();
     cell = {};
 }
@@ -139,24 +139,24 @@ void ItemGrid::clear()
 
 void ItemGrid::keyPressEvent(QKeyEvent* event)
 {
-    const auto focused =
-        std::ranges::find_if(_cells, [](const Cell& cell) { return cell.place.isValid() && cell.shown->hasFocus(); });
+    const auto focused = std::ranges::find_if(
+        _cells, [](const Cell& cell) { return cell.modelIndex.isValid() && cell.shown->hasFocus(); });
     if (focused == _cells.end())
         return event->ignore();
-    const int from = focused->place.row();
+    const int from = focused->modelIndex.row();
     if (event->key() == Qt::Key_Menu || event->keyCombination() == (Qt::SHIFT | Qt::Key_F10))
-        return asked(from);
+        return menuRequested(from);
     const int last = count() - 1;
-    const int screen = std::max(1, static_cast<int>(_sight / _itemHeight)) * _columns;
-    const int ways[][2] = {{Qt::Key_Left, from - 1}, {Qt::Key_Right, from + 1}, {Qt::Key_Up, from - _columns},
+    const int screen = std::max(1, static_cast<int>(_visibleHeight / _itemHeight)) * _columns;
+    const int targets[][2] = {{Qt::Key_Left, from - 1}, {Qt::Key_Right, from + 1}, {Qt::Key_Up, from - _columns},
         {Qt::Key_Down, from + _columns}, {Qt::Key_PageUp, std::max(0, from - screen)},
         {Qt::Key_PageDown, std::min(last, from + screen)}, {Qt::Key_Home, 0}, {Qt::Key_End, last}};
-    const auto* const way = std::ranges::find(ways, event->key(), [](const auto& row) { return row[0]; });
-    const int next = way == std::end(ways) ? -1 : (*way)[1];
+    const auto* const target = std::ranges::find(targets, event->key(), [](const auto& row) { return row[0]; });
+    const int next = target == std::end(targets) ? -1 : (*target)[1];
     if (next < 0 || next >= count())
         return event->ignore();
-    _beginning = QPersistentModelIndex();
-    Q_EMIT showing(next);
+    _startIndex = QPersistentModelIndex();
+    Q_EMIT movedTo(next);
     updatePolish();
     if (auto* const shown = itemAtIndex(next))
         shown->forceActiveFocus(Qt::TabFocusReason);
@@ -170,7 +170,7 @@ void ItemGrid::focusInEvent(QFocusEvent* event)
 
 void ItemGrid::beginAt(int index)
 {
-    _beginning = _items->index(index);
+    _startIndex = _items->index(index);
     polish();
 }
 
@@ -178,12 +178,12 @@ void ItemGrid::beginAt(int index)
 // one.
 void ItemGrid::focusItem(Qt::FocusReason reason)
 {
-    if (auto* const wanted = _beginning.isValid() ? itemAtIndex(_beginning.row()) : nullptr) {
-        _beginning = QPersistentModelIndex();
+    if (auto* const wanted = _startIndex.isValid() ? itemAtIndex(_startIndex.row()) : nullptr) {
+        _startIndex = QPersistentModelIndex();
         return wanted->setFocus(true, reason);
     }
-    const bool hasFocused =
-        std::ranges::any_of(_cells, [](const Cell& cell) { return cell.place.isValid() && cell.shown->hasFocus(); });
+    const bool hasFocused = std::ranges::any_of(
+        _cells, [](const Cell& cell) { return cell.modelIndex.isValid() && cell.shown->hasFocus(); });
     const int first = static_cast<int>(std::ceil(_offset / _itemHeight)) * _columns;
     if (auto* const shown = hasFocused ? nullptr : itemAtIndex(first))
         shown->setFocus(true, reason);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <framework/ObservableCollectionX.h>
+#include <framework/ObservableCollection.h>
 
 #include <deque>
 #include <QPersistentModelIndex>
@@ -19,7 +19,8 @@ class ItemGrid : public QQuickItem {
     Q_PROPERTY(double itemHeight MEMBER _itemHeight WRITE setItemHeight NOTIFY changed)
     Q_PROPERTY(int columns MEMBER _columns WRITE setColumns NOTIFY changed)
     Q_PROPERTY(double offset MEMBER _offset WRITE setOffset NOTIFY changed) // beginning of the visible part
-    Q_PROPERTY(double sight MEMBER _sight WRITE setSight NOTIFY changed) // height of the visible part
+    Q_PROPERTY(
+        double visibleHeight MEMBER _visibleHeight WRITE setVisibleHeight NOTIFY changed) // height of the visible part
     Q_PROPERTY(int count READ count NOTIFY countChanged)
 
 public:
@@ -33,7 +34,7 @@ public:
     void setItemHeight(double height) { change(_itemHeight, height); }
     void setColumns(int columns) { change(_columns, columns); }
     void setOffset(double offset) { change(_offset, offset); }
-    void setSight(double height) { change(_sight, height); }
+    void setVisibleHeight(double height) { change(_visibleHeight, height); }
     int count() const { return _items ? _items->count() : 0; }
 
     // Returns null for an item that is not visible.
@@ -44,9 +45,9 @@ public:
     Q_SIGNAL void changed();
     Q_SIGNAL void countChanged();
     // The arrow keys have moved to this item, which must be scrolled into view.
-    Q_SIGNAL void showing(int index);
+    Q_SIGNAL void movedTo(int index);
     // The menu key or Shift+F10 was pressed on this item.
-    Q_SIGNAL void asked(int index);
+    Q_SIGNAL void menuRequested(int index);
 
 protected:
     void updatePolish() override;
@@ -56,8 +57,8 @@ protected:
 private:
     struct Cell {
         QQuickItem* shown = nullptr;
-        QPersistentModelIndex place;
-        std::shared_ptr<const QObject> held; // keeps the object alive while it is visible
+        QPersistentModelIndex modelIndex;
+        std::shared_ptr<const QObject> keptObject; // keeps the object alive while it is visible
     };
 
     template <class T> void change(T& field, const T& value)
@@ -79,8 +80,8 @@ private:
     double _itemHeight = 1;
     int _columns = 1;
     double _offset = 0;
-    double _sight = 0;
+    double _visibleHeight = 0;
     bool _haveItemsChanged = false;
-    QPersistentModelIndex _beginning;
+    QPersistentModelIndex _startIndex;
     std::deque<Cell> _cells; // including hidden ones that can be recycled
 };

@@ -28,7 +28,7 @@ FocusScope {
     property real itemWidth: 0
     property real itemHeight: Theme.control
     property bool canReorder: false    // by dragging; a finger needs a long press, because otherwise it scrolls
-    property Component carried: null   // image of the dragged item
+    property Component dragImage: null   // image of the dragged item
     property var scrollKey: null       // lists with the same key share their scroll position
     property real padding: 0           // distance to keep when scrolling to an item
     property real covered: 0           // height of an overlay at the bottom; the last row can be scrolled above it
@@ -37,10 +37,10 @@ FocusScope {
     readonly property ListReorder reorder: reorder
     readonly property alias view: grid
     readonly property real cellWidth: grid.cellWidth
-    readonly property bool isHeld: rest.isOver // after a long press with a finger, so that the release is not a click
+    readonly property bool isLongPressed: longPress.isOver // after a long press with a finger, so that the release is not a click
     readonly property int columns: Math.max(1, Math.floor(width / grid.cellWidth))
 
-    signal held(int index) // a long press without dragging the item, or the menu key
+    signal longPressed(int index) // a long press without dragging the item, or the menu key
     signal reordering() // the user's drag is about to change the order of `items`
     signal reordered()
 
@@ -48,15 +48,15 @@ FocusScope {
 
     // These functions read `count`, so that bindings are updated when the result may have changed.
     function isSelected(item: var): bool { return selection.count > 0 && selection.contains(item) }
-    function isLifted(index: int): bool { return reorder.count > 0 && reorder.isCarried(index) }
-    function press(index: int) { if (!isHeld) selection.press(index) }
+    function isItemDragged(index: int): bool { return reorder.count > 0 && reorder.isDragged(index) }
+    function press(index: int) { if (!isLongPressed) selection.press(index) }
 
     // Returns the scroll position at which this item's row is at the top.
-    function placeOf(index: int): real {
+    function scrollPositionOf(index: int): real {
         return Math.max(0, Math.min(Math.floor(index / columns) * itemHeight, grid.contentHeight - height))
     }
     function scrollTo(index: int) {
-        glide.to = placeOf(index)
+        glide.to = scrollPositionOf(index)
         glide.restart()
     }
     // Makes the arrow keys begin at this item.
@@ -77,13 +77,13 @@ FocusScope {
         property int index: 0
         onLayoutChanged: Qt.callLater(keep) // qmllint disable
 
-        function follow() {
+        function updateIndex() {
             if (known === layout)
                 index = Math.round(grid.contentY / control.itemHeight) * control.columns
         }
         function keep() {
             if (known.width > 0)
-                grid.contentY = control.placeOf(index)
+                grid.contentY = control.scrollPositionOf(index)
             known = layout
         }
     }
@@ -113,10 +113,10 @@ FocusScope {
         height: parent.height
         contentHeight: Math.ceil(cells.count / control.columns) * control.itemHeight + control.covered
         clip: true
-        interactive: reorder.count === 0 && !mouse.active && !control.isHeld
+        interactive: reorder.count === 0 && !mouse.active && !control.isLongPressed
         boundsBehavior: Flickable.StopAtBounds
         T.ScrollBar.vertical: bar
-        onContentYChanged: top.follow()
+        onContentYChanged: top.updateIndex()
 
         ItemGrid {
             id: cells
@@ -128,9 +128,9 @@ FocusScope {
             itemHeight: control.itemHeight
             columns: control.columns
             offset: grid.contentY
-            sight: grid.height
-            onShowing: index => control.showItem(index)
-            onAsked: index => control.held(index)
+            visibleHeight: grid.height
+            onMovedTo: index => control.showItem(index)
+            onMenuRequested: index => control.longPressed(index)
         }
         NumberAnimation on contentY { id: glide; running: false; duration: Theme.slow; easing.type: Theme.easingIn }
 
@@ -160,8 +160,8 @@ FocusScope {
         target: null
         acceptedDevices: mouse.acceptedDevices
         grabPermissions: PointerHandler.CanTakeOverFromAnything
-        onActiveChanged: active ? reorder.lift(grid.contentItem.mapFromItem(control, centroid.pressPosition)) : reorder.drop()
-        onCentroidChanged: if (active) hand.position = centroid.position
+        onActiveChanged: active ? reorder.beginDrag(grid.contentItem.mapFromItem(control, centroid.pressPosition)) : reorder.drop()
+        onCentroidChanged: if (active) dragCursor.position = centroid.position
     }
     Shortcut { sequence: "Escape"; enabled: reorder.count > 0; onActivated: reorder.cancel() }
 
@@ -172,44 +172,44 @@ FocusScope {
         PointHandler {
             id: finger
             property point place
-            property real way: 0 // distance from the press
-            readonly property bool isResting: active && way < Application.styleHints.startDragDistance
+            property real distance: 0 // distance from the press
+            readonly property bool isResting: active && distance < Application.styleHints.startDragDistance
             acceptedDevices: PointerDevice.TouchScreen
             onPointChanged: {
                 if (point.id === -1)
                     return
                 place = point.position
-                way = Math.hypot(place.x - point.pressPosition.x, place.y - point.pressPosition.y)
+                distance = Math.hypot(place.x - point.pressPosition.x, place.y - point.pressPosition.y)
                 if (reorder.count > 0)
-                    hand.position = place
+                    dragCursor.position = place
             }
-            onActiveChanged: active || rest.end()
+            onActiveChanged: active || longPress.end()
         }
     }
     Timer {
-        id: rest
+        id: longPress
         property bool isOver: false
         property int index: -1
-        readonly property bool isLost: PointerWatch.isTouchLost // the touch was canceled, because it came from the palm
+        readonly property bool isLost: PointerWatch.isTouchCanceled // the touch was canceled, because it came from the palm
 
-        // Handles a long press: begins to drag the item. If the finger is released without moving, `held` is emitted.
+        // Handles a long press: begins to drag the item. If the finger is released without moving, `longPressed` is emitted.
         function begin() {
             const place = grid.contentItem.mapFromItem(control, finger.place)
             index = Math.floor(place.y / control.itemHeight) * control.columns + Math.floor(place.x / grid.cellWidth)
             isOver = grid.itemAtIndex(index) !== null
             if (!isOver || !control.canReorder)
                 return
-            hand.position = finger.place
-            reorder.lift(place)
+            dragCursor.position = finger.place
+            reorder.beginDrag(place)
         }
         function end() {
             if (!isOver)
                 return
             if (isLost) {
                 reorder.cancel()
-            } else if (finger.way < Application.styleHints.startDragDistance) {
+            } else if (finger.distance < Application.styleHints.startDragDistance) {
                 reorder.cancel()
-                control.held(index)
+                control.longPressed(index)
             } else {
                 reorder.drop()
             }
@@ -224,12 +224,12 @@ FocusScope {
 
     // Shows the dragged items at the pointer. Near the upper or lower edge, the list scrolls.
     Item {
-        id: hand
+        id: dragCursor
         property point position
         readonly property real pull: Math.min(0, position.y - Theme.control) + Math.max(0, position.y - control.height + Theme.control)
-        onPositionChanged: follow()
+        onPositionChanged: updateDrag()
 
-        function follow() { reorder.carry(grid.contentItem.mapFromItem(control, position)) }
+        function updateDrag() { reorder.dragTo(grid.contentItem.mapFromItem(control, position)) }
 
         visible: reorder.count > 0
         x: position.x
@@ -240,14 +240,14 @@ FocusScope {
             active: reorder.count > 0
             anchors.centerIn: parent
             // qmllint disable unqualified
-            sourceComponent: DragPile { count: reorder.count; picture: control.carried; scale: 0.6; opacity: 0.9 }
+            sourceComponent: DragPreview { count: reorder.count; picture: control.dragImage; scale: 0.6; opacity: 0.9 }
             // qmllint enable unqualified
         }
         FrameAnimation {
-            running: reorder.count > 0 && hand.pull !== 0
+            running: reorder.count > 0 && dragCursor.pull !== 0
             onTriggered: {
-                grid.contentY = Math.max(0, Math.min(grid.contentY + 20 * hand.pull * frameTime, grid.contentHeight - grid.height))
-                hand.follow()
+                grid.contentY = Math.max(0, Math.min(grid.contentY + 20 * dragCursor.pull * frameTime, grid.contentHeight - grid.height))
+                dragCursor.updateDrag()
             }
         }
     }

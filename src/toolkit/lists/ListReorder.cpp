@@ -10,27 +10,27 @@ QRectF ListReorder::gap() const
     return {_column * itemWidth - thickness / 2, _row * itemHeight, thickness, itemHeight};
 }
 
-void ListReorder::lift(const QPointF& point)
+void ListReorder::beginDrag(const QPointF& point)
 {
     const int column = static_cast<int>(std::floor(point.x() / itemWidth));
     const int index = static_cast<int>(std::floor(point.y() / itemHeight)) * columns + column;
     if (!items || column < 0 || column >= columns || index < 0 || index >= items->count())
         return;
-    _held = items->index(index);
-    _carried = {_held};
+    _pressedItem = items->index(index);
+    _draggedItems = {_pressedItem};
     if (selectedItems && selectedItems->contains(items->at(index))) {
-        _carried.clear();
+        _draggedItems.clear();
         for (int other = 0; other < items->count(); ++other)
             if (other == index || selectedItems->contains(items->at(other)))
-                _carried.emplace_back(items->index(other));
+                _draggedItems.emplace_back(items->index(other));
     }
-    Q_EMIT carriedChanged();
-    carry(point);
+    Q_EMIT dragChanged();
+    dragTo(point);
 }
 
-void ListReorder::carry(const QPointF& point)
+void ListReorder::dragTo(const QPointF& point)
 {
-    if (_carried.empty())
+    if (_draggedItems.empty())
         return;
     const int itemCount = items->count();
     const int rows = (itemCount + columns - 1) / columns;
@@ -41,47 +41,47 @@ void ListReorder::carry(const QPointF& point)
         const int last = std::min(columns, itemCount - _row * columns);
         _column = std::clamp(static_cast<int>(std::lround(point.x() / itemWidth)), 0, last);
     }
-    Q_EMIT placeChanged();
+    Q_EMIT dropPositionChanged();
 }
 
 void ListReorder::drop()
 {
-    const auto carried = carriedIndices();
+    const auto dragged = draggedIndices();
     const int place = std::min(_row * columns + _column, items ? items->count() : 0);
     cancel();
-    const auto behind = std::ranges::lower_bound(carried, place);
-    const int before = static_cast<int>(behind - carried.begin());
+    const auto after = std::ranges::lower_bound(dragged, place);
+    const int before = static_cast<int>(after - dragged.begin());
     const int first = place - before; // new index of the first dragged item
-    const auto isThere = [&, next = first](int index) mutable { return index == next++; };
-    if (std::ranges::all_of(carried, isThere))
+    const auto isUnmoved = [&, next = first](int index) mutable { return index == next++; };
+    if (std::ranges::all_of(dragged, isUnmoved))
         return;
     Q_EMIT aboutToMove();
     for (int i = before - 1; i >= 0; --i)
-        items->move(carried[i], first + i);
-    for (int i = before; i < static_cast<int>(carried.size()); ++i)
-        items->move(carried[i], first + i);
+        items->move(dragged[i], first + i);
+    for (int i = before; i < static_cast<int>(dragged.size()); ++i)
+        items->move(dragged[i], first + i);
     Q_EMIT moved();
 }
 
 void ListReorder::cancel()
 {
-    _carried.clear();
-    _held = QPersistentModelIndex();
+    _draggedItems.clear();
+    _pressedItem = QPersistentModelIndex();
     _row = _column = 0;
-    Q_EMIT carriedChanged();
+    Q_EMIT dragChanged();
 }
 
-bool ListReorder::isCarried(int index) const
+bool ListReorder::isDragged(int index) const
 {
-    return std::ranges::any_of(_carried, [&](const auto& carried) { return carried.row() == index; });
+    return std::ranges::any_of(_draggedItems, [&](const auto& dragged) { return dragged.row() == index; });
 }
 
-std::vector<int> ListReorder::carriedIndices() const
+std::vector<int> ListReorder::draggedIndices() const
 {
     std::vector<int> indices;
-    for (const auto& carried : _carried)
-        if (carried.isValid()) // it may have been removed during the drag
-            indices.push_back(carried.row());
+    for (const auto& dragged : _draggedItems)
+        if (dragged.isValid()) // it may have been removed during the drag
+            indices.push_back(dragged.row());
     std::ranges::sort(indices);
     return indices;
 }

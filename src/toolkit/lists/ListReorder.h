@@ -1,6 +1,6 @@
 #pragma once
 
-#include <framework/ObservableCollectionX.h>
+#include <framework/ObservableCollection.h>
 
 #include <QPointer>
 #include <QRectF>
@@ -15,10 +15,10 @@ class ListReorder : public QObject {
     Q_PROPERTY(double itemWidth MEMBER itemWidth)
     Q_PROPERTY(double itemHeight MEMBER itemHeight)
     Q_PROPERTY(int columns MEMBER columns)
-    Q_PROPERTY(int count READ count NOTIFY carriedChanged) // number of dragged items
-    Q_PROPERTY(int carriedIndex READ carriedIndex NOTIFY carriedChanged) // index of the item that was pressed
+    Q_PROPERTY(int count READ count NOTIFY dragChanged) // number of dragged items
+    Q_PROPERTY(int pressedIndex READ pressedIndex NOTIFY dragChanged) // index of the item that was pressed
     // Line that shows where the items would be dropped.
-    Q_PROPERTY(QRectF gap READ gap NOTIFY placeChanged)
+    Q_PROPERTY(QRectF gap READ gap NOTIFY dropPositionChanged)
 
 public:
     QPointer<ObservableCollectionBase> items;
@@ -27,27 +27,27 @@ public:
     double itemHeight = 1;
     int columns = 1;
 
-    int count() const { return static_cast<int>(_carried.size()); }
-    int carriedIndex() const { return _held.row(); }
+    int count() const { return static_cast<int>(_draggedItems.size()); }
+    int pressedIndex() const { return _pressedItem.row(); }
     QRectF gap() const;
 
-    Q_INVOKABLE void lift(const QPointF& point);
-    Q_INVOKABLE void carry(const QPointF& point);
+    Q_INVOKABLE void beginDrag(const QPointF& point);
+    Q_INVOKABLE void dragTo(const QPointF& point);
     Q_INVOKABLE void drop();
     Q_INVOKABLE void cancel();
-    Q_INVOKABLE bool isCarried(int index) const;
+    Q_INVOKABLE bool isDragged(int index) const;
 
-    Q_SIGNAL void carriedChanged();
-    Q_SIGNAL void placeChanged();
+    Q_SIGNAL void dragChanged();
+    Q_SIGNAL void dropPositionChanged();
     // Emitted before and after the order changes, but not if the drag moves nothing.
     Q_SIGNAL void aboutToMove();
     Q_SIGNAL void moved();
 
 private:
-    std::vector<int> carriedIndices() const;
+    std::vector<int> draggedIndices() const;
 
-    std::vector<QPersistentModelIndex> _carried; // in the order of the list
-    QPersistentModelIndex _held;
+    std::vector<QPersistentModelIndex> _draggedItems; // in the order of the list
+    QPersistentModelIndex _pressedItem;
     int _row = 0;
     int _column = 0; // `columns` means after the last item of the row
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <framework/ObservableCollectionX.h>
+#include <framework/ObservableCollection.h>
 
 #include <QPointer>
 

@@ -6,11 +6,11 @@
 
 namespace {
 
-double bounded(const QQuickFlickable& list, double place)
+double bounded(const QQuickFlickable& list, double position)
 {
     const double first = list.originY() - list.topMargin();
     const double last = list.originY() + list.contentHeight() + list.bottomMargin() - list.height();
-    return qBound(first, place, qMax(first, last));
+    return qBound(first, position, qMax(first, last));
 }
 
 } // namespace
@@ -29,24 +29,26 @@ bool ListWheel::eventFilter(QObject* watched, QEvent* event)
     if (!list || !list->isInteractive())
         return false;
     const auto& wheel = static_cast<const QWheelEvent&>(*event);
-    const double wayOfNotch = qMin(100.0, list->height() / 2); // as in documents, but at most half of the visible part
+    const double distancePerNotch =
+        qMin(100.0, list->height() / 2); // as in documents, but at most half of the visible part
     // Touchpads that report scroll phases are left to Qt, which follows them exactly.
-    if (wheel.phase() != Qt::NoScrollPhase || !turn(*list, -wheel.angleDelta().y() / notch * wayOfNotch))
+    if (wheel.phase() != Qt::NoScrollPhase || !scrollBy(*list, -wheel.angleDelta().y() / notch * distancePerNotch))
         return false;
     event->accept();
     return true;
 }
 
 // Begins or continues to scroll. Returns false if the list is already at its end.
-bool ListWheel::turn(QQuickFlickable& list, double way)
+bool ListWheel::scrollBy(QQuickFlickable& list, double distance)
 {
     const bool isGliding = _list == &list && state() == Running;
-    const double place = list.contentY();
-    const double goal = bounded(list, (isGliding ? _goal : place) + way);
-    if (way == 0 || (!isGliding && (goal - place) / way < 1e-9)) // Qt may round a position beyond the end
+    const double position = list.contentY();
+    const double target = bounded(list, (isGliding ? _target : position) + distance);
+    if (distance == 0
+        || (!isGliding && (target - position) / distance < 1e-9)) // Qt may round a position beyond the end
         return false;
-    _goal = goal;
-    _place = place;
+    _target = target;
+    _lastPosition = position;
     if (isGliding)
         return true;
     stop();
@@ -59,19 +61,20 @@ bool ListWheel::turn(QQuickFlickable& list, double way)
 
 void ListWheel::updateCurrentTime(int time)
 {
-    constexpr double slownessMs = 50;
+    constexpr double timeConstantMs = 50;
     constexpr double rounding = 1; // Qt rounds positions to whole pixels
     auto* const list = qobject_cast<QQuickFlickable*>(_list);
     // Stops if something else scrolls the list. For example, a list of choices scrolls to the row below the mouse.
     // Continuing would bring up the next row there, and so on to the end.
-    if (!list || std::abs(list->contentY() - _place) > rounding)
+    if (!list || std::abs(list->contentY() - _lastPosition) > rounding)
         return stop();
     const int ms = time - std::exchange(_time, time);
-    _goal = bounded(*list, _goal);
-    const double wayLeft = (_goal - list->contentY()) * std::exp(-ms / slownessMs);
-    const bool isThere = std::abs(wayLeft) < 0.5;
-    list->setContentY(isThere ? _goal : _goal - wayLeft); // exact, otherwise Qt would handle the next wheel event
-    _place = list->contentY();
-    if (isThere)
+    _target = bounded(*list, _target);
+    const double remaining = (_target - list->contentY()) * std::exp(-ms / timeConstantMs);
+    const bool hasArrived = std::abs(remaining) < 0.5;
+    list->setContentY(
+        hasArrived ? _target : _target - remaining); // exact, otherwise Qt would handle the next wheel event
+    _lastPosition = list->contentY();
+    if (hasArrived)
         stop();
 }

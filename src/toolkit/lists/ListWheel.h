@@ -21,10 +21,10 @@ protected:
     void updateCurrentTime(int time) override;
 
 private:
-    bool turn(QQuickFlickable& list, double way);
+    bool scrollBy(QQuickFlickable& list, double distance);
 
     QPointer<QObject> _list; // scrolled by this animation
-    double _goal = 0;
-    double _place = 0; // last position that was set
+    double _target = 0;
+    double _lastPosition = 0; // last position that was set
     int _time = 0; // since the animation began, in milliseconds
 };

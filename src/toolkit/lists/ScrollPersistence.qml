@@ -10,27 +10,27 @@ QtObject {
 
     // For a ListView, the position is the top row, because the height of rows that do not exist yet is only estimated.
     readonly property ListView _rows: view as ListView
-    property bool _isMade: false
+    property bool _isCompleted: false
     property bool _isSettled: false
     readonly property Connections _connections: Connections {
         target: keeper.view
-        enabled: keeper._isMade && keeper.key !== null
-        function onContentHeightChanged() { keeper.settle() } // the height is not known before the items are loaded
+        enabled: keeper._isCompleted && keeper.key !== null
+        function onContentHeightChanged() { keeper.restore() } // the height is not known before the items are loaded
         function onMovementStarted() { keeper._isSettled = true }
         function onContentYChanged() { Qt.callLater(keeper.remember) } // qmllint disable
     }
 
-    function settle() {
+    function restore() {
         if (!_isSettled && view.height > 0)
-            _isSettled = !ScrollPlaces.places.has(key) || reach(ScrollPlaces.places.get(key))
+            _isSettled = !ScrollPlaces.places.has(key) || scrollToStored(ScrollPlaces.places.get(key))
     }
     // Scrolls to a stored position. Returns false if the list does not have enough items yet.
-    function reach(place: var): bool {
+    function scrollToStored(place: var): bool {
         _rows?.positionViewAtIndex(place.row, ListView.Beginning)
-        const wanted = place.offset + (_rows?.itemAtIndex(place.row)?.y ?? 0)
-        view.contentY = wanted
+        const target = place.offset + (_rows?.itemAtIndex(place.row)?.y ?? 0)
+        view.contentY = target
         view.returnToBounds()
-        return Math.abs(view.contentY - wanted) < 1
+        return Math.abs(view.contentY - target) < 1
     }
     function remember() {
         if (!_isSettled)
@@ -40,8 +40,8 @@ QtObject {
     }
 
     Component.onCompleted: {
-        _isMade = true
+        _isCompleted = true
         if (key !== null)
-            Qt.callLater(settle) // qmllint disable
+            Qt.callLater(restore) // qmllint disable
     }
 }

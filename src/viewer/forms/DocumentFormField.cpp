@@ -33,8 +33,8 @@ std::shared_ptr<DocumentFormField> DocumentFormField::create(
     if (const auto box = std::dynamic_pointer_cast<IPdfWidgetTextBox>(widget)) {
         const auto field = make(box->isPassword() ? Password : box->isMultline() ? Lines : Line);
         field->alignment = toQt(box->textAlignment());
-        field->limit = static_cast<int>(std::min<quint32>(box->maxLength(), unlimited));
-        field->cells = field->kind == Line && box->isComb() ? field->limit : 0;
+        field->fieldMaxLength = static_cast<int>(std::min<quint32>(box->maxLength(), unlimited));
+        field->cells = field->kind == Line && box->isComb() ? field->fieldMaxLength : 0;
         field->isSpellChecked = box->isSpellChecked();
         field->fontSize = box->fontSize();
         field->characterSpacing = box->characterSpacing();
@@ -44,7 +44,7 @@ std::shared_ptr<DocumentFormField> DocumentFormField::create(
         const auto field = make(box->isList() ? List : ComboBox);
         for (const QString& option : box->options())
             field->options << option;
-        field->takesOwnText = box->takesOwnText();
+        field->isEditable = box->isEditable();
         field->fontSize = box->fontSize();
         return field;
     }
@@ -54,7 +54,7 @@ std::shared_ptr<DocumentFormField> DocumentFormField::create(
         return make(Signature);
     if (const auto button = std::dynamic_pointer_cast<IPdfWidgetRadioButton>(widget)) {
         const auto field = make(RadioButton);
-        field->choice = button->choice();
+        field->optionName = button->optionName();
         return field;
     }
     return nullptr;
@@ -80,7 +80,7 @@ DocumentFormField::DocumentFormField(
 void DocumentFormField::onModified()
 {
     if (!_writing || _writing->isDone())
-        _typed.reset();
+        _pendingText.reset();
     Q_EMIT maxLengthChanged(); // first, because text restored by undo may be longer
     Q_EMIT valueChanged();
 }
@@ -88,18 +88,18 @@ void DocumentFormField::onModified()
 QString DocumentFormField::storedText() const
 {
     const auto* const box = dynamic_cast<const IPdfWidgetTextBox*>(_widget.get());
-    return box ? editableLines(box->text()) : selected().value(0);
+    return box ? normalizedForTextField(box->text()) : selected().value(0);
 }
 
 QString DocumentFormField::text() const
 {
-    return _typed ? *_typed : storedText();
+    return _pendingText ? *_pendingText : storedText();
 }
 
 QStringList DocumentFormField::selected() const
 {
     const auto* const box = dynamic_cast<const IPdfWidgetComboBox*>(_widget.get());
-    const auto selected = _chosen ? *_chosen : box ? box->selected() : std::vector<QString>();
+    const auto selected = _pendingSelection ? *_pendingSelection : box ? box->selected() : std::vector<QString>();
     return {selected.begin(), selected.end()};
 }
 
@@ -121,7 +121,7 @@ int DocumentFormField::current() const
 
 int DocumentFormField::maxLength() const
 {
-    return limit == 0 ? unlimited : std::max(limit, static_cast<int>(storedText().size()));
+    return fieldMaxLength == 0 ? unlimited : std::max(fieldMaxLength, static_cast<int>(storedText().size()));
 }
 
 void DocumentFormField::setIsOpen(bool isOpen)
@@ -140,12 +140,12 @@ void DocumentFormField::type(const QString& text)
 {
     if (text == this->text()) // the control was only initialized
         return;
-    _typed = text;
+    _pendingText = text;
     // Pasted text may have several lines. Other PDF viewers ignore the line breaks, which would join words.
     if (kind != Lines && !options.contains(text))
-        _typed = editableLines(text).replace(u'\n', u' ');
-    _document->openEditors.noteTyping();
-    if (_typed != text)
+        _pendingText = normalizedForTextField(text).replace(u'\n', u' ');
+    _document->openEditors.onTyping();
+    if (_pendingText != text)
         Q_EMIT valueChanged();
 }
 
@@ -153,7 +153,7 @@ void DocumentFormField::type(const QString& text)
 Task<> DocumentFormField::commit()
 {
     const auto self = sharedFrom(this);
-    while (_typed) {
+    while (_pendingText) {
         if (!_writing || _writing->isDone())
             _writing = write();
         const Task<> writing = *_writing;
@@ -163,14 +163,14 @@ Task<> DocumentFormField::commit()
         co_await *change;
 }
 
-Task<bool> DocumentFormField::end()
+Task<bool> DocumentFormField::commitAndLeave()
 {
     const auto self = sharedFrom(this);
-    const bool isTyped = _typed.has_value();
+    const bool isTyped = _pendingText.has_value();
     const Task<> text = commit();
     // A field without new input must not end the typing state of the document, because the text of another field may
     // not be written yet.
-    const Task<> ending = isTyped ? _document->openEditors.end({text}) : text;
+    const Task<> ending = isTyped ? _document->openEditors.awaitStored({text}) : text;
     const bool isWritten = co_await withoutFailure(ending); // the user has already been notified of a failure
     if (isWritten)
         _step = 0;
@@ -191,14 +191,14 @@ Task<> DocumentFormField::write()
 {
     const auto self = sharedFrom(this);
     const auto box = std::dynamic_pointer_cast<IPdfWidgetTextBox>(_widget);
-    const auto choice = std::dynamic_pointer_cast<IPdfWidgetComboBox>(_widget);
-    const QString typed = *_typed;
+    const auto comboBox = std::dynamic_pointer_cast<IPdfWidgetComboBox>(_widget);
+    const QString typed = *_pendingText;
     const std::vector<QString> own{typed};
     try {
         if (!isReadonly && !isGone() && typed != storedText()) {
             co_await _document->retract(std::exchange(_step, 0));
             if (typed != storedText()) {
-                co_await (box ? _document->updateTextBox(box, typed) : _document->updateComboBox(choice, own));
+                co_await (box ? _document->updateTextBox(box, typed) : _document->updateComboBox(comboBox, own));
                 _step = _document->newestStep();
             }
         }
@@ -208,8 +208,8 @@ Task<> DocumentFormField::write()
             throw;
         }
     }
-    if (_typed == typed)
-        _typed.reset();
+    if (_pendingText == typed)
+        _pendingText.reset();
 }
 
 void DocumentFormField::choose(const QString& option)
@@ -221,11 +221,11 @@ void DocumentFormField::choose(const QString& option)
         return select({option});
     _current = static_cast<int>(options.indexOf(option));
     const QStringList chosen = selected();
-    std::vector<QString> others; // in the order of the options
+    std::vector<QString> newSelection; // in the order of the options
     for (const QString& other : options)
         if (chosen.contains(other) != (other == option))
-            others.push_back(other);
-    select(std::move(others));
+            newSelection.push_back(other);
+    select(std::move(newSelection));
 }
 
 void DocumentFormField::moveTo(int option)
@@ -244,7 +244,7 @@ void DocumentFormField::select(std::vector<QString> options)
     const auto box = std::dynamic_pointer_cast<IPdfWidgetComboBox>(_widget);
     if (!box || isReadonly || QStringList(options.begin(), options.end()) == selected())
         return;
-    _chosen = options;
+    _pendingSelection = options;
     _change = change(_document->updateComboBox(box, std::move(options)));
     Q_EMIT valueChanged();
 }
@@ -255,7 +255,7 @@ void DocumentFormField::press()
     if (isReadonly)
         return;
     if (kind == CheckBox || kind == RadioButton)
-        turn(kind == RadioButton || !isOn());
+        setOn(kind == RadioButton || !isOn());
     else if (kind == ComboBox)
         Q_EMIT opened();
     else if (kind == Signature)
@@ -271,7 +271,7 @@ Task<> DocumentFormField::retractPress()
 }
 
 // Radio buttons are only switched on here. The document switches off the others of the group.
-void DocumentFormField::turn(bool isOn)
+void DocumentFormField::setOn(bool isOn)
 {
     if (isOn == this->isOn())
         return;
@@ -293,6 +293,6 @@ Task<> DocumentFormField::change(Task<> edit)
             failed(QStringLiteral("The form could not be changed."));
     }
     if (--_changeCount == 0)
-        _chosen.reset();
+        _pendingSelection.reset();
     Q_EMIT valueChanged(); // the control shows the value in the document
 }

@@ -22,13 +22,13 @@ class DocumentFormField : public NotifyBase {
     Q_PROPERTY(bool isOpen READ isOpen NOTIFY isOpenChanged) // the control shows the text instead of the page
     Q_PROPERTY(Kind kind MEMBER kind CONSTANT)
     Q_PROPERTY(QString name MEMBER name CONSTANT) // for screen readers
-    Q_PROPERTY(QString choice MEMBER choice CONSTANT) // value of a radio button within its group
+    Q_PROPERTY(QString optionName MEMBER optionName CONSTANT) // value of a radio button within its group
     Q_PROPERTY(bool isReadonly MEMBER isReadonly CONSTANT)
     Q_PROPERTY(QStringList options MEMBER options CONSTANT)
     Q_PROPERTY(int alignment MEMBER alignment CONSTANT)
     Q_PROPERTY(int maxLength READ maxLength NOTIFY maxLengthChanged)
     Q_PROPERTY(int cells MEMBER cells CONSTANT) // number of cells in a comb field, with one character each; otherwise 0
-    Q_PROPERTY(bool takesOwnText MEMBER takesOwnText CONSTANT) // accepts text that is not one of the options
+    Q_PROPERTY(bool isEditable MEMBER isEditable CONSTANT) // accepts text that is not one of the options
     Q_PROPERTY(bool isSpellChecked MEMBER isSpellChecked CONSTANT)
     Q_PROPERTY(double fontSize MEMBER fontSize CONSTANT)
     Q_PROPERTY(double characterSpacing MEMBER characterSpacing CONSTANT)
@@ -51,13 +51,13 @@ public:
 
     Kind kind;
     QString name;
-    QString choice;
+    QString optionName;
     bool isReadonly = false;
     QStringList options;
     int alignment = Qt::AlignLeft;
-    int limit = 0; // maximum length of the text; 0 for none
+    int fieldMaxLength = 0; // maximum length of the text; 0 for none
     int cells = 0;
-    bool takesOwnText = false;
+    bool isEditable = false;
     bool isSpellChecked = false;
     double fontSize = 12;
     double characterSpacing = 0;
@@ -70,7 +70,7 @@ public:
     int current() const;
     bool isOn() const;
     bool isOpen() const { return _isOpen; }
-    // Existing text may be longer than `limit`. It can be kept, but not extended.
+    // Existing text may be longer than `fieldMaxLength`. It can be kept, but not extended.
     int maxLength() const;
     // Whether the page shows a signature in this signature field. The control is transparent then.
     void setIsSigned(bool isSigned);
@@ -86,18 +86,18 @@ public:
     Q_INVOKABLE void chooseNone() { select({}); }
     // Moves the keyboard focus to an option, and also selects it, except in a multi-select list.
     Q_INVOKABLE void moveTo(int option);
-    // A box is ticked or cleared, a radio button chosen, a box of options opened, a signature asked for or selected;
-    // the others stay as they are.
+    // Toggles a check box, selects a radio button, opens a combo box, or requests or selects a signature. Does nothing
+    // for other fields.
     Q_INVOKABLE void press();
-    // Undoes what the last press has ticked or chosen, unless another edit has followed.
+    // Undoes the change of the last press, unless another edit has followed.
     Task<> retractPress();
     // Moves to the next field (1) or the previous one (-1).
-    Q_INVOKABLE void moveOn(int way) { movedOn(way); }
+    Q_INVOKABLE void moveOn(int direction) { movedOn(direction); }
 
     Event<> left;
     Event<int> movedOn;
     Event<> signing; // the user pressed a signature field
-    // With what the user is to know.
+    // An error message for the user.
     Event<const QString&> failed;
 
     // Finishes when all input is in the document. On failure, keeps the typed text and also calls `failed`.
@@ -105,7 +105,7 @@ public:
     static Task<bool> withoutFailure(Task<> commit);
     // Like `commit`, but called when the user leaves the field: later input becomes a new undo step. Returns false on
     // failure.
-    Task<bool> end();
+    Task<bool> commitAndLeave();
 
     Q_SIGNAL void valueChanged();
     Q_SIGNAL void maxLengthChanged();
@@ -116,7 +116,7 @@ private:
     QString storedText() const;
     void onModified();
     void select(std::vector<QString> options);
-    void turn(bool isOn);
+    void setOn(bool isOn);
     Task<> write();
     Task<> change(Task<> edit);
 
@@ -126,9 +126,9 @@ private:
     int _current = 0; // option with the keyboard focus in a multi-select list
     bool _isSigned = false;
     bool _isOpen = false;
-    std::optional<QString> _typed; // not in the document yet
+    std::optional<QString> _pendingText; // not in the document yet
     std::optional<Task<>> _writing;
-    std::optional<std::vector<QString>> _chosen; // not in the document yet
+    std::optional<std::vector<QString>> _pendingSelection; // not in the document yet
     std::optional<Task<>> _change; // the last edit other than typing
     int _changeCount = 0; // number of these edits in progress
     quint64 _pressStep = 0; // history step of the last press, or 0

@@ -17,23 +17,24 @@ DocumentFormLayer::Control::~Control()
 
 DocumentFormLayer::DocumentFormLayer(DocumentViewer& viewer) : _viewer(viewer)
 {
-    const auto tellAll = [this] {
+    const auto updateAll = [this] {
         for (const auto& control : _controls)
-            tellView(*control);
+            updateViewProperties(*control);
     };
-    connect(&viewer, &DocumentViewer::displayScaleChanged, this, tellAll);
-    connect(&viewer, &DocumentViewer::isNightModeChanged, this, tellAll);
-    connect(&viewer, &QQuickItem::heightChanged, this, &DocumentFormLayer::keepInSight);
+    connect(&viewer, &DocumentViewer::displayScaleChanged, this, updateAll);
+    connect(&viewer, &DocumentViewer::isNightModeChanged, this, updateAll);
+    connect(&viewer, &QQuickItem::heightChanged, this, &DocumentFormLayer::keepFocusedFieldVisible);
 }
 
-void DocumentFormLayer::keepInSight()
+void DocumentFormLayer::keepFocusedFieldVisible()
 {
     for (const auto& control : _controls)
         if (control->item->hasActiveFocus())
-            _viewer.keepInSight(static_cast<quint32>(control->page->pageNumber()), control->field->widget()->bounds());
+            _viewer.keepRegionVisible(
+                static_cast<quint32>(control->page->pageNumber()), control->field->widget()->bounds());
 }
 
-void DocumentFormLayer::tellView(const Control& control) const
+void DocumentFormLayer::updateViewProperties(const Control& control) const
 {
     control.item->setProperty("pixel", 1 / _viewer.layoutScale());
     control.item->setProperty("isNight", _viewer.isNightMode());
@@ -44,7 +45,7 @@ DocumentFormLayer::~DocumentFormLayer()
 {
     _listing.request_stop();
     for (const auto& control : _controls)
-        control->field->end().forget();
+        control->field->commitAndLeave().forget();
 }
 
 void DocumentFormLayer::open(const std::shared_ptr<DocumentViewerPage>& page)
@@ -53,14 +54,14 @@ void DocumentFormLayer::open(const std::shared_ptr<DocumentViewerPage>& page)
         return;
     close();
     _page = page;
-    _drawn = page->content()->completed.subscribe([this] {
+    _contentEvents = page->content()->completed.subscribe([this] {
         Controls flattened;
         for (const auto& control : _controls)
             if (control->field->isGone())
                 flattened.push_back(control);
             else
                 findSignature(*control);
-        letGo(flattened);
+        removeControls(flattened);
         createNext();
     });
     if (!_form)
@@ -95,7 +96,7 @@ void DocumentFormLayer::retractTap()
 bool DocumentFormLayer::enter(const std::shared_ptr<DocumentViewerPage>& page)
 {
     return std::ranges::any_of(
-        page->content()->fields(), [&](const auto& widget) { return reach(widget, Qt::TabFocusReason); });
+        page->content()->fields(), [&](const auto& widget) { return focusByKeyboard(widget, Qt::TabFocusReason); });
 }
 
 bool DocumentFormLayer::focus(const std::shared_ptr<IPdfWidget>& widget, Qt::FocusReason reason)
@@ -110,11 +111,11 @@ bool DocumentFormLayer::focus(const std::shared_ptr<IPdfWidget>& widget, Qt::Foc
 }
 
 // Moves the keyboard focus to a field. Returns false for read-only fields and for fields that no longer exist.
-bool DocumentFormLayer::reach(const std::shared_ptr<IPdfWidget>& widget, Qt::FocusReason reason)
+bool DocumentFormLayer::focusByKeyboard(const std::shared_ptr<IPdfWidget>& widget, Qt::FocusReason reason)
 {
     const auto page = _viewer.getPage(static_cast<int>(widget->page()->pageNumber()));
-    const bool isThere = widget->objectState() == PdfObjectState::Attached && page && page->page() == widget->page();
-    if (!isThere || widget->isReadonly())
+    const bool exists = widget->objectState() == PdfObjectState::Attached && page && page->page() == widget->page();
+    if (!exists || widget->isReadonly())
         return false;
     open(page);
     _viewer.showRegion(widget->page()->pageNumber(), widget->bounds());
@@ -139,19 +140,19 @@ std::shared_ptr<DocumentFormLayer::Control> DocumentFormLayer::create(const std:
     if (!control->item)
         return nullptr;
     control->events.push_back(
-        control->field->movedOn.subscribe([this, widget](int way) { moveOn(this, widget, way).forget(); }));
+        control->field->movedOn.subscribe([this, widget](int direction) { moveOn(this, widget, direction).forget(); }));
     control->events.push_back(control->field->left.subscribe([weak = std::weak_ptr(control)] {
         if (const auto left = weak.lock())
-            leave(left).forget();
+            uncoverPage(left).forget();
     }));
     control->events.push_back(control->field->signing.subscribe([this, bounds = widget->bounds()] { sign(bounds); }));
     control->events.push_back(control->field->failed.subscribe([self = QPointer(this)](const QString& message) {
         if (self) // the field may outlive the viewer while it is writing
-            self->_viewer.tellFailure(message);
+            self->_viewer.notifyFailure(message);
     }));
-    _page->placeTurned(*control->item, widget->bounds(), widget->rotation());
+    _page->placeRotated(*control->item, widget->bounds(), widget->rotation());
     findSignature(*control);
-    tellView(*control);
+    updateViewProperties(*control);
     _controls.push_back(control);
     return control;
 }
@@ -165,24 +166,24 @@ void DocumentFormLayer::createNext()
     const auto next = std::ranges::find_if(fields, [this](const auto& widget) { return !controlOf(*widget); });
     if (next == fields.end())
         return;
-    bool isMade = false;
-    runGuarded([&] { isMade = create(*next) != nullptr; });
-    if (isMade)
+    bool isCreated = false;
+    runGuarded([&] { isCreated = create(*next) != nullptr; });
+    if (isCreated)
         QMetaObject::invokeMethod(this, &DocumentFormLayer::createNext, Qt::QueuedConnection);
 }
 
 // Tries the fields of this page first, because the list for the whole document may not be complete yet.
-Task<> DocumentFormLayer::moveOn(QPointer<DocumentFormLayer> self, std::shared_ptr<IPdfWidget> from, int way)
+Task<> DocumentFormLayer::moveOn(QPointer<DocumentFormLayer> self, std::shared_ptr<IPdfWidget> from, int direction)
 {
     // The form may be closed: a field whose text could not be written stays on the page.
-    if (self->_page && self->reachBeside(self->_page->content()->fields(), from, way, /*isRound=*/false))
+    if (self->_page && self->focusNeighbor(self->_page->content()->fields(), from, direction, /*wrapsAround=*/false))
         co_return;
     if (!self->_form)
         self->listForm();
     const Task<Fields> form = *self->_form;
     const Fields fields = co_await form;
     if (self)
-        self->reachBeside(fields, from, way, /*isRound=*/true);
+        self->focusNeighbor(fields, from, direction, /*wrapsAround=*/true);
 }
 
 Task<DocumentFormLayer::Fields> DocumentFormLayer::listFields(
@@ -199,18 +200,18 @@ Task<DocumentFormLayer::Fields> DocumentFormLayer::listFields(
     co_return all;
 }
 
-// Focuses the next or previous field that can be filled in. With `isRound`, wraps around at the ends of the list.
-bool DocumentFormLayer::reachBeside(
-    const Fields& fields, const std::shared_ptr<IPdfWidget>& from, int way, bool isRound)
+// Focuses the next or previous field that can be filled in. With `wrapsAround`, wraps around at the ends of the list.
+bool DocumentFormLayer::focusNeighbor(
+    const Fields& fields, const std::shared_ptr<IPdfWidget>& from, int direction, bool wrapsAround)
 {
     const auto count = static_cast<int>(fields.size());
-    const auto place = static_cast<int>(std::ranges::find(fields, from) - fields.begin());
+    const auto index = static_cast<int>(std::ranges::find(fields, from) - fields.begin());
     for (int step = 1; step < count; ++step) {
-        const int next = place + way * step;
-        if (!isRound && (next < 0 || next >= count))
+        const int next = index + direction * step;
+        if (!wrapsAround && (next < 0 || next >= count))
             return false;
-        if (reach(fields[static_cast<std::size_t>((next + count) % count)],
-                way > 0 ? Qt::TabFocusReason : Qt::BacktabFocusReason))
+        if (focusByKeyboard(fields[static_cast<std::size_t>((next + count) % count)],
+                direction > 0 ? Qt::TabFocusReason : Qt::BacktabFocusReason))
             return true;
     }
     return false;
@@ -222,19 +223,19 @@ void DocumentFormLayer::sign(const Rectangle2D& bounds)
 {
     if (!_page || !_viewer.modal() || !_viewer.context())
         return;
-    auto drawn = drawnOn(*_page, bounds);
+    auto drawn = pageInUse(*_page, bounds);
     if (drawn.empty())
         return SignatureTool::sign(*_viewer.context(), *_viewer.modal(), {_viewer.document(), _page, bounds, nullptr})
             .forget();
     std::erase_if(drawn, [](const auto& annotation) { return isTextReview(annotation->type()); });
     if (!_viewer.selectedAnnotations() || !_viewer.context()->settings().selectAnnotationWithAnyTool.value())
         return;
-    _viewer.clearPages(); // otherwise the field would keep Delete, and cover the selection
+    _viewer.endEditing(); // otherwise the field would keep Delete, and cover the selection
     _viewer.selectNone();
     _viewer.selectedAnnotations()->addRange({drawn.begin(), drawn.end()});
 }
 
-std::vector<std::shared_ptr<IPdfAnnotation>> DocumentFormLayer::drawnOn(
+std::vector<std::shared_ptr<IPdfAnnotation>> DocumentFormLayer::pageInUse(
     DocumentViewerPage& page, const Rectangle2D& field)
 {
     auto found = page.content()->findInside(field.pad(field.width())); // signatures often extend beyond the field
@@ -248,7 +249,7 @@ void DocumentFormLayer::findSignature(const Control& control)
 {
     if (control.field->kind == DocumentFormField::Signature)
         control.field->setIsSigned(
-            control.field->isReadonly || !drawnOn(*control.page, control.field->widget()->bounds()).empty());
+            control.field->isReadonly || !pageInUse(*control.page, control.field->widget()->bounds()).empty());
 }
 
 void DocumentFormLayer::hide()
@@ -275,26 +276,26 @@ bool DocumentFormLayer::isShown(const std::shared_ptr<DocumentViewerPage>& page)
 
 void DocumentFormLayer::close()
 {
-    _drawn.reset();
+    _contentEvents.reset();
     _page.reset();
-    letGo(Controls(_controls));
+    removeControls(Controls(_controls));
 }
 
 // If one of the controls has the focus, the viewer gets it, also when the user returns from a panel or dialog.
-void DocumentFormLayer::letGo(const Controls& controls)
+void DocumentFormLayer::removeControls(const Controls& controls)
 {
     for (const auto& control : controls) {
         if (control->item->hasFocus())
             _viewer.setFocus(true);
         std::erase(_controls, control);
-        drop(this, control).forget();
+        removeWhenWritten(this, control).forget();
     }
 }
 
 // Writes the input to the document, and waits until the page shows it. Returns false if it could not be written.
-Task<bool> DocumentFormLayer::settle(std::shared_ptr<Control> control)
+Task<bool> DocumentFormLayer::writeAndRender(std::shared_ptr<Control> control)
 {
-    const bool isWritten = co_await control->field->end();
+    const bool isWritten = co_await control->field->commitAndLeave();
     try {
         co_await control->page->drawn(control->field->widget()->bounds());
     } catch (const std::exception&) { // the page is no longer near the view
@@ -303,22 +304,22 @@ Task<bool> DocumentFormLayer::settle(std::shared_ptr<Control> control)
 }
 
 // Hides the control's own text once the page shows it.
-Task<> DocumentFormLayer::leave(std::shared_ptr<Control> control)
+Task<> DocumentFormLayer::uncoverPage(std::shared_ptr<Control> control)
 {
-    const bool isWritten = co_await settle(control);
+    const bool isWritten = co_await writeAndRender(control);
     if (isWritten && !control->item->hasActiveFocus())
         control->field->setIsOpen(false);
 }
 
 // Removes a control once its input has been written. If writing fails, the control stays as long as the page is shown,
 // so that the user can try again.
-Task<> DocumentFormLayer::drop(QPointer<DocumentFormLayer> self, std::shared_ptr<Control> control)
+Task<> DocumentFormLayer::removeWhenWritten(QPointer<DocumentFormLayer> self, std::shared_ptr<Control> control)
 {
     control->item->setEnabled(false); // a pen can already write here
-    const Task<bool> settling = settle(control);
+    const Task<bool> writing = writeAndRender(control);
     co_await toPool(); // the control may still be handling the key press that leaves it
     co_await toUi();
-    const bool isWritten = co_await settling;
+    const bool isWritten = co_await writing;
     if (isWritten || !self || !self->isShown(control->page))
         co_return;
     control->item->setEnabled(true);

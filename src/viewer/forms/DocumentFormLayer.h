@@ -44,29 +44,29 @@ private:
 
     void open(const std::shared_ptr<DocumentViewerPage>& page);
     void close();
-    void letGo(const Controls& controls);
+    void removeControls(const Controls& controls);
     void listForm();
     bool isShown(const std::shared_ptr<DocumentViewerPage>& page) const;
     bool focus(const std::shared_ptr<IPdfWidget>& widget, Qt::FocusReason reason);
-    bool reach(const std::shared_ptr<IPdfWidget>& widget, Qt::FocusReason reason);
-    bool reachBeside(const Fields& fields, const std::shared_ptr<IPdfWidget>& from, int way, bool isRound);
-    static Task<> moveOn(QPointer<DocumentFormLayer> self, std::shared_ptr<IPdfWidget> from, int way);
+    bool focusByKeyboard(const std::shared_ptr<IPdfWidget>& widget, Qt::FocusReason reason);
+    bool focusNeighbor(const Fields& fields, const std::shared_ptr<IPdfWidget>& from, int direction, bool wrapsAround);
+    static Task<> moveOn(QPointer<DocumentFormLayer> self, std::shared_ptr<IPdfWidget> from, int direction);
     static Task<Fields> listFields(std::vector<std::shared_ptr<IPdfPage>> pages, std::stop_token token);
     std::shared_ptr<Control> controlOf(const IPdfWidget& widget) const;
     std::shared_ptr<Control> create(const std::shared_ptr<IPdfWidget>& widget);
     void createNext();
     void sign(const Rectangle2D& bounds);
-    static std::vector<std::shared_ptr<IPdfAnnotation>> drawnOn(DocumentViewerPage& page, const Rectangle2D& field);
+    static std::vector<std::shared_ptr<IPdfAnnotation>> pageInUse(DocumentViewerPage& page, const Rectangle2D& field);
     static void findSignature(const Control& control);
-    void tellView(const Control& control) const;
-    void keepInSight();
-    static Task<bool> settle(std::shared_ptr<Control> control);
-    static Task<> leave(std::shared_ptr<Control> control);
-    static Task<> drop(QPointer<DocumentFormLayer> self, std::shared_ptr<Control> control);
+    void updateViewProperties(const Control& control) const;
+    void keepFocusedFieldVisible();
+    static Task<bool> writeAndRender(std::shared_ptr<Control> control);
+    static Task<> uncoverPage(std::shared_ptr<Control> control);
+    static Task<> removeWhenWritten(QPointer<DocumentFormLayer> self, std::shared_ptr<Control> control);
 
     DocumentViewer& _viewer;
     std::shared_ptr<DocumentViewerPage> _page;
-    Subscription _drawn; // to changes of the page content
+    Subscription _contentEvents; // to changes of the page content
     Controls _controls;
     std::weak_ptr<DocumentFormField> _tapped; // field that the last tap has changed
     std::optional<Task<Fields>> _form; // fields of the whole document, while the user fills them in

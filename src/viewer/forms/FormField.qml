@@ -13,12 +13,13 @@ FocusScope {
     readonly property string family: "Arial" // same font as on the page
     property real pixel: 1 // size of a view pixel in local units
     property bool isNight: false // the page is shown with inverted colors
-    readonly property bool isTick: field.kind === DocumentFormField.CheckBox || field.kind === DocumentFormField.RadioButton
-    readonly property bool usesPageKeys: !isTick && field.kind !== DocumentFormField.Signature // for its caret or its options
+    readonly property bool isToggle: field.kind === DocumentFormField.CheckBox || field.kind === DocumentFormField.RadioButton
+    // For the caret or the options.
+    readonly property bool usesPageKeys: !isToggle && field.kind !== DocumentFormField.Signature
     readonly property bool isList: field.kind === DocumentFormField.List && !field.isReadonly
-    readonly property bool isCovered: isList || field.isOpen && !isTick && !field.isOn
-    readonly property bool passesFingers: !activeFocus && !isList
-    readonly property real rim: isList || field.isReadonly ? field.strokeThickness : 0 // border that is not covered
+    readonly property bool isCovered: isList || field.isOpen && !isToggle && !field.isOn
+    readonly property bool letsTouchThrough: !activeFocus && !isList
+    readonly property real visibleBorder: isList || field.isReadonly ? field.strokeThickness : 0 // border that is not covered
     readonly property color ink: isCovered ? shown(field.foreground) : "transparent"
 
     function shown(color) { return isNight ? Qt.rgba(1 - color.r, 1 - color.g, 1 - color.b, color.a) : color }
@@ -26,15 +27,15 @@ FocusScope {
     onActiveFocusChanged: activeFocus ? field.enter() : field.leave()
 
     Rectangle {
-        anchors { fill: parent; margins: control.rim }
+        anchors { fill: parent; margins: control.visibleBorder }
         visible: control.isCovered
         color: control.shown(control.field.isReadonly ? Theme.paper : control.field.background)
     }
 
     Loader {
-        anchors { fill: parent; margins: control.rim }
+        anchors { fill: parent; margins: control.visibleBorder }
         focus: true
-        sourceComponent: [line, lines, line, tick, radio, choice, list, signature][control.field.kind]
+        sourceComponent: [line, lines, line, checkBox, radio, comboBox, list, signature][control.field.kind]
     }
 
     Rectangle {
@@ -125,7 +126,7 @@ FocusScope {
         }
     }
     Component {
-        id: tick
+        id: checkBox
         T.CheckBox {
             focus: true
             Keys.forwardTo: order
@@ -141,7 +142,7 @@ FocusScope {
             focus: true
             Keys.forwardTo: order
             Accessible.name: control.field.name
-            Accessible.description: control.field.choice
+            Accessible.description: control.field.optionName
             checked: control.field.isOn
             enabled: !control.field.isReadonly
             onClicked: control.field.press()
@@ -231,13 +232,13 @@ FocusScope {
         }
     }
     Component {
-        id: choice
+        id: comboBox
         T.ComboBox {
             id: box
             // A square page unit below the field, mapped to the window when the popup opens. Its width is the zoom
             // factor for the popup, which is not scaled with the page.
-            property rect below: Qt.rect(0, 0, 1, 1)
-            readonly property real zoom: below.width
+            property rect unitBelow: Qt.rect(0, 0, 1, 1)
+            readonly property real zoom: unitBelow.width
             readonly property real lineHeight: Math.max(1.6 * control.field.fontSize * zoom, Theme.control)
 
             focus: true
@@ -254,10 +255,10 @@ FocusScope {
                 function onOpened() { box.popup.open() }
             }
             ReadOut {
-                active: box.activeFocus && (box.popup.visible || box.editable || !isNameHeard)
+                active: box.activeFocus && (box.popup.visible || box.editable || !isNameAnnounced)
                 text: box.popup.visible ? box.textAt(box.highlightedIndex) : box.currentText
             }
-            editable: control.field.takesOwnText
+            editable: control.field.isEditable
             contentItem: FormLine {
                 field: control.field
                 ink: control.ink
@@ -278,13 +279,13 @@ FocusScope {
             popup: T.Popup {
                 // Opens upward if there is no room below. Qt's own placement would treat the popup's height as page
                 // units.
-                y: box.below.y + height > box.Window.height ? -height / box.zoom : box.height
+                y: box.unitBelow.y + height > box.Window.height ? -height / box.zoom : box.height
                 width: box.width * box.zoom
                 padding: 1
                 closePolicy: T.Popup.CloseOnEscape | T.Popup.CloseOnReleaseOutsideParent // not closed by a resting palm
                 // The half row indicates that there are more options.
                 implicitHeight: Math.min(contentItem.implicitHeight, 6.5 * box.lineHeight) + 2
-                onAboutToShow: box.below = box.mapToItem(null, Qt.rect(0, box.height, 1, 1))
+                onAboutToShow: box.unitBelow = box.mapToItem(null, Qt.rect(0, box.height, 1, 1))
                 contentItem: ListView {
                     implicitHeight: contentHeight
                     clip: true

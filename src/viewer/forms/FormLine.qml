@@ -16,11 +16,11 @@ T.TextField {
     readonly property real cell: width / field.cells
     // Characters for the cells, including the preedit text of an input method. The spread syntax keeps surrogate pairs
     // together.
-    readonly property var letters: [...text.slice(0, cursorPosition), ...preeditText, ...text.slice(cursorPosition)]
+    readonly property var cellCharacters: [...text.slice(0, cursorPosition), ...preeditText, ...text.slice(cursorPosition)]
 
     // Keeps the distance between the caret and the end, because the user may be typing in the middle.
     function show(value) {
-        const behind = length - cursorPosition
+        const distanceToEnd = length - cursorPosition
         const plain = written => written.replace(/\r\n|\s/g, " ")
         // Only white space differs, usually because line breaks in pasted text were replaced. Replaces the pasted text
         // in the undo history as well, so that one undo removes all of it.
@@ -31,7 +31,7 @@ T.TextField {
         } else {
             text = value
         }
-        cursorPosition = length - behind
+        cursorPosition = length - distanceToEnd
     }
 
     focus: true
@@ -74,7 +74,7 @@ T.TextField {
             x: index * line.cell
             width: line.cell
             height: line.height
-            text: line.letters[index] || ""
+            text: line.cellCharacters[index] || ""
             textFormat: Text.PlainText
             color: line.ink
             horizontalAlignment: Text.AlignHCenter

@@ -28,9 +28,9 @@ DocumentViewerGridLayout::DocumentViewerGridLayout(
 
 DocumentViewerGridLayout::Cell DocumentViewerGridLayout::cellOf(int pageIndex) const
 {
-    const int place = pageIndex + _skipCount;
-    const int line = place / _partitions;
-    const int partition = place % _partitions;
+    const int slot = pageIndex + _skipCount;
+    const int line = slot / _partitions;
+    const int partition = slot % _partitions;
     return _isHorizontal ? Cell{line, partition} : Cell{partition, line};
 }
 

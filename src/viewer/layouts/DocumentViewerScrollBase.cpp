@@ -42,13 +42,13 @@ DocumentViewerScrollBase::DocumentViewerScrollBase(bool isChild) : _isChild(isCh
 
 DocumentViewerScrollBase::~DocumentViewerScrollBase()
 {
-    _life.request_stop();
+    _lifetime.request_stop();
     _rendering.stop();
     for (const auto& page : _nearPages) // another layout may show them again
-        leave(*page);
+        unloadPage(*page);
 }
 
-void DocumentViewerScrollBase::leave(IDocumentViewerPage& page)
+void DocumentViewerScrollBase::unloadPage(IDocumentViewerPage& page)
 {
     page.updateView({}, {}, {}, _scale);
     page.updateContainer(_scroller.canvas());
@@ -70,10 +70,10 @@ void DocumentViewerScrollBase::setMargin(double width)
         onResized();
 }
 
-void DocumentViewerScrollBase::setCovered(double width)
+void DocumentViewerScrollBase::setCoveredWidth(double width)
 {
-    IDocumentViewerLayout::setCovered(width);
-    _scroller.setCovered(width);
+    IDocumentViewerLayout::setCoveredWidth(width);
+    _scroller.setCoveredWidth(width);
 }
 
 void DocumentViewerScrollBase::setScale(double scale)
@@ -91,11 +91,11 @@ void DocumentViewerScrollBase::setScaleRange(const Range<double>& range)
 {
     _smallestScale = range.min();
     _scroller.setZoomRange(range);
-    reach(_fitted ? _fitted->scale : range.min());
+    extendZoomRange(_fitted ? _fitted->scale : range.min());
 }
 
 // Extends the zoom range down to this scale, because a fitted page may be smaller than the minimum zoom.
-void DocumentViewerScrollBase::reach(double scale)
+void DocumentViewerScrollBase::extendZoomRange(double scale)
 {
     _scroller.setZoomRange({std::min(scale, _smallestScale), scaleRange().max()});
 }
@@ -111,7 +111,7 @@ void DocumentViewerScrollBase::apply(Pages pages, PageFitMode)
 {
     for (const auto& page : _nearPages)
         if (std::ranges::find(pages, page) == pages.end())
-            leave(*page);
+            unloadPage(*page);
     _pages = std::move(pages);
     _currentPage = _pages.empty() ? 0 : std::max(1, _pages.front()->pageNumber()); // 0 is a placeholder before a cover
     apply();
@@ -156,11 +156,11 @@ Point2D DocumentViewerScrollBase::nextScreen(int direction) const
     const double height = _viewport.height();
     std::vector<Rectangle2D> rows;
     for (const auto& page : _nearPages) {
-        const Rectangle2D place = page->screenBounds().scale(_scale);
-        if (rows.empty() || place.minY() > rows.back().maxY() - precision)
-            rows.push_back(place);
+        const Rectangle2D bounds = page->screenBounds().scale(_scale);
+        if (rows.empty() || bounds.minY() > rows.back().maxY() - precision)
+            rows.push_back(bounds);
         else // in the same row as the previous page
-            rows.back() = rows.back().unite(place);
+            rows.back() = rows.back().unite(bounds);
     }
     std::optional<Rectangle2D> next; // the row that the edge of the view cuts, or the next one
     for (const Rectangle2D& row : rows)
@@ -178,27 +178,27 @@ bool DocumentViewerScrollBase::isFitted() const
     return _fitted && !_pages.empty() && equalTo(_fitted->scale, _scale, scalePrecision);
 }
 
-void DocumentViewerScrollBase::showPage(int place, bool useAnimations)
+void DocumentViewerScrollBase::showPage(int position, bool useAnimations)
 {
     if (!_scroller.isLoaded() || _pages.empty() || isFitted())
-        return goTo(place, _fitMode, useAnimations);
-    Point2D offset = fitPage(indexOf(place), _scroller.view(), PageFitMode::Zoom).offset;
-    if (_pages[indexOf(place)]->screenBounds().width() * _scale > _scroller.width() - _scroller.margin())
+        return goTo(position, _fitMode, useAnimations);
+    Point2D offset = fitPage(indexOf(position), _scroller.view(), PageFitMode::Zoom).offset;
+    if (_pages[indexOf(position)]->screenBounds().width() * _scale > _scroller.width() - _scroller.margin())
         offset.x = _currentView.minX(); // keep the horizontal position
-    changeView(offset, {}, useAnimations, place);
+    changeView(offset, {}, useAnimations, position);
 }
 
-void DocumentViewerScrollBase::goTo(int place, PageFitMode mode, bool useAnimations)
+void DocumentViewerScrollBase::goTo(int position, PageFitMode mode, bool useAnimations)
 {
     _fitMode = mode;
     if (!_scroller.isLoaded()) {
-        _startPage = place;
+        _startPage = position;
         _startView.reset();
         return;
     }
     if (_pages.empty())
         return;
-    fit(indexOf(place), {}, useAnimations);
+    fit(indexOf(position), {}, useAnimations);
 }
 
 void DocumentViewerScrollBase::fit(int pageIndex, std::optional<double> top, bool useAnimations)
@@ -207,7 +207,7 @@ void DocumentViewerScrollBase::fit(int pageIndex, std::optional<double> top, boo
     if (top)
         view.offset.y = *top * *view.scale;
     _fitted = {pageIndex, top, {}, *view.scale}; // set before the change, because its listeners may call isFitted()
-    reach(*view.scale);
+    extendZoomRange(*view.scale);
     changeView(view.offset, view.scale, useAnimations, pageIndex + 1);
     _fitted = {pageIndex, top, _currentView, _scale};
 }
@@ -218,20 +218,20 @@ void DocumentViewerScrollBase::goTo(const Point2D& scrollOffset, bool useAnimati
     changeView(scrollOffset, startScale, useAnimations);
 }
 
-void DocumentViewerScrollBase::goTo(int place, const Rectangle2D& region, double padding, bool highlight)
+void DocumentViewerScrollBase::goTo(int position, const Rectangle2D& region, double padding, bool highlight)
 {
     Guard::isValid(_scroller.isLoaded(), QStringLiteral("View must be loaded before changing the view."));
     if (!_pages.empty())
-        zoomToRegion(*_pages[indexOf(place)], region, padding, highlight);
+        zoomToRegion(*_pages[indexOf(position)], region, padding, highlight);
 }
 
-void DocumentViewerScrollBase::goTo(int place, double scale, const Point2D& pagePoint, bool useAnimations)
+void DocumentViewerScrollBase::goTo(int position, double scale, const Point2D& pagePoint, bool useAnimations)
 {
     if (_pages.empty())
         return;
-    const auto& page = _pages[indexOf(place)];
+    const auto& page = _pages[indexOf(position)];
     const Point2D corner = pagePoint.transform(page->layoutMatrix()) * scale;
-    changeView(corner + _scroller.padding(scale), scale, useAnimations, place);
+    changeView(corner + _scroller.padding(scale), scale, useAnimations, position);
 }
 
 void DocumentViewerScrollBase::updateOffset(const Rectangle2D& viewport, PageFitMode mode, bool useAnimation)
@@ -248,28 +248,29 @@ Point2D DocumentViewerScrollBase::cornerOn(const IDocumentViewerPage& page) cons
 }
 
 void DocumentViewerScrollBase::changeView(
-    const Point2D& offset, std::optional<double> scale, bool useAnimations, std::optional<int> place)
+    const Point2D& offset, std::optional<double> scale, bool useAnimations, std::optional<int> position)
 {
     if (!_scroller.isLoaded()) {
-        if (!place && _startView)
-            place = _startView->place;
-        _startView = {offset, scale, _startView && _startView->isFitted, place};
+        if (!position && _startView)
+            position = _startView->position;
+        _startView = {offset, scale, _startView && _startView->isFitted, position};
         _startPage.reset();
         return;
     }
     const double zoom = scaleRange().fitIn(scale.value_or(_scale));
     const Point2D end = _scroller.limit(offset, zoom);
-    if (place) {
-        _goal = {{}, end.y, zoom};
-        for (const int index : findPageIndicesInRow(indexOf(*place)))
-            _goal.pageNumbers.push_back(_pages[index]->pageNumber());
+    if (position) {
+        _navigationTarget = {{}, end.y, zoom};
+        for (const int index : findPageIndicesInRow(indexOf(*position)))
+            _navigationTarget.pageNumbers.push_back(_pages[index]->pageNumber());
     }
     const QScopedValueRollback isFinal(_isScaleFinal, true);
     _scroller.changeView(offset, zoom, useAnimations);
     if (_scroller.isJumping()) // prepare the pages at the destination
         onViewChanged(Rectangle2D::from(end, _scroller.width(), _scroller.height()), zoom);
-    _isUnderWay = _scroller.isJumping();
-    if (place && !_isChild && !_goal.contains(_currentPage)) // the last pages share a view, so nothing has scrolled
+    _isJumpReported = _scroller.isJumping();
+    if (position && !_isChild
+        && !_navigationTarget.contains(_currentPage)) // the last pages share a view, so nothing has scrolled
         update();
 }
 
@@ -296,10 +297,10 @@ void DocumentViewerScrollBase::restore(const View& view)
 {
     if (view.isFitted)
         _fitted = {0, {}, {}, *view.scale};
-    reach(view.scale.value_or(_scale));
-    changeView(view.offset, view.scale, false, view.place);
+    extendZoomRange(view.scale.value_or(_scale));
+    changeView(view.offset, view.scale, false, view.position);
     if (view.isFitted && !_pages.empty())
-        fit(indexOf(view.place.value_or(_currentPage)), _currentView.minY() / _scale, false);
+        fit(indexOf(view.position.value_or(_currentPage)), _currentView.minY() / _scale, false);
 }
 
 // Fits a fitted page to the new size, because many windows get their final size only after they are shown, and tablets
@@ -308,10 +309,10 @@ void DocumentViewerScrollBase::onResized()
 {
     const bool isMoved = isFitted() && !_fitted->view.equals(_currentView, 1);
     if (!isFitted() || (isMoved && _fitMode == PageFitMode::Zoom) || keepsScale()) {
-        if (equalTo(_currentView.minY(), _goal.top, 1)) // the user has not scrolled
-            _goal.top = _scroller.view().minY();
+        if (equalTo(_currentView.minY(), _navigationTarget.top, 1)) // the user has not scrolled
+            _navigationTarget.top = _scroller.view().minY();
         onViewChanged(_scroller.view(), _scroller.zoom());
-    } else if (isLow(_currentView))
+    } else if (hasLostHeight(_currentView))
         fit(indexOf(_currentPage), {}, false);
     else if (isMoved)
         fit(indexOf(_currentPage), _currentView.minY() / _scale, false);
@@ -326,7 +327,7 @@ bool DocumentViewerScrollBase::keepsScale()
     const auto* const focused = window->activeFocusItem();
     const bool isTypedOn =
         focused && _scroller.isAncestorOf(focused) && focused->flags().testFlag(QQuickItem::ItemAcceptsInputMethod);
-    if (!isTypedOn || !isLow(_scroller.view()))
+    if (!isTypedOn || !hasLostHeight(_scroller.view()))
         return false;
     QObject::connect(window, &QQuickWindow::activeFocusItemChanged, &_typingPause, qOverload<>(&QTimer::start),
         Qt::UniqueConnection);
@@ -335,7 +336,7 @@ bool DocumentViewerScrollBase::keepsScale()
 
 // Whether the view is as wide as when the page was fitted, but lower. Always false for FitWidth, where the height does
 // not matter.
-bool DocumentViewerScrollBase::isLow(const Rectangle2D& view) const
+bool DocumentViewerScrollBase::hasLostHeight(const Rectangle2D& view) const
 {
     return isFitted() && _fitMode != PageFitMode::FitWidth && view.width() == _fitted->view.width()
         && view.height() < _fitted->view.height();
@@ -347,7 +348,7 @@ void DocumentViewerScrollBase::fitAfterTyping()
 {
     if (isSuspended())
         _typingPause.start();
-    else if (_scroller.isLoaded() && isLow(_currentView))
+    else if (_scroller.isLoaded() && hasLostHeight(_currentView))
         onResized();
 }
 
@@ -357,7 +358,8 @@ void DocumentViewerScrollBase::onViewChanged(const Rectangle2D& view, double sca
     const bool isFirst = _currentView.isEmpty();
     const bool isSameScale = isFirst || equalTo(scale, _scale, scalePrecision);
     if (!_isChild && !isFirst && isSameScale && view.equals(_currentView, 0.01)) {
-        if (std::exchange(_isUnderWay, false)) // items over the pages still have their positions from before the jump
+        if (std::exchange(
+                _isJumpReported, false)) // items over the pages still have their positions from before the jump
             viewportChanged(*this, _viewport, _scale);
         return;
     }
@@ -386,25 +388,26 @@ void DocumentViewerScrollBase::updatePages(const Rectangle2D& view, double scale
         else
             _nearPages.push_back(page);
     }
-    publish(viewport, scale, units / 2);
+    reportViewport(viewport, scale, units / 2);
 }
 
-void DocumentViewerScrollBase::publish(const Rectangle2D& viewport, double scale, int ringsAhead)
+void DocumentViewerScrollBase::reportViewport(const Rectangle2D& viewport, double scale, int ringsAhead)
 {
     std::vector<int> numbers;
     const IDocumentViewerPage* whole = nullptr;
     const IDocumentViewerPage* largest = nullptr;
-    const auto isGoal = [this](const auto& page) {
-        return page->state() == PageRenderMode::Visible && _goal.contains(page->pageNumber());
+    const auto isNavigationTarget = [this](const auto& page) {
+        return page->state() == PageRenderMode::Visible && _navigationTarget.contains(page->pageNumber());
     };
     const bool isAllShown = _scroller.canvasSize().height() * scale <= viewport.height();
-    const bool isAtGoal = !_isChild && equalTo(viewport.minY(), _goal.top, 1)
-        && (isAllShown || equalTo(scale, _goal.scale, scalePrecision)) && std::ranges::any_of(_nearPages, isGoal);
+    const bool isAtNavigationTarget = !_isChild && equalTo(viewport.minY(), _navigationTarget.top, 1)
+        && (isAllShown || equalTo(scale, _navigationTarget.scale, scalePrecision))
+        && std::ranges::any_of(_nearPages, isNavigationTarget);
     for (const auto& page : _nearPages) {
         if (page->state() != PageRenderMode::Visible)
             continue;
         numbers.push_back(page->pageNumber());
-        if (isAtGoal && !isGoal(page))
+        if (isAtNavigationTarget && !isNavigationTarget(page))
             continue;
         const double area = page->visiblePage().area();
         const Rectangle2D all = page->cropBounds();
@@ -520,36 +523,36 @@ void DocumentViewerScrollBase::processDoubleTap(const PointerSample& tap)
 // Zooms to the line of text at this point. Reads the text on the thread pool, because that may take a while.
 Task<> DocumentViewerScrollBase::zoomToLine(std::shared_ptr<IDocumentViewerPage> page, Point2D canvasPoint)
 {
-    const auto life = _life.get_token();
+    const auto lifetime = _lifetime.get_token();
     const Point2D pagePoint = canvasPoint.transform(page->layoutMatrix().inverse());
     co_await toPool();
     const auto text = page->page()->extractText();
     const auto line = text ? text->findElementAt(pagePoint, TextElementType::Line, 0.5) : nullptr;
     co_await toUi();
-    throwIfCancellationRequested(life);
+    throwIfCancellationRequested(lifetime);
     if (!line)
         co_return zoomInto(canvasPoint);
     const double scaleBefore = _scale;
     zoomToRegion(*page, line->bounds(), 125, true);
-    noteNear(scaleBefore);
+    rememberDoubleTapZoom(scaleBefore);
 }
 
 // Zooms in around a point or, if the view has not changed since the last double tap, out again.
 void DocumentViewerScrollBase::zoomInto(const Point2D& canvasPoint)
 {
     constexpr double factor = 5;
-    const auto last = std::exchange(_near, {});
+    const auto last = std::exchange(_doubleTapZoom, {});
     if (last && last->first.equals(_currentView, 1))
         return zoomTo(canvasPoint, last->second);
     const double scaleBefore = _scale;
     zoomTo(canvasPoint, _scale * factor);
-    noteNear(scaleBefore);
+    rememberDoubleTapZoom(scaleBefore);
 }
 
-void DocumentViewerScrollBase::noteNear(double scaleBefore)
+void DocumentViewerScrollBase::rememberDoubleTapZoom(double scaleBefore)
 {
     if (_scale > scaleBefore)
-        _near = {_currentView, scaleBefore};
+        _doubleTapZoom = {_currentView, scaleBefore};
 }
 
 Point2D DocumentViewerScrollBase::canvasFromDocView(const Point2D& docViewPoint) const
@@ -570,9 +573,9 @@ Point2D DocumentViewerScrollBase::transformPagePointToDocViewPoint(const Point2D
         - _scroller.view().start();
 }
 
-int DocumentViewerScrollBase::indexOf(int place) const
+int DocumentViewerScrollBase::indexOf(int position) const
 {
-    return std::clamp(place, 1, static_cast<int>(_pages.size())) - 1;
+    return std::clamp(position, 1, static_cast<int>(_pages.size())) - 1;
 }
 
 const std::shared_ptr<IDocumentViewerPage>& DocumentViewerScrollBase::pageOf(int pageNumber) const

@@ -19,7 +19,7 @@ public:
     // selected one, and fits its pages.
     void updateOffset(const Rectangle2D& viewport, PageFitMode mode, bool useAnimation);
     // Scrolls to the top, at the scale and horizontal position of the previous screen.
-    void readOn(double scale, double column) { changeView({column, 0}, scale, false); }
+    void continueAtTop(double scale, double column) { changeView({column, 0}, scale, false); }
 
     QQuickItem& view() override { return _scroller; }
     PointerListener& navigation() override { return _scroller; }
@@ -33,7 +33,7 @@ public:
     void setScale(double scale) override;
     Range<double> scaleRange() const override { return _scroller.zoomRange(); }
     void setScaleRange(const Range<double>& range) override;
-    void setCovered(double width) override;
+    void setCoveredWidth(double width) override;
     void setMargin(double width) override;
     Point2D limit(const Point2D& scrollOffset) const override { return _scroller.limit(scrollOffset, _scale); }
     Point2D nextScreen(int direction) const override;
@@ -47,12 +47,13 @@ public:
     void update() override;
     void pageUp() override;
     void pageDown() override;
-    // `place` is the position of a page in this layout, starting at 1. It is the page number, except in child layouts.
-    void showPage(int place, bool useAnimations) override;
-    void goTo(int place, PageFitMode mode, bool useAnimations) override;
+    // `position` is the position of a page in this layout, starting at 1. It is the page number, except in child
+    // layouts.
+    void showPage(int position, bool useAnimations) override;
+    void goTo(int position, PageFitMode mode, bool useAnimations) override;
     void goTo(const Point2D& scrollOffset, bool useAnimations) override;
-    void goTo(int place, const Rectangle2D& region, double padding, bool highlight) override;
-    void goTo(int place, double scale, const Point2D& pagePoint, bool useAnimations) override;
+    void goTo(int position, const Rectangle2D& region, double padding, bool highlight) override;
+    void goTo(int position, double scale, const Point2D& pagePoint, bool useAnimations) override;
     Point2D cornerOn(const IDocumentViewerPage& page) const override;
     void processDoubleTap(const PointerSample& tap) override;
 
@@ -76,32 +77,32 @@ private:
         Point2D offset;
         std::optional<double> scale;
         bool isFitted = false;
-        std::optional<int> place = {}; // position of the requested page
+        std::optional<int> position = {}; // position of the requested page
     };
 
-    void leave(IDocumentViewerPage& page);
+    void unloadPage(IDocumentViewerPage& page);
     void changeView(const Point2D& offset, std::optional<double> scale, bool useAnimations,
-        std::optional<int> place = std::nullopt);
+        std::optional<int> position = std::nullopt);
     void onLoaded();
     void restore(const View& view);
     void onResized();
     bool keepsScale();
-    bool isLow(const Rectangle2D& view) const;
+    bool hasLostHeight(const Rectangle2D& view) const;
     void fitAfterTyping();
     // Fits a page into the view. `top` is the vertical canvas position of the view, by default the top of the page.
     void fit(int pageIndex, std::optional<double> top, bool useAnimations);
     void onViewChanged(const Rectangle2D& view, double scale);
     void updatePages(const Rectangle2D& viewport, double scale);
-    void publish(const Rectangle2D& viewport, double scale, int ringsAhead);
-    void reach(double scale);
+    void reportViewport(const Rectangle2D& viewport, double scale, int ringsAhead);
+    void extendZoomRange(double scale);
     View fitPage(int pageIndex, const Rectangle2D& viewport, PageFitMode mode) const;
     void zoomTo(const Point2D& canvasPoint, double scale);
     void zoomInto(const Point2D& canvasPoint);
     void zoomToRegion(const IDocumentViewerPage& page, const Rectangle2D& region, double padding, bool highlight);
     Task<> zoomToLine(std::shared_ptr<IDocumentViewerPage> page, Point2D canvasPoint);
-    void noteNear(double scaleBefore);
+    void rememberDoubleTapZoom(double scaleBefore);
 
-    int indexOf(int place) const; // clamps to the existing pages; `place` starts at 1
+    int indexOf(int position) const; // clamps to the existing pages; `position` starts at 1
     const std::shared_ptr<IDocumentViewerPage>& pageOf(int pageNumber) const;
     Point2D canvasFromDocView(const Point2D& docViewPoint) const;
 
@@ -112,7 +113,7 @@ private:
     Pages _pages;
 
     Rectangle2D _currentView; // view of the scroller; during a jump, its destination
-    bool _isUnderWay = false; // an animated jump was reported, and has not ended yet
+    bool _isJumpReported = false; // an animated jump was reported, and has not ended yet
     Rectangle2D _viewport; // as last reported by `viewportChanged`
     Point2D _offset; // position of a child layout, relative to the selected screen
     double _scale = 1;
@@ -122,13 +123,13 @@ private:
     int _currentPage = 0;
     // The row of pages that was last navigated to, and the resulting view. The current page is one of this row until
     // the user scrolls vertically, or zooms while not all rows fit into the view.
-    struct Goal {
+    struct NavigationTarget {
         std::vector<int> pageNumbers;
         double top = 0;
         double scale = 0;
         bool contains(int pageNumber) const { return std::ranges::find(pageNumbers, pageNumber) != pageNumbers.end(); }
     };
-    Goal _goal;
+    NavigationTarget _navigationTarget;
 
     // Requests from before the scroller was loaded: a page to fit, or an offset with a scale.
     std::optional<int> _startPage;
@@ -144,9 +145,9 @@ private:
     QTimer _typingPause; // restarted by focus changes, after `keepsScale` has kept the scale
 
     // The view after the last double tap, and the scale before it.
-    std::optional<std::pair<Rectangle2D, double>> _near;
+    std::optional<std::pair<Rectangle2D, double>> _doubleTapZoom;
 
     Pages _nearPages; // pages that are not out of range
     bool _isScaleFinal = false; // the scale is not an intermediate step of zooming
-    std::stop_source _life;
+    std::stop_source _lifetime;
 };

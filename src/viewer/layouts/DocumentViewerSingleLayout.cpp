@@ -17,13 +17,13 @@ DocumentViewerSingleLayout::DocumentViewerSingleLayout(
     Guard::isPositive(pagesPerScreen, "pagesPerScreen");
     Guard::isTrue(skipCount < pagesPerScreen,
         QStringLiteral("skipCount must be less than the number of pages per screen."), "skipCount");
-    _flipEvents[0] = _flipView.selectionChanged.subscribe([this](int from, int to) { showNext(from, to); });
+    _flipEvents[0] = _flipView.selectionChanged.subscribe([this](int from, int to) { switchScreen(from, to); });
     _flipEvents[1] = _flipView.resized.subscribe([this] { fitScreens(false); });
 }
 
 bool DocumentViewerSingleLayout::stop()
 {
-    _flipView.endTurn();
+    _flipView.finishTurn();
     auto* screen = selected();
     return screen && screen->stop();
 }
@@ -77,12 +77,12 @@ Point2D DocumentViewerSingleLayout::nextScreen(int direction) const
     return screen ? screen->nextScreen(direction) : Point2D();
 }
 
-void DocumentViewerSingleLayout::setCovered(double width)
+void DocumentViewerSingleLayout::setCoveredWidth(double width)
 {
-    IDocumentViewerLayout::setCovered(width);
+    IDocumentViewerLayout::setCoveredWidth(width);
     for (const auto& screen : _screens)
         if (screen.layout)
-            screen.layout->setCovered(width);
+            screen.layout->setCoveredWidth(width);
 }
 
 void DocumentViewerSingleLayout::setFitMode(PageFitMode mode)
@@ -108,11 +108,11 @@ void DocumentViewerSingleLayout::apply(Pages pages, PageFitMode mode)
     _fitMode = mode;
     _screens.clear();
     for (std::size_t i = 0; i < pages.size(); ++i) {
-        const int place = placeOf(static_cast<int>(i) + 1);
-        if (i == 0 || place == 1)
+        const int position = positionOf(static_cast<int>(i) + 1);
+        if (i == 0 || position == 1)
             _screens.emplace_back();
         Pages& screen = _screens.back().pages;
-        while (static_cast<int>(screen.size()) < place - 1)
+        while (static_cast<int>(screen.size()) < position - 1)
             screen.push_back(std::make_shared<DocumentViewerPageDummy>(*pages[i]));
         screen.push_back(pages[i]);
     }
@@ -156,7 +156,7 @@ void DocumentViewerSingleLayout::pageDown()
     goTo(_viewport.start() + Point2D(0, _viewport.height()), true);
 }
 
-void DocumentViewerSingleLayout::turn(int screens)
+void DocumentViewerSingleLayout::turnPages(int screens)
 {
     const int last = static_cast<int>(_screens.size()) - 1;
     _flipView.select(std::clamp(_flipView.selectedIndex() + screens, 0, last), _flipView.animatesTurns());
@@ -169,7 +169,7 @@ void DocumentViewerSingleLayout::showPage(int pageNumber, bool useAnimations)
     const int index = screenIndexOf(pageNumber);
     const bool isSelected = index == _flipView.selectedIndex();
     _flipView.select(index, useAnimations && _flipView.animatesTurns());
-    layoutAt(index).showPage(placeOf(pageNumber), useAnimations && isSelected);
+    layoutAt(index).showPage(positionOf(pageNumber), useAnimations && isSelected);
 }
 
 void DocumentViewerSingleLayout::goTo(int pageNumber, PageFitMode mode, bool useAnimations)
@@ -191,7 +191,7 @@ void DocumentViewerSingleLayout::goTo(int pageNumber, const Rectangle2D& region,
 {
     Guard::isValid(_flipView.window(), QStringLiteral("View is not loaded in the visual tree."));
     _flipView.select(screenIndexOf(pageNumber), _flipView.animatesTurns());
-    layoutOf(pageNumber).goTo(placeOf(pageNumber), region, padding, highlight);
+    layoutOf(pageNumber).goTo(positionOf(pageNumber), region, padding, highlight);
 }
 
 void DocumentViewerSingleLayout::goTo(int pageNumber, double scale, const Point2D& pagePoint, bool)
@@ -199,7 +199,7 @@ void DocumentViewerSingleLayout::goTo(int pageNumber, double scale, const Point2
     const int index = screenIndexOf(pageNumber);
     const bool isSelected = index == _flipView.selectedIndex();
     _flipView.select(index, _flipView.animatesTurns());
-    layoutAt(index).goTo(placeOf(pageNumber), scale, pagePoint, isSelected);
+    layoutAt(index).goTo(positionOf(pageNumber), scale, pagePoint, isSelected);
 }
 
 Point2D DocumentViewerSingleLayout::cornerOn(const IDocumentViewerPage& page) const
@@ -244,7 +244,7 @@ DocumentViewerStackLayout& DocumentViewerSingleLayout::layoutAt(int screenIndex)
     if (!screen.layout) {
         screen.layout = std::make_unique<DocumentViewerStackLayout>(_spacing, false, _isHorizontal, true);
         screen.layout->setScaleRange(_scaleRange);
-        screen.layout->setCovered(covered());
+        screen.layout->setCoveredWidth(coveredWidth());
         screen.layout->setMargin(_margin);
         screen.layout->rotation = rotation;
         screen.layout->apply(screen.pages, _fitMode);
@@ -266,23 +266,25 @@ void DocumentViewerSingleLayout::showScreen(int index)
         if (std::abs(i - index) > screensAhead)
             _screens[i].layout.reset();
     auto& screen = layoutAt(index);
-    _selectedEvents[0] = screen.viewportChanged.subscribe(
-        [this, &screen](auto&, const Rectangle2D& viewport, double scale) { takeViewport(screen, viewport, scale); });
+    _selectedEvents[0] =
+        screen.viewportChanged.subscribe([this, &screen](auto&, const Rectangle2D& viewport, double scale) {
+            onViewportChanged(screen, viewport, scale);
+        });
     _selectedEvents[1] = screen.suspensionChanged.subscribe([this] { suspensionChanged(); });
     _selectedEvents[2] = screen.drawn.subscribe([this] { drawn(); });
     fitScreens(true);
 }
 
 // Shows another screen. If the user has zoomed, keeps the scale and the horizontal position.
-void DocumentViewerSingleLayout::showNext(int from, int to)
+void DocumentViewerSingleLayout::switchScreen(int from, int to)
 {
-    const auto* const left = from < static_cast<int>(_screens.size()) ? _screens[from].layout.get() : nullptr;
-    const bool isZoomed = left && left->viewport().hasDimensions() && !left->isFitted();
+    const auto* const previous = from < static_cast<int>(_screens.size()) ? _screens[from].layout.get() : nullptr;
+    const bool isZoomed = previous && previous->viewport().hasDimensions() && !previous->isFitted();
     const double scale = _scale;
     const double column = _viewport.minX();
     showScreen(to);
     if (isZoomed)
-        layoutAt(to).readOn(scale, column);
+        layoutAt(to).continueAtTop(scale, column);
 }
 
 // Fits the pages of the screens near the selected one. Sets the offsets of these screens, so that their pages know
@@ -301,7 +303,7 @@ void DocumentViewerSingleLayout::fitScreens(bool includeSelected)
     }
 }
 
-void DocumentViewerSingleLayout::takeViewport(
+void DocumentViewerSingleLayout::onViewportChanged(
     DocumentViewerStackLayout& screen, const Rectangle2D& viewport, double scale)
 {
     _viewport = viewport;

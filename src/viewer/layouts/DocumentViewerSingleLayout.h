@@ -22,7 +22,7 @@ public:
     void setScale(double scale) override;
     Range<double> scaleRange() const override { return _scaleRange; }
     void setScaleRange(const Range<double>& range) override;
-    void setCovered(double width) override;
+    void setCoveredWidth(double width) override;
     void setMargin(double width) override;
     Point2D limit(const Point2D& scrollOffset) const override;
     Point2D nextScreen(int direction) const override;
@@ -36,7 +36,7 @@ public:
     void update() override;
     void pageUp() override;
     void pageDown() override;
-    void turn(int screens) override;
+    void turnPages(int screens) override;
     void setAnimatesTurns(bool animates) override { _flipView.setAnimatesTurns(animates); }
     void showPage(int pageNumber, bool useAnimations) override;
     void goTo(int pageNumber, PageFitMode mode, bool useAnimations) override;
@@ -59,15 +59,15 @@ private:
     };
 
     int screenIndexOf(int pageNumber) const { return (_skipCount - 1 + pageNumber) / _pagesPerScreen; }
-    int placeOf(int pageNumber) const { return (pageNumber - 1 + _skipCount) % _pagesPerScreen + 1; }
+    int positionOf(int pageNumber) const { return (pageNumber - 1 + _skipCount) % _pagesPerScreen + 1; }
     DocumentViewerStackLayout& layoutAt(int screenIndex) const;
     DocumentViewerStackLayout& layoutOf(int pageNumber) const { return layoutAt(screenIndexOf(pageNumber)); }
     DocumentViewerStackLayout* selected() const;
 
-    void showNext(int from, int to);
+    void switchScreen(int from, int to);
     void showScreen(int index);
     void fitScreens(bool includeSelected);
-    void takeViewport(DocumentViewerStackLayout& screen, const Rectangle2D& viewport, double scale);
+    void onViewportChanged(DocumentViewerStackLayout& screen, const Rectangle2D& viewport, double scale);
 
     const int _pagesPerScreen;
     const double _spacing;

@@ -52,8 +52,8 @@ public:
     // page, consecutive screens overlap by about a line of text, because the edge may cut through a line.
     virtual Point2D nextScreen(int direction) const = 0;
     // Width of a panel that covers the left part of the view. Pages can be scrolled out from under it.
-    double covered() const { return _covered; }
-    virtual void setCovered(double width) { _covered = width; }
+    double coveredWidth() const { return _coveredWidth; }
+    virtual void setCoveredWidth(double width) { _coveredWidth = width; }
     // Width of the menu that covers the left edge. Pages that fit next to the menu are not placed under it.
     virtual void setMargin(double width) = 0;
     virtual ReadOnlySet<int> visiblePages() const = 0;
@@ -79,9 +79,9 @@ public:
     // Scroll by the height of the view.
     virtual void pageUp() = 0;
     virtual void pageDown() = 0;
-    // Only for layouts with several screens. `turn` goes forward by this number of screens, or back if it is negative.
-    // `setAnimatesTurns` enables its animation.
-    virtual void turn(int) { }
+    // Only for layouts with several screens. `turnPages` goes forward by this number of screens, or back if it is
+    // negative. `setAnimatesTurns` enables its animation.
+    virtual void turnPages(int) { }
     virtual void setAnimatesTurns(bool) { }
 
     // Goes to a page. Keeps the zoom that the user has chosen, or fits the page if the current one is fitted.
@@ -108,5 +108,5 @@ public:
     virtual std::shared_ptr<IDocumentViewerPage> getPageFromDocViewPoint(const Point2D& docViewPoint) const = 0;
 
 private:
-    double _covered = 0;
+    double _coveredWidth = 0;
 };

@@ -11,11 +11,11 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr qint64 msForFarPages = 300; // time limit for the low-resolution images of all pages
+constexpr qint64 backgroundTimeLimitMs = 300; // time limit for the low-resolution images of all pages
 
 // Waits for all tasks. Reports failures instead of throwing, so that one failed image does not keep the others from the
 // screen.
-Task<> settle(std::vector<Task<>> renders)
+Task<> waitForAll(std::vector<Task<>> renders)
 {
     for (const auto& render : renders) {
         try {
@@ -29,9 +29,9 @@ Task<> settle(std::vector<Task<>> renders)
 // Returns the areas around a view, each as large as the view, ring by ring from the inside.
 std::vector<Rectangle2D> ringsAround(const Rectangle2D& view, int rings)
 {
-    std::vector<Rectangle2D> cells;
+    std::vector<Rectangle2D> areas;
     const auto add = [&](int column, int row) {
-        cells.push_back(view + Point2D(column * view.width(), row * view.height()));
+        areas.push_back(view + Point2D(column * view.width(), row * view.height()));
     };
     for (int ring = 1; ring <= rings; ++ring) {
         for (const int row : {ring, -ring})
@@ -44,7 +44,7 @@ std::vector<Rectangle2D> ringsAround(const Rectangle2D& view, int rings)
             for (const int column : {ring, -ring})
                 add(column, row);
     }
-    return cells;
+    return areas;
 }
 
 } // namespace
@@ -56,7 +56,7 @@ PageRendering::PageRendering(QQuickItem& canvas) : _canvas(canvas)
 
 PageRendering::~PageRendering()
 {
-    _life.request_stop();
+    _lifetime.request_stop();
     _pass.request_stop();
 }
 
@@ -73,10 +73,10 @@ void PageRendering::startNow()
 
 Task<> PageRendering::run(std::chrono::milliseconds pause)
 {
-    const auto life = _life.get_token();
+    const auto lifetime = _lifetime.get_token();
     _isStarting = true;
-    co_await delay(pause, life);
-    throwIfCancellationRequested(life);
+    co_await delay(pause, lifetime);
+    throwIfCancellationRequested(lifetime);
     _isStarting = false;
 
     _pass.request_stop();
@@ -89,28 +89,28 @@ Task<> PageRendering::run(std::chrono::milliseconds pause)
     // If a fling moves by more than a view between two passes, areas ahead are passed before they are drawn. So drawing
     // them starts later.
     const Rectangle2D before = std::exchange(_renderedViewport, _view.viewport);
-    const bool isRushing = !before.intersectsWith(_view.viewport);
+    const bool isFastFling = !before.intersectsWith(_view.viewport);
 
-    co_await settle(renderVisible());
+    co_await waitForAll(renderVisible());
     throwIfCancellationRequested(token);
-    appear(0ms);
+    fadeIn(0ms);
     drawn();
-    co_await delay(isRushing ? 50ms : 1ms, token);
+    co_await delay(isFastFling ? 50ms : 1ms, token);
     throwIfCancellationRequested(token);
     for (const auto& page : _view.pages)
         if (page->state() >= PageRenderMode::InRange)
             page->disposeObsoleteSegments(_view.scale);
-    co_await settle(renderAhead());
+    co_await waitForAll(renderAhead());
     throwIfCancellationRequested(token);
     co_await delay(1ms, token);
     throwIfCancellationRequested(token);
     QElapsedTimer time;
     time.start();
     for (const auto& page : pagesOutward()) {
-        if (time.hasExpired(msForFarPages))
+        if (time.hasExpired(backgroundTimeLimitMs))
             break;
         const std::vector<Task<>> background{page->renderBackground()};
-        co_await settle(background);
+        co_await waitForAll(background);
         throwIfCancellationRequested(token);
     }
 }
@@ -127,11 +127,11 @@ std::vector<Task<>> PageRendering::renderVisible() const
 std::vector<Task<>> PageRendering::renderAhead() const
 {
     std::vector<Task<>> renders;
-    for (const Rectangle2D& cell : ringsAround(_view.viewport, _view.rings))
+    for (const Rectangle2D& area : ringsAround(_view.viewport, _view.rings))
         for (const auto& page : _view.pages)
             if (page->state() >= PageRenderMode::InRange
-                && cell.intersectsWith(page->screenBounds().scale(_view.scale)))
-                renders.push_back(page->render(cell, false));
+                && area.intersectsWith(page->screenBounds().scale(_view.scale)))
+                renders.push_back(page->render(area, false));
     return renders;
 }
 
@@ -147,7 +147,7 @@ PageRendering::Pages PageRendering::pagesOutward() const
 }
 
 // Shows the canvas, which is transparent until something is drawn.
-void PageRendering::appear(std::chrono::milliseconds duration)
+void PageRendering::fadeIn(std::chrono::milliseconds duration)
 {
     if (std::exchange(_isShown, true))
         return;
@@ -165,8 +165,8 @@ void PageRendering::fadeInSoon()
 
 Task<> PageRendering::fadeInLater()
 {
-    const auto life = _life.get_token();
-    co_await delay(250ms, life);
-    throwIfCancellationRequested(life);
-    appear(200ms);
+    const auto lifetime = _lifetime.get_token();
+    co_await delay(250ms, lifetime);
+    throwIfCancellationRequested(lifetime);
+    fadeIn(200ms);
 }

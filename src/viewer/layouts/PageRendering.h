@@ -40,7 +40,7 @@ private:
     std::vector<Task<>> renderVisible() const;
     std::vector<Task<>> renderAhead() const;
     Pages pagesOutward() const;
-    void appear(std::chrono::milliseconds duration);
+    void fadeIn(std::chrono::milliseconds duration);
     Task<> fadeInLater();
 
     QQuickItem& _canvas;
@@ -49,5 +49,5 @@ private:
     bool _isStarting = false;
     bool _isShown = false;
     std::stop_source _pass;
-    std::stop_source _life;
+    std::stop_source _lifetime;
 };

@@ -19,7 +19,7 @@ public:
     explicit AnnotationArea(const std::vector<QPainterPath>& outlines);
 
     bool isEmpty() const { return _shapes.empty(); }
-    Rectangle2D bounds() const; // of all shapes together
+    Rectangle2D bounds() const; // bounds of all shapes
     bool isTouchedBy(const Circle2D& circle) const;
     bool isCrossedBy(const Line2D& line) const;
 

@@ -1,15 +1,15 @@
 #include <viewer/pages/DocumentCache.h>
 
 #include <document/IPdfPage.h>
-#include <framework/Hold.h>
 #include <framework/Logger.h>
+#include <framework/ScopedRelease.h>
 
 #include <QElapsedTimer>
 #include <QThread>
 
 struct DocumentCache::Request {
-    std::shared_ptr<const Piece> piece;
-    TaskSource<> turn;
+    std::shared_ptr<const Tile> tile;
+    TaskSource<> ready;
     std::stop_source drawing;
     QElapsedTimer time; // running since the drawing began
 };
@@ -37,43 +37,43 @@ QImage toImage(const ImageContent& content)
 DocumentCache::DocumentCache(std::shared_ptr<IPdfRasterizer> rasterizer) : _rasterizer(std::move(rasterizer))
 {
     _watch.setSingleShot(true);
-    _watch.callOnTimeout([this] { makeWay(); });
+    _watch.callOnTimeout([this] { preempt(); });
 }
 
-Task<DocumentCache::Picture> DocumentCache::render(std::shared_ptr<const Piece> piece, std::stop_token token)
+Task<DocumentCache::RenderedTile> DocumentCache::render(std::shared_ptr<const Tile> tile, std::stop_token token)
 {
     const auto self = shared_from_this();
     while (_rasterizer) {
         throwIfCancellationRequested(token);
-        const auto request = std::make_shared<Request>(piece);
+        const auto request = std::make_shared<Request>(tile);
         const std::stop_callback cancel(token, [&] {
             std::erase(_waiting, request);
-            request->turn.cancel();
+            request->ready.cancel();
             request->drawing.request_stop();
         });
         _waiting.push_back(request);
         startNext();
-        co_await request->turn.task();
-        const Hold place([&] {
+        co_await request->ready.task();
+        const ScopedRelease slot([&] {
             std::erase(_running, request);
             startNext();
         });
         try {
-            auto picture = co_await draw(_rasterizer, piece, request->drawing.get_token());
-            _drawnPages.insert(piece->page->pageNumber());
-            co_return picture;
+            auto image = co_await draw(_rasterizer, tile, request->drawing.get_token());
+            _drawnPages.insert(tile->page->pageNumber());
+            co_return image;
         } catch (const CanceledError&) {
             throwIfCancellationRequested(token);
             if (!request->drawing.stop_requested())
-                throw; // the page was removed; otherwise makeWay() has stopped the drawing, and it starts again
+                throw; // the page was removed; otherwise preempt() has stopped the drawing, and it starts again
         }
     }
-    co_return Picture();
+    co_return RenderedTile();
 }
 
 bool DocumentCache::isOnScreen(const Request& request)
 {
-    return request.piece->distance == 0;
+    return request.tile->distance == 0;
 }
 
 bool DocumentCache::isWaitingOnScreen() const
@@ -83,7 +83,7 @@ bool DocumentCache::isWaitingOnScreen() const
 
 Task<> DocumentCache::prepare(std::shared_ptr<IPdfPage> page, std::stop_token token)
 {
-    const auto corner = std::make_shared<Piece>();
+    const auto corner = std::make_shared<Tile>();
     corner->page = page;
     corner->bounds = Rectangle2D::fromSquare(page->cropBounds().bottomLeft(), 1);
     try {
@@ -95,15 +95,15 @@ Task<> DocumentCache::prepare(std::shared_ptr<IPdfPage> page, std::stop_token to
 
 bool DocumentCache::isNew(const Request& request) const
 {
-    return !_drawnPages.contains(request.piece->page->pageNumber());
+    return !_drawnPages.contains(request.tile->page->pageNumber());
 }
 
 bool DocumentCache::isSlow(const Request& request) const
 {
-    return _slowPages.contains(request.piece->page->pageNumber());
+    return _slowPages.contains(request.tile->page->pageNumber());
 }
 
-bool DocumentCache::mayStart(const Request& request) const
+bool DocumentCache::canStart(const Request& request) const
 {
     const auto isNewToo = [&](const auto& running) { return isNew(*running); };
     return !isNew(request) || std::ranges::none_of(_running, isNewToo); // the engine can parse one page at a time
@@ -111,18 +111,18 @@ bool DocumentCache::mayStart(const Request& request) const
 
 // Stops drawing tiles that are not visible if visible ones are waiting, and pages that take long to parse if other
 // pages are waiting. Some pages never finish. Everything that was stopped is drawn later.
-void DocumentCache::makeWay()
+void DocumentCache::preempt()
 {
     constexpr qint64 longMs = 300;
-    const auto isHeldUp = [&](const Request& waiting, const Request& running) {
-        return waiting.piece->page != running.piece->page && isNew(waiting) && !isSlow(waiting)
+    const auto isBlocked = [&](const Request& waiting, const Request& running) {
+        return waiting.tile->page != running.tile->page && isNew(waiting) && !isSlow(waiting)
             && (isOnScreen(waiting) || !isOnScreen(running));
     };
     const bool isScreenWaiting = isWaitingOnScreen();
     for (const auto& running : _running) {
         const bool takesLong = isNew(*running) && running->time.hasExpired(longMs);
-        if (takesLong && std::ranges::any_of(_waiting, [&](const auto& w) { return isHeldUp(*w, *running); }))
-            _slowPages.insert(running->piece->page->pageNumber());
+        if (takesLong && std::ranges::any_of(_waiting, [&](const auto& w) { return isBlocked(*w, *running); }))
+            _slowPages.insert(running->tile->page->pageNumber());
         else if (isOnScreen(*running) || !isScreenWaiting)
             continue;
         running->drawing.request_stop();
@@ -134,36 +134,36 @@ void DocumentCache::makeWay()
 void DocumentCache::startNext()
 {
     const auto rank = [this](const Request& request) {
-        return std::tuple(!isOnScreen(request), isSlow(request), request.piece->distance);
+        return std::tuple(!isOnScreen(request), isSlow(request), request.tile->distance);
     };
     while (_running.size() < threadCount()) {
         auto next = _waiting.end();
         for (auto request = _waiting.begin(); request != _waiting.end(); ++request)
-            if (mayStart(**request) && (next == _waiting.end() || rank(**request) < rank(**next)))
+            if (canStart(**request) && (next == _waiting.end() || rank(**request) < rank(**next)))
                 next = request;
-        if (next == _waiting.end() || (!isOnScreen(**next) && isWaitingOnScreen())) // makeWay() would stop it
+        if (next == _waiting.end() || (!isOnScreen(**next) && isWaitingOnScreen())) // preempt() would stop it
             break;
         (*next)->time.start();
-        (*next)->turn.complete();
+        (*next)->ready.complete();
         _running.push_back(*next);
         _waiting.erase(next);
     }
-    makeWay();
+    preempt();
 }
 
-Task<DocumentCache::Picture> DocumentCache::draw(
-    std::shared_ptr<IPdfRasterizer> rasterizer, std::shared_ptr<const Piece> piece, std::stop_token token)
+Task<DocumentCache::RenderedTile> DocumentCache::draw(
+    std::shared_ptr<IPdfRasterizer> rasterizer, std::shared_ptr<const Tile> tile, std::stop_token token)
 {
     try {
-        const PictureLook look = piece->look;
+        const DisplayStyle style = tile->style;
         auto drawing = rasterizer->rasterize(
-            piece->page, piece->bounds, piece->scale, piece->includeAnnotations, piece->highlightForms, token);
+            tile->page, tile->bounds, tile->scale, tile->includeAnnotations, tile->highlightForms, token);
         co_await toPool(); // applies the look here, not on the UI thread
         const ImageContent content = co_await std::move(drawing);
         const QImage image = toImage(content);
-        co_return {image, content.revision, look.applyTo(image), look};
+        co_return {image, content.revision, style.applyTo(image), style};
     } catch (const ObjectDisposedError&) {
         Logger::write(std::current_exception(), true, QStringLiteral("Document was disposed while render was queued."));
     }
-    co_return Picture();
+    co_return RenderedTile();
 }

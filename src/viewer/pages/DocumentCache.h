@@ -1,7 +1,7 @@
 #pragma once
 
 #include <document/IPdfRasterizer.h>
-#include <viewer/pages/PictureLook.h>
+#include <viewer/pages/DisplayStyle.h>
 
 #include <QTimer>
 #include <unordered_set>
@@ -10,26 +10,26 @@
 // Renders tiles of pages on several threads, visible ones first. Used on the UI thread only. Does not keep any images.
 class DocumentCache : public std::enable_shared_from_this<DocumentCache> {
 public:
-    struct Piece {
+    struct Tile {
         std::shared_ptr<IPdfPage> page;
         Rectangle2D bounds; // page units
         double scale = 1; // pixels per page unit
         bool includeAnnotations = true;
         bool highlightForms = false;
-        PictureLook look;
+        DisplayStyle style;
         double distance = 0; // distance from the visible area, or 0. The caller updates it while the request waits.
     };
-    struct Picture {
+    struct RenderedTile {
         QImage image; // null if there is nothing to show; row 0 is the bottom row
         quint64 revision = 0; // revision of the page that was drawn
-        QImage readyImage; // `image` with `look` applied
-        PictureLook look; // look of `readyImage`
+        QImage preparedImage; // `image` with `style` applied
+        DisplayStyle style; // look of `preparedImage`
     };
 
     // Without a rasterizer all pages stay empty.
     explicit DocumentCache(std::shared_ptr<IPdfRasterizer> rasterizer);
 
-    Task<Picture> render(std::shared_ptr<const Piece> piece, std::stop_token token);
+    Task<RenderedTile> render(std::shared_ptr<const Tile> tile, std::stop_token token);
     // Lets the engine parse a page that will be shown soon. After that, its tiles can be drawn in parallel.
     Task<> prepare(std::shared_ptr<IPdfPage> page, std::stop_token token);
 
@@ -40,11 +40,11 @@ private:
     bool isWaitingOnScreen() const;
     bool isNew(const Request& request) const; // its page has not been drawn yet
     bool isSlow(const Request& request) const; // its page has delayed others
-    bool mayStart(const Request& request) const;
-    void makeWay();
+    bool canStart(const Request& request) const;
+    void preempt();
     void startNext();
-    static Task<Picture> draw(
-        std::shared_ptr<IPdfRasterizer> rasterizer, std::shared_ptr<const Piece> piece, std::stop_token token);
+    static Task<RenderedTile> draw(
+        std::shared_ptr<IPdfRasterizer> rasterizer, std::shared_ptr<const Tile> tile, std::stop_token token);
 
     std::shared_ptr<IPdfRasterizer> _rasterizer;
     std::vector<std::shared_ptr<Request>> _waiting;

@@ -5,15 +5,15 @@
 
 namespace {
 
-constexpr int cellSize = 128; // a piece of ink touches few tiles, and these have few empty pixels
+constexpr int tileSize = 128; // a piece of ink touches few tiles, and these have few empty pixels
 
 // Calls a function with the position (column and row) and the pixels of each tile in an area.
-template <class F> void forEachCell(const QRect& pixels, F call)
+template <class F> void forEachTile(const QRect& pixels, F call)
 {
-    const auto cellOf = [](int pixel) { return pixel >= 0 ? pixel / cellSize : (pixel + 1) / cellSize - 1; };
-    for (int row = cellOf(pixels.top()); row <= cellOf(pixels.bottom()); ++row)
-        for (int column = cellOf(pixels.left()); column <= cellOf(pixels.right()); ++column)
-            call(std::pair(column, row), QRect(column * cellSize, row * cellSize, cellSize, cellSize));
+    const auto tileOf = [](int pixel) { return pixel >= 0 ? pixel / tileSize : (pixel + 1) / tileSize - 1; };
+    for (int row = tileOf(pixels.top()); row <= tileOf(pixels.bottom()); ++row)
+        for (int column = tileOf(pixels.left()); column <= tileOf(pixels.right()); ++column)
+            call(std::pair(column, row), QRect(column * tileSize, row * tileSize, tileSize, tileSize));
 }
 
 } // namespace
@@ -25,24 +25,24 @@ DocumentViewerBitmapLayer::DocumentViewerBitmapLayer(
 }
 
 void DocumentViewerBitmapLayer::paint(
-    const Rectangle2D& region, const std::function<void(QPainter&)>& draw, Precision precision, Stay stay)
+    const Rectangle2D& region, const std::function<void(QPainter&)>& draw, Precision precision, Duration duration)
 {
-    uncover();
+    removeTemporaryInk();
     const Rectangle2D visible = region.intersect(_sheet);
     if (!visible.hasDimensions())
         return;
     const QRect pixels = _grid.pixels(visible);
     // Large pieces are part of fast strokes, which do not need high precision.
-    const bool isSmall = pixels.width() * pixels.height() <= cellSize * cellSize;
+    const bool isSmall = pixels.width() * pixels.height() <= tileSize * tileSize;
     const int detail = precision == Precision::High && isSmall ? 4 : 1;
-    forEachCell(pixels, [&](const auto& place, const QRect& area) {
-        QImage& cell = _cells[place];
-        if (cell.isNull()) {
-            cell = QImage(area.size(), QImage::Format_ARGB32_Premultiplied);
-            cell.fill(Qt::transparent);
+    forEachTile(pixels, [&](const auto& position, const QRect& area) {
+        QImage& tile = _tiles[position];
+        if (tile.isNull()) {
+            tile = QImage(area.size(), QImage::Format_ARGB32_Premultiplied);
+            tile.fill(Qt::transparent);
         }
         const QRect touched = pixels & area;
-        QImage piece(touched.size() * detail, cell.format());
+        QImage piece(touched.size() * detail, tile.format());
         piece.fill(Qt::transparent);
         QPainter painter(&piece);
         painter.setRenderHint(QPainter::Antialiasing);
@@ -53,33 +53,33 @@ void DocumentViewerBitmapLayer::paint(
         if (detail > 1)
             piece = piece.scaled(touched.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
         const QPoint corner = touched.topLeft() - area.topLeft();
-        if (stay == Stay::ForNow)
-            _covered.push_back({cell, corner, cell.copy(QRect(corner, touched.size()))});
-        blendInk(piece, cell, corner);
+        if (duration == Duration::Temporary)
+            _savedPixels.push_back({tile, corner, tile.copy(QRect(corner, touched.size()))});
+        blendInk(piece, tile, corner);
     });
     const Rectangle2D painted = _grid.region(pixels);
-    if (stay == Stay::ForNow)
-        _coveredRegion = painted;
+    if (duration == Duration::Temporary)
+        _temporaryRegion = painted;
     setBounds(bounds().unite(painted));
     apply(painted);
 }
 
-void DocumentViewerBitmapLayer::uncover()
+void DocumentViewerBitmapLayer::removeTemporaryInk()
 {
-    if (_covered.empty())
+    if (_savedPixels.empty())
         return;
-    for (const Covered& covered : std::exchange(_covered, {})) {
-        QPainter painter(&covered.cell);
+    for (const SavedPixels& saved : std::exchange(_savedPixels, {})) {
+        QPainter painter(&saved.tile);
         painter.setCompositionMode(QPainter::CompositionMode_Source);
-        painter.drawImage(covered.place, covered.pixels);
+        painter.drawImage(saved.position, saved.pixels);
     }
-    apply(_coveredRegion);
+    apply(_temporaryRegion);
 }
 
 void DocumentViewerBitmapLayer::erase()
 {
-    _covered.clear();
-    _cells.clear();
+    _savedPixels.clear();
+    _tiles.clear();
     apply();
 }
 
@@ -96,15 +96,15 @@ void DocumentViewerBitmapLayer::drawTo(QPainter& painter, const Rectangle2D& tar
     painter.setRenderHint(QPainter::Antialiasing, false); // avoids visible seams between the tiles
 
     const QTransform toTarget = painter.transform();
-    forEachCell(_grid.pixels(visible), [&](const auto& place, const QRect& area) {
-        const auto cell = _cells.find(place);
-        if (cell == _cells.end())
+    forEachTile(_grid.pixels(visible), [&](const auto& position, const QRect& area) {
+        const auto tile = _tiles.find(position);
+        if (tile == _tiles.end())
             return;
         const QRectF region = toQt(_grid.region(area));
         if (!isSameScale)
-            return painter.drawImage(region, cell->second);
+            return painter.drawImage(region, tile->second);
         painter.resetTransform();
-        painter.drawImage(toTarget.map(region.topLeft()).toPoint(), cell->second);
+        painter.drawImage(toTarget.map(region.topLeft()).toPoint(), tile->second);
         painter.setTransform(toTarget);
     });
 }

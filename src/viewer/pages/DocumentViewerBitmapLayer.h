@@ -20,12 +20,12 @@ public:
     // strokes would look bolder than after the page is drawn with them. High precision reduces this by supersampling,
     // which takes longer.
     enum class Precision { Normal, High };
-    // `ForNow` is for the predicted end of a line: the next call of `paint` or `erase` removes it.
-    enum class Stay { Always, ForNow };
+    // `Temporary` is for the predicted end of a line: the next call of `paint` or `erase` removes it.
+    enum class Duration { Permanent, Temporary };
 
     // Paints inside `region`, and updates the screen. `draw` uses page coordinates. It is called once per tile.
     void paint(const Rectangle2D& region, const std::function<void(QPainter&)>& draw,
-        Precision precision = Precision::Normal, Stay stay = Stay::Always);
+        Precision precision = Precision::Normal, Duration duration = Duration::Permanent);
     // Makes the layer transparent again.
     void erase();
 
@@ -33,19 +33,19 @@ public:
 
 private:
     // The pixels under a temporary piece.
-    struct Covered {
-        QImage& cell;
-        QPoint place;
+    struct SavedPixels {
+        QImage& tile;
+        QPoint position;
         QImage pixels;
     };
 
-    void uncover();
+    void removeTemporaryInk();
 
     PixelGrid _grid;
     Rectangle2D _sheet;
     float _opacity;
     bool _isHighlightMode;
-    std::map<std::pair<int, int>, QImage> _cells; // by column and row
-    std::vector<Covered> _covered;
-    Rectangle2D _coveredRegion;
+    std::map<std::pair<int, int>, QImage> _tiles; // by column and row
+    std::vector<SavedPixels> _savedPixels;
+    Rectangle2D _temporaryRegion;
 };

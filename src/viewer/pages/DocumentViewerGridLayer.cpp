@@ -22,20 +22,20 @@ void DocumentViewerGridLayer::drawTo(QPainter& painter, const Rectangle2D& targe
 {
     const QTransform toTarget = painter.transform();
     const QRect area = toTarget.mapRect(toQt(targetBounds)).toAlignedRect();
-    QImage paper(area.size(), QImage::Format_ARGB32_Premultiplied);
-    paper.fill(Qt::transparent);
-    QPainter pencil(&paper);
-    pencil.setRenderHint(QPainter::Antialiasing);
-    pencil.setTransform(toTarget * QTransform::fromTranslate(-area.x(), -area.y()));
+    QImage lineImage(area.size(), QImage::Format_ARGB32_Premultiplied);
+    lineImage.fill(Qt::transparent);
+    QPainter linePainter(&lineImage);
+    linePainter.setRenderHint(QPainter::Antialiasing);
+    linePainter.setTransform(toTarget * QTransform::fromTranslate(-area.x(), -area.y()));
     for (const Lines& drawn : _lines) {
-        pencil.setPen(drawn.pen);
+        linePainter.setPen(drawn.pen);
         const Rectangle2D visible = targetBounds.pad(drawn.pen.widthF());
         for (const Line2D& line : drawn.lines)
             if (visible.intersectsWith(line))
-                pencil.drawLine(toQt(line.point1), toQt(line.point2));
+                linePainter.drawLine(toQt(line.point1), toQt(line.point2));
     }
-    pencil.end();
+    linePainter.end();
     painter.resetTransform();
     painter.setCompositionMode(QPainter::CompositionMode_Darken);
-    painter.drawImage(area.topLeft(), paper);
+    painter.drawImage(area.topLeft(), lineImage);
 }

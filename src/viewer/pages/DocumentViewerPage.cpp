@@ -16,7 +16,7 @@ namespace {
 
 // Returns the distance from the view up to which tiles are drawn and kept, in view units. If there were pages on all
 // sides, the tiles within this distance would fill the memory budget.
-double reachAround(const Rectangle2D& viewport, double resolution)
+double maxTileDistance(const Rectangle2D& viewport, double resolution)
 {
     constexpr double budgetInPixels = 128.0 * 1024 * 1024 / 4;
     const double budget = budgetInPixels / (resolution * resolution);
@@ -35,25 +35,25 @@ QRect pixelsOf(const PixelGrid& grid, const Rectangle2D& page)
 
 // Creates the low-resolution image of a page from its tiles, which must all be drawn.
 Task<> shrink(
-    std::vector<std::shared_ptr<DocumentViewerPageSegment>> cells, std::shared_ptr<DocumentViewerPageSegment> target)
+    std::vector<std::shared_ptr<DocumentViewerPageSegment>> tiles, std::shared_ptr<DocumentViewerPageSegment> target)
 {
-    std::vector<std::pair<QRect, ReadyPicture>> parts;
+    std::vector<std::pair<QRect, PreparedImage>> parts;
     quint64 oldest = ShownLayer::never;
-    for (const auto& cell : cells) {
-        parts.emplace_back(target->grid().pixels(cell->bounds()), cell->picture());
-        oldest = std::min(oldest, cell->revision());
+    for (const auto& tile : tiles) {
+        parts.emplace_back(target->grid().pixels(tile->bounds()), tile->baseImage());
+        oldest = std::min(oldest, tile->revision());
     }
-    QImage picture(target->pixels().size(), QImage::Format_RGB32);
+    QImage image(target->pixels().size(), QImage::Format_RGB32);
     co_await toPool();
     {
-        QPainter painter(&picture);
+        QPainter painter(&image);
         for (const auto& [place, part] : parts)
             painter.drawImage(
                 place.topLeft(), part.original().scaled(place.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
     }
     co_await toUi();
-    if (!target->hasPicture()) { // otherwise the page has changed, and was drawn again
-        target->setPicture(std::move(picture), oldest);
+    if (!target->hasImage()) { // otherwise the page has changed, and was drawn again
+        target->setBaseImage(std::move(image), oldest);
         target->loaded(*target);
     }
 }
@@ -69,7 +69,7 @@ DocumentViewerPage::DocumentViewerPage(
 
 DocumentViewerPage::~DocumentViewerPage()
 {
-    _rest.request_stop();
+    _pause.request_stop();
     disposeBitmaps(true);
 }
 
@@ -100,7 +100,7 @@ void DocumentViewerPage::updateView(
 {
     _scale = scale;
     _view = toPage(viewport);
-    _reach = reachAround(viewport, _resolution);
+    _maxTileDistance = maxTileDistance(viewport, _resolution);
     const Rectangle2D scaled = screenBounds().scale(scale);
     const Rectangle2D visible = viewport.intersect(scaled);
     _visiblePage = {};
@@ -116,12 +116,12 @@ void DocumentViewerPage::updateView(
 
     for (const Segment& segment : _segments)
         segment->setDistance(distance(segment->bounds()));
-    const double farthest = _reach * 1.25; // avoids redrawing tiles at the edge with each small scroll step
+    const double farthest = _maxTileDistance * 1.25; // avoids redrawing tiles at the edge with each small scroll step
     const bool isZoomed = !isGridCurrent(); // pending tiles of the old scale are no longer needed
     dispose([&](const Segment& segment) {
-        return (isZoomed && !segment->hasPicture()) || distance(segment->bounds()) > farthest;
+        return (isZoomed && !segment->hasImage()) || distance(segment->bounds()) > farthest;
     });
-    awaitContent();
+    loadContentIfVisible();
 }
 
 void DocumentViewerPage::updateContainer(ViewerCanvas& canvas)
@@ -141,32 +141,33 @@ void DocumentViewerPage::updateContainer(ViewerCanvas& canvas)
             element->setParentItem(_container.get());
         showOverlay();
     }
-    updateLook();
+    updateStyle();
     canvas.place(*_container, layoutMatrix());
     if (isOnNewCanvas && _suspension) { // the scroller was replaced during a stroke
         _suspension.reset();
         updateSuspension();
     }
-    showPlaced();
+    updateOverlays();
 }
 
-void DocumentViewerPage::updateLook()
+void DocumentViewerPage::updateStyle()
 {
-    const PictureLook look = pictureLook();
+    const DisplayStyle style = displayStyle();
     for (const Segment& segment : _segments)
-        segment->setLook(look);
+        segment->setStyle(style);
     if (_container)
-        _container->setLook({look, _grid, _pixels.isEmpty() ? cropBounds() : _grid.region(_pixels)});
+        _container->setStyle({style, _grid, _pixels.isEmpty() ? cropBounds() : _grid.region(_pixels)});
 }
 
-PictureLook DocumentViewerPage::pictureLook() const
+DisplayStyle DocumentViewerPage::displayStyle() const
 {
     const Matrix2D& place = layoutMatrix();
-    PictureLook look;
+    DisplayStyle style;
     if (place.m11 * place.m12 == 0)
-        look.turn = {std::round(place.m11), std::round(place.m12), std::round(place.m21), std::round(place.m22), 0, 0};
-    look.isInverted = _invertColor;
-    return look;
+        style.orientation = {
+            std::round(place.m11), std::round(place.m12), std::round(place.m21), std::round(place.m22), 0, 0};
+    style.isInverted = _invertColor;
+    return style;
 }
 
 // Tiles
@@ -188,45 +189,45 @@ void DocumentViewerPage::updateGrid()
         disposeBitmaps(true);
     _grid = grid;
     _pixels = pixels;
-    updateLook();
+    updateStyle();
 }
 
 // Returns the tiles in a region, from the top of an upright page to its bottom. Tiles have the area of 512 x 512
 // pixels, but are wide and low, because a line of text that is split between two tiles is drawn twice.
-std::vector<QRect> DocumentViewerPage::cells(const Rectangle2D& region) const
+std::vector<QRect> DocumentViewerPage::tiles(const Rectangle2D& region) const
 {
     const auto divide = [](int length, double size) {
         return static_cast<int>(std::ceil(length / std::max(1.0, std::round(length / size))));
     };
     const QSize size(divide(_pixels.width(), 1024), divide(_pixels.height(), 256));
     const QRect wanted = region.hasDimensions() ? _grid.pixels(region) & _pixels : QRect();
-    std::vector<QRect> cells;
+    std::vector<QRect> tiles;
     if (wanted.isEmpty())
-        return cells;
+        return tiles;
     for (int row = wanted.bottom() / size.height(); row >= wanted.top() / size.height(); --row)
         for (int column = wanted.left() / size.width(); column <= wanted.right() / size.width(); ++column)
-            cells.push_back(QRect(QPoint(column * size.width(), row * size.height()), size) & _pixels);
-    return cells;
+            tiles.push_back(QRect(QPoint(column * size.width(), row * size.height()), size) & _pixels);
+    return tiles;
 }
 
-DocumentViewerPage::Segment DocumentViewerPage::segmentAt(const QRect& cell)
+DocumentViewerPage::Segment DocumentViewerPage::segmentAt(const QRect& tile)
 {
     const auto found = std::ranges::find_if(
-        _segments, [&](const Segment& segment) { return isCurrent(segment) && segment->pixels() == cell; });
+        _segments, [&](const Segment& segment) { return isCurrent(segment) && segment->pixels() == tile; });
     if (found != _segments.end())
         return *found;
-    return _segments.emplace_back(createSegment(_grid, cell));
+    return _segments.emplace_back(createSegment(_grid, tile));
 }
 
 DocumentViewerPage::Segment DocumentViewerPage::createSegment(const PixelGrid& grid, const QRect& pixels)
 {
-    followPage();
-    DocumentCache::Piece piece;
-    piece.page = _page;
-    piece.includeAnnotations = _includeAnnotations;
-    piece.highlightForms = _highlightForms;
-    piece.look = pictureLook();
-    auto segment = std::make_shared<DocumentViewerPageSegment>(_cache, piece, grid, pixels);
+    subscribeToPage();
+    DocumentCache::Tile tile;
+    tile.page = _page;
+    tile.includeAnnotations = _includeAnnotations;
+    tile.highlightForms = _highlightForms;
+    tile.style = displayStyle();
+    auto segment = std::make_shared<DocumentViewerPageSegment>(_cache, tile, grid, pixels);
     segment->setDistance(distance(segment->bounds()));
     segment->loaded = [weak = weak_from_this()](const DocumentViewerPageSegment& loaded) {
         if (const auto page = weak.lock())
@@ -248,9 +249,9 @@ Task<> DocumentViewerPage::render(Rectangle2D region, bool isVisible)
         return completedTask();
     updateGrid();
     std::vector<Task<>> loads;
-    for (const QRect& cell : cells(toPage(region)))
-        if (isVisible || distance(_grid.region(cell)) <= _reach)
-            loads.push_back(segmentAt(cell)->load());
+    for (const QRect& tile : tiles(toPage(region)))
+        if (isVisible || distance(_grid.region(tile)) <= _maxTileDistance)
+            loads.push_back(segmentAt(tile)->load());
     return all(std::move(loads));
 }
 
@@ -267,12 +268,12 @@ Task<> DocumentViewerPage::drawn(const Rectangle2D& region) const
 void DocumentViewerPage::onLoaded(const DocumentViewerPageSegment& loaded)
 {
     constexpr double tolerance = 0.1;
-    const bool isCell = &loaded != _background.get();
+    const bool isTile = &loaded != _background.get();
     dispose([&](const Segment& segment) {
-        return isCell && !isCurrent(segment) && loaded.bounds().contains(segment->bounds(), tolerance);
+        return isTile && !isCurrent(segment) && loaded.bounds().contains(segment->bounds(), tolerance);
     });
     refreshScreen();
-    awaitContent();
+    loadContentIfVisible();
 }
 
 void DocumentViewerPage::disposeObsoleteSegments(double scale)
@@ -311,7 +312,7 @@ template <class F> void DocumentViewerPage::dispose(F isObsolete)
 
 void DocumentViewerPage::refreshScreen()
 {
-    dropDrawnLayers();
+    removeRenderedLayers();
     if (_container)
         _container->refresh();
 }
@@ -325,12 +326,12 @@ Task<> DocumentViewerPage::renderBackground()
     const PixelGrid grid{cropBounds().bottomLeft(), scale};
     _background = createSegment(grid, pixelsOf(grid, cropBounds()));
     _segments.insert(_segments.begin(), _background);
-    const auto cells = drawnCells();
-    return cells.empty() ? _background->load() : shrink(std::move(cells), _background);
+    const auto tiles = drawnTiles();
+    return tiles.empty() ? _background->load() : shrink(std::move(tiles), _background);
 }
 
 // Returns all tiles of the page at the current scale, or none if any is missing.
-std::vector<DocumentViewerPage::Segment> DocumentViewerPage::drawnCells() const
+std::vector<DocumentViewerPage::Segment> DocumentViewerPage::drawnTiles() const
 {
     const auto area = [](const QRect& pixels) { return qint64(pixels.width()) * pixels.height(); };
     std::vector<Segment> drawn;
@@ -365,7 +366,7 @@ void DocumentViewerPage::reloadAll()
 void DocumentViewerPage::setInvertColor(bool invert)
 {
     _invertColor = invert;
-    updateLook();
+    updateStyle();
 }
 
 void DocumentViewerPage::setOverlayMode(PageOverlayMode mode)
@@ -379,12 +380,12 @@ void DocumentViewerPage::showOverlay()
     if (const auto old = std::exchange(_gridLayer, nullptr))
         detach(*old);
     // The lines follow the reading direction of a rotated page, and have the same spacing as on paper.
-    const Matrix2D toReader =
+    const Matrix2D toDisplay =
         Matrix2D::createRotation(Angle(_page->rotation())) * Matrix2D::createScale(_page->resolution());
-    const auto graphic = _container ? createGraphic(_overlayMode, cropBounds().transform(toReader).bounds()) : nullptr;
+    const auto graphic = _container ? createGraphic(_overlayMode, cropBounds().transform(toDisplay).bounds()) : nullptr;
     if (!graphic)
         return;
-    _gridLayer = std::make_shared<DocumentViewerGridLayer>(*graphic, toReader.inverse());
+    _gridLayer = std::make_shared<DocumentViewerGridLayer>(*graphic, toDisplay.inverse());
     attach(_gridLayer, false);
 }
 
@@ -416,7 +417,7 @@ void DocumentViewerPage::ensureDrawReady(const char* operation)
 
 void DocumentViewerPage::attach(std::shared_ptr<IDocumentViewerLayer> layer, bool isActive)
 {
-    followPage(); // to notice when the page contains the drawing
+    subscribeToPage(); // to notice when the page contains the drawing
     ShownLayer shown;
     shown.layer = std::move(layer);
     shown.isActive = isActive;
@@ -483,8 +484,8 @@ void DocumentViewerPage::updateSuspension()
         return;
     _suspension.reset();
     if (isNeeded) {
-        auto* const scroller = _container ? ViewerScroller::around(*_container) : nullptr;
-        _suspension = scroller ? scroller->suspend() : Hold();
+        auto* const scroller = _container ? ViewerScroller::enclosing(*_container) : nullptr;
+        _suspension = scroller ? scroller->suspend() : ScopedRelease();
     }
 }
 
@@ -493,7 +494,7 @@ void DocumentViewerPage::invalidate(const IDocumentViewerLayer& layer, const Rec
     const auto found = findLayer(layer);
     const Rectangle2D changed = region.isEmpty() ? layer.bounds() : region;
     if (found->isActive)
-        layGround(changed);
+        preparePlaceholders(changed);
     for (const Segment& segment : _segments)
         segment->invalidate(changed);
     if (_container)
@@ -502,13 +503,13 @@ void DocumentViewerPage::invalidate(const IDocumentViewerLayer& layer, const Rec
 
 // Prepares missing tiles where the user is drawing, so that the ink is sharp at once. Until they are rendered, they
 // show a scaled copy of the existing images.
-void DocumentViewerPage::layGround(const Rectangle2D& region)
+void DocumentViewerPage::preparePlaceholders(const Rectangle2D& region)
 {
-    for (const QRect& cell : cells(region.intersect(_view))) {
-        const Segment segment = segmentAt(cell);
-        if (segment->hasPicture())
+    for (const QRect& tile : tiles(region.intersect(_view))) {
+        const Segment segment = segmentAt(tile);
+        if (segment->hasImage())
             continue;
-        segment->cover(_segments);
+        segment->fillFrom(_segments);
         segment->load().forget();
     }
 }
@@ -519,17 +520,17 @@ void DocumentViewerPage::commit(const IDocumentViewerLayer& layer, const QString
     found->isActive = false;
     found->annotationId = annotationId;
     if (annotationId.isEmpty())
-        found->drawnSince = _page->revision() + 1;
+        found->renderedSince = _page->revision() + 1;
     updateSuspension();
     if (_container)
         _container->refresh();
 }
 
-void DocumentViewerPage::dropDrawnLayers()
+void DocumentViewerPage::removeRenderedLayers()
 {
     std::erase_if(_layers, [this](const ShownLayer& shown) {
-        return shown.drawnSince != ShownLayer::never
-            && std::ranges::none_of(_segments, [&](const Segment& segment) { return segment->needs(shown); });
+        return shown.renderedSince != ShownLayer::never
+            && std::ranges::none_of(_segments, [&](const Segment& segment) { return segment->needsLayer(shown); });
     });
 }
 
@@ -543,12 +544,12 @@ const std::shared_ptr<PageContent>& DocumentViewerPage::content()
 }
 
 // Loads the annotations and the text as soon as the page is visible and has an image, in whatever order that happens.
-void DocumentViewerPage::awaitContent()
+void DocumentViewerPage::loadContentIfVisible()
 {
-    const auto hasPicture = [](const Segment& segment) { return segment->hasPicture(); };
-    if (_state == PageRenderMode::Visible && !_content && !_isContentAwaited
-        && std::ranges::any_of(_segments, hasPicture)) {
-        _isContentAwaited = true;
+    const auto hasImage = [](const Segment& segment) { return segment->hasImage(); };
+    if (_state == PageRenderMode::Visible && !_content && !_isContentRequested
+        && std::ranges::any_of(_segments, hasImage)) {
+        _isContentRequested = true;
         readContentSoon(weak_from_this()).forget();
     }
 }
@@ -560,12 +561,12 @@ Task<> DocumentViewerPage::readContentSoon(std::weak_ptr<DocumentViewerPage> wea
     const auto page = weak.lock();
     if (!page)
         co_return;
-    page->_isContentAwaited = false;
+    page->_isContentRequested = false;
     if (page->_state == PageRenderMode::Visible)
         page->content();
 }
 
-void DocumentViewerPage::followPage()
+void DocumentViewerPage::subscribeToPage()
 {
     if (_pageEvents)
         return;
@@ -608,12 +609,12 @@ void DocumentViewerPage::onAdded(const ElementChangeArgs& change, quint64 revisi
             isShown = false;
             continue;
         }
-        shown->drawnSince = revision;
+        shown->renderedSince = revision;
         region = region.unite(shown->layer->bounds()); // the layer may be larger than the annotation
     }
     constexpr std::size_t maxLayers = 100;
     if (isShown && _layers.size() < maxLayers)
-        reloadWhenPenRests(region).forget();
+        reloadAfterPause(region).forget();
     else
         reload(region);
 }
@@ -644,14 +645,14 @@ void DocumentViewerPage::reload(const Rectangle2D& region)
 
 // Redraws a region after a pause in writing. Until then, layers show the ink, and the processor is free for new
 // strokes.
-Task<> DocumentViewerPage::reloadWhenPenRests(Rectangle2D region)
+Task<> DocumentViewerPage::reloadAfterPause(Rectangle2D region)
 {
-    constexpr auto rest = 1s;
-    _restingRegion = _restingRegion.unite(region);
-    _rest.request_stop();
-    _rest = {};
-    const auto token = _rest.get_token();
-    co_await delay(rest, token);
+    constexpr auto pause = 1s;
+    _pendingRegion = _pendingRegion.unite(region);
+    _pause.request_stop();
+    _pause = {};
+    const auto token = _pause.get_token();
+    co_await delay(pause, token);
     throwIfCancellationRequested(token);
-    reload(std::exchange(_restingRegion, {}));
+    reload(std::exchange(_pendingRegion, {}));
 }

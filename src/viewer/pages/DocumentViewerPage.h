@@ -1,8 +1,8 @@
 #pragma once
 
 #include <document/ElementChangeArgs.h>
-#include <framework/Hold.h>
 #include <framework/Range.h>
+#include <framework/ScopedRelease.h>
 #include <viewer/pages/DocumentViewerBitmapLayer.h>
 #include <viewer/pages/DocumentViewerPageSegment.h>
 #include <viewer/pages/DocumentViewerVectorLayer.h>
@@ -46,7 +46,7 @@ public:
 
     // Whether tools can draw on the page, because it is near the view. Otherwise the following two functions throw.
     bool isDrawReady() const { return _container != nullptr; }
-    bool isDrawnOn() const { return _suspension.has_value(); }
+    bool hasActiveLayer() const { return _suspension.has_value(); }
     std::shared_ptr<DocumentViewerBitmapLayer> activateSurface(float opacity = 1, bool isHighlightMode = false);
     std::shared_ptr<DocumentViewerVectorLayer> activatePath();
     // Shows a layer until it is cleared, or until the page is drawn with the annotation that was created from it. While
@@ -68,7 +68,7 @@ public:
     // transform from item to canvas coordinates. The item follows the page when that is moved or shown again.
     Matrix2D place(QQuickItem& element, const Rectangle2D& pageBounds, const Matrix2D& transform = {});
     // Like `place`, but for an item that covers a rotated region, and is rotated with it. The item uses page units.
-    void placeTurned(QQuickItem& element, const Rectangle2D& region, Angle regionRotation);
+    void placeRotated(QQuickItem& element, const Rectangle2D& region, Angle regionRotation);
     void unplace(QQuickItem& element);
     // Converts a transform from the coordinates of a placed item to page coordinates. `placement` is the result of
     // `place`. Without it, the item is as large as the page.
@@ -110,42 +110,42 @@ private:
 
     Rectangle2D toPage(const Rectangle2D& scaled) const;
     double distance(const Rectangle2D& region) const; // from the view, in view units
-    void updateLook();
-    PictureLook pictureLook() const;
+    void updateStyle();
+    DisplayStyle displayStyle() const;
 
     bool isGridCurrent() const { return _grid.hasScale(_scale * _resolution); }
     void updateGrid();
-    std::vector<QRect> cells(const Rectangle2D& region) const;
-    std::vector<Segment> drawnCells() const;
+    std::vector<QRect> tiles(const Rectangle2D& region) const;
+    std::vector<Segment> drawnTiles() const;
     bool isCurrent(const Segment& segment) const { return segment != _background && segment->grid() == _grid; }
-    Segment segmentAt(const QRect& cell);
+    Segment segmentAt(const QRect& tile);
     Segment createSegment(const PixelGrid& grid, const QRect& pixels);
     void onLoaded(const DocumentViewerPageSegment& loaded);
     template <class F> void dispose(F isObsolete);
     void refreshScreen();
 
     void ensureDrawReady(const char* operation);
-    void lay(QQuickItem& element, const Matrix2D& toPage);
-    void showPlaced() const;
+    void addOverlay(QQuickItem& element, const Matrix2D& toPage);
+    void updateOverlays() const;
     void showOverlay();
     std::vector<ShownLayer>::iterator findLayer(const IDocumentViewerLayer& layer);
     std::vector<ShownLayer>::iterator findLayerOf(const IPdfElement& annotation);
     void invalidate(const IDocumentViewerLayer& layer, const Rectangle2D& region);
-    void layGround(const Rectangle2D& region);
+    void preparePlaceholders(const Rectangle2D& region);
     void commit(const IDocumentViewerLayer& layer, const QString& annotationId);
-    void dropDrawnLayers();
+    void removeRenderedLayers();
     void updateSuspension();
 
-    void awaitContent();
+    void loadContentIfVisible();
     static Task<> readContentSoon(std::weak_ptr<DocumentViewerPage> weak);
-    void followPage();
+    void subscribeToPage();
     void onAnnotationsChanged(const ElementChangeArgs& change, quint64 revision);
     void onAdded(const ElementChangeArgs& change, quint64 revision);
     void onRemoved(const ElementChangeArgs& change);
     void reloadSignatures(const Rectangle2D& region);
     void reload(const Rectangle2D& region);
     void reloadAll(); // with the current options
-    Task<> reloadWhenPenRests(Rectangle2D region);
+    Task<> reloadAfterPause(Rectangle2D region);
 
     std::shared_ptr<DocumentCache> _cache;
     std::shared_ptr<IPdfPage> _page;
@@ -162,7 +162,7 @@ private:
     Rectangle2D _visiblePage;
     PageRenderMode _state = PageRenderMode::OutOfRange;
     double _scale = 0;
-    double _reach = 0; // maximum distance of tiles from the view, in view units
+    double _maxTileDistance = 0; // maximum distance of tiles from the view, in view units
 
     PixelGrid _grid;
     QRect _pixels; // size of the whole page; empty until the first tile is needed
@@ -170,14 +170,14 @@ private:
     Segment _background; // low-resolution image of the whole page, the first of the segments; may be null
     std::vector<ShownLayer> _layers; // in z-order, the lowest first
     std::shared_ptr<IDocumentViewerLayer> _gridLayer;
-    std::optional<Hold> _suspension; // keeps scrolling and zooming disabled
+    std::optional<ScopedRelease> _suspension; // keeps scrolling and zooming disabled
 
     std::shared_ptr<PageContent> _content;
-    bool _isContentAwaited = false;
+    bool _isContentRequested = false;
 
     std::optional<Subscription> _pageEvents;
-    Rectangle2D _restingRegion; // to be redrawn when the user pauses writing
-    std::stop_source _rest{std::nostopstate};
+    Rectangle2D _pendingRegion; // to be redrawn when the user pauses writing
+    std::stop_source _pause{std::nostopstate};
 
     std::unique_ptr<PageItem> _container;
     std::vector<QPointer<QQuickItem>> _elements; // items over the page, in page units

@@ -22,39 +22,39 @@ Matrix2D DocumentViewerPage::place(QQuickItem& element, const Rectangle2D& pageB
 {
     const double scale = _scale + 0.5; // slightly too large, because scaled-down lines look finer than enlarged ones
     const auto rotation = _page->rotation();
-    const bool isOnSide = rotation == PageRotation::Clockwise90 || rotation == PageRotation::Clockwise270;
+    const bool isSideways = rotation == PageRotation::Clockwise90 || rotation == PageRotation::Clockwise270;
     const double stretchX = transform.scaleX();
     const double stretchY = transform.scaleY();
 
     const Dimensions covered = Dimensions(pageBounds.width() * stretchX, pageBounds.height() * stretchY) * scale;
-    const Dimensions size = isOnSide ? covered.rotated() : covered;
+    const Dimensions size = isSideways ? covered.rotated() : covered;
     const Matrix2D placement = Matrix2D::createTranslation(size.asVector() * -0.5)
         * Matrix2D::createScale(1 / scale, -1 / scale)
         * Matrix2D::createRotation(Angle::fromDegrees(static_cast<double>(rotation)))
         * Matrix2D::createScale(1 / stretchX, 1 / stretchY) * Matrix2D::createTranslation(pageBounds.center())
         * transform;
     element.setSize({size.width(), size.height()});
-    lay(element, placement);
+    addOverlay(element, placement);
     return placement * layoutMatrix();
 }
 
-void DocumentViewerPage::placeTurned(QQuickItem& element, const Rectangle2D& region, Angle regionRotation)
+void DocumentViewerPage::placeRotated(QQuickItem& element, const Rectangle2D& region, Angle regionRotation)
 {
     const auto [size, toPage] = decomposePageRegion(region, regionRotation);
     element.setSize({size.width(), size.height()});
-    lay(element, toPage);
+    addOverlay(element, toPage);
 }
 
-void DocumentViewerPage::lay(QQuickItem& element, const Matrix2D& toPage)
+void DocumentViewerPage::addOverlay(QQuickItem& element, const Matrix2D& toPage)
 {
     std::erase_if(
         _placedElements, [&](const PlacedElement& placed) { return !placed.item || placed.item == &element; });
     element.setZ(1); // above the pages
     _placedElements.emplace_back(&element, toPage);
-    showPlaced();
+    updateOverlays();
 }
 
-void DocumentViewerPage::showPlaced() const
+void DocumentViewerPage::updateOverlays() const
 {
     if (!_canvas)
         return; // the page has not been near the view yet

@@ -20,12 +20,12 @@ quint64 nextId()
 } // namespace
 
 DocumentViewerPageSegment::DocumentViewerPageSegment(
-    std::shared_ptr<DocumentCache> cache, DocumentCache::Piece piece, const PixelGrid& grid, const QRect& pixels)
-    : id(nextId()), _cache(std::move(cache)), _piece(std::make_shared<DocumentCache::Piece>(std::move(piece))),
+    std::shared_ptr<DocumentCache> cache, DocumentCache::Tile tile, const PixelGrid& grid, const QRect& pixels)
+    : id(nextId()), _cache(std::move(cache)), _tile(std::make_shared<DocumentCache::Tile>(std::move(tile))),
       _grid(grid), _pixels(pixels), _partVersions(partColumns() * divideUp(pixels.height(), partSize))
 {
-    _piece->bounds = bounds();
-    _piece->scale = grid.scale;
+    _tile->bounds = bounds();
+    _tile->scale = grid.scale;
 }
 
 Task<> DocumentViewerPageSegment::load()
@@ -44,30 +44,30 @@ void DocumentViewerPageSegment::reload()
 
 void DocumentViewerPageSegment::reload(bool includeAnnotations, bool highlightForms)
 {
-    _piece->includeAnnotations = includeAnnotations;
-    _piece->highlightForms = highlightForms;
+    _tile->includeAnnotations = includeAnnotations;
+    _tile->highlightForms = highlightForms;
     reload();
 }
 
 Task<> DocumentViewerPageSegment::drawUntilCurrent()
 {
     const auto self = shared_from_this();
-    const auto life = _life.get_token();
+    const auto lifetime = _lifetime.get_token();
     do {
         _isStale = false;
-        DocumentCache::Picture drawn;
+        DocumentCache::RenderedTile drawn;
         try {
-            drawn = co_await _cache->render(_piece, life);
+            drawn = co_await _cache->render(_tile, lifetime);
         } catch (const CanceledError&) {
             throw;
         } catch (const std::exception&) {
             continue; // the rasterizer has logged the failure; the old image stays
         }
-        throwIfCancellationRequested(life);
+        throwIfCancellationRequested(lifetime);
         if (!drawn.image.isNull()) {
-            setPicture(std::move(drawn.image), drawn.revision);
-            if (drawn.readyImage.size() == drawn.look.place(wholePicture(), _pixels.size()).size())
-                _picture = {std::move(drawn.readyImage), drawn.look};
+            setBaseImage(std::move(drawn.image), drawn.revision);
+            if (drawn.preparedImage.size() == drawn.style.place(imageRect(), _pixels.size()).size())
+                _baseImage = {std::move(drawn.preparedImage), drawn.style};
             if (loaded)
                 loaded(*this);
         }
@@ -94,48 +94,48 @@ QRect DocumentViewerPageSegment::part(std::size_t index) const
     return {corner(column, row), corner(column + 1, row + 1) - QPoint(1, 1)};
 }
 
-void DocumentViewerPageSegment::setPicture(QImage picture, quint64 revision)
+void DocumentViewerPageSegment::setBaseImage(QImage newImage, quint64 revision)
 {
-    _picture = {picture.rect() == wholePicture() ? std::move(picture) : picture.copy(wholePicture()), {}};
+    _baseImage = {newImage.rect() == imageRect() ? std::move(newImage) : newImage.copy(imageRect()), {}};
     _image = {};
     _revision = revision;
-    _dirty = wholePicture();
+    _dirty = imageRect();
 }
 
-void DocumentViewerPageSegment::cover(const std::vector<std::shared_ptr<DocumentViewerPageSegment>>& below)
+void DocumentViewerPageSegment::fillFrom(const std::vector<std::shared_ptr<DocumentViewerPageSegment>>& segments)
 {
-    QImage ground(_pixels.size(), QImage::Format_RGB32);
-    ground.fill(Qt::white);
+    QImage placeholder(_pixels.size(), QImage::Format_RGB32);
+    placeholder.fill(Qt::white);
     quint64 oldest = ShownLayer::never;
-    QPainter painter(&ground);
+    QPainter painter(&placeholder);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     painter.scale(_grid.scale, _grid.scale);
     painter.translate(-toQt(bounds().bottomLeft()));
-    for (const auto& segment : below) {
-        if (segment.get() == this || !segment->hasPicture() || !segment->bounds().intersectsWith(bounds()))
+    for (const auto& segment : segments) {
+        if (segment.get() == this || !segment->hasImage() || !segment->bounds().intersectsWith(bounds()))
             continue;
-        painter.drawImage(toQt(segment->bounds()), segment->picture().original());
+        painter.drawImage(toQt(segment->bounds()), segment->baseImage().original());
         oldest = std::min(oldest, segment->revision());
     }
     painter.end();
-    setPicture(std::move(ground), oldest == ShownLayer::never ? 0 : oldest);
+    setBaseImage(std::move(placeholder), oldest == ShownLayer::never ? 0 : oldest);
 }
 
-bool DocumentViewerPageSegment::needs(const ShownLayer& shown) const
+bool DocumentViewerPageSegment::needsLayer(const ShownLayer& shown) const
 {
-    return _revision < shown.drawnSince && (hasPicture() || isLoading())
+    return _revision < shown.renderedSince && (hasImage() || isLoading())
         && shown.layer->bounds().intersect(bounds()).hasDimensions();
 }
 
 void DocumentViewerPageSegment::invalidate(const Rectangle2D& region)
 {
-    if (hasPicture())
-        _dirty |= _grid.pixels(region).translated(-_pixels.topLeft()) & wholePicture();
+    if (hasImage())
+        _dirty |= _grid.pixels(region).translated(-_pixels.topLeft()) & imageRect();
 }
 
-QImage DocumentViewerPageSegment::readyImage(const PictureLook& look) const
+QImage DocumentViewerPageSegment::preparedImage(const DisplayStyle& style) const
 {
-    return _image.isNull() && look == _picture.look ? _picture.image : QImage();
+    return _image.isNull() && style == _baseImage.style ? _baseImage.image : QImage();
 }
 
 void DocumentViewerPageSegment::paint(const std::vector<ShownLayer>& layers)
@@ -143,22 +143,22 @@ void DocumentViewerPageSegment::paint(const std::vector<ShownLayer>& layers)
     if (_dirty.isEmpty())
         return;
     const QRect dirty = std::exchange(_dirty, {});
-    if (std::ranges::none_of(layers, [this](const ShownLayer& shown) { return needs(shown); }))
+    if (std::ranges::none_of(layers, [this](const ShownLayer& shown) { return needsLayer(shown); }))
         _image = {};
     else {
-        _picture = {_picture.original(), {}}; // background for the layers until the page is drawn again
+        _baseImage = {_baseImage.original(), {}}; // background for the layers until the page is drawn again
         if (_image.isNull())
-            _image = _picture.image;
+            _image = _baseImage.image;
         const Rectangle2D region = _grid.region(dirty.translated(_pixels.topLeft()));
         QPainter painter(&_image);
         painter.setClipRect(dirty);
         painter.setCompositionMode(QPainter::CompositionMode_Source);
-        painter.drawImage(dirty.topLeft(), _picture.image, dirty);
+        painter.drawImage(dirty.topLeft(), _baseImage.image, dirty);
         painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
         painter.scale(_grid.scale, _grid.scale);
         painter.translate(-toQt(bounds().bottomLeft()));
         for (const ShownLayer& shown : layers) {
-            if (!needs(shown))
+            if (!needsLayer(shown))
                 continue;
             painter.save();
             shown.layer->drawTo(painter, region, _grid.scale);

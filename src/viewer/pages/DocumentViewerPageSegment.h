@@ -14,7 +14,7 @@ struct ShownLayer {
     std::shared_ptr<IDocumentViewerLayer> layer;
     bool isActive = false; // the user is drawing on it
     QString annotationId; // id of the annotation that was created from it
-    quint64 drawnSince = never; // first revision of the page whose images contain the drawing
+    quint64 renderedSince = never; // first revision of the page whose images contain the drawing
     std::vector<Subscription> events;
 };
 
@@ -22,9 +22,9 @@ struct ShownLayer {
 // parts, so that only those with changes are sent to the screen.
 class DocumentViewerPageSegment : public std::enable_shared_from_this<DocumentViewerPageSegment> {
 public:
-    // `piece` defines how the page is drawn. Its bounds and scale are set to those of the grid.
+    // `tile` defines how the page is drawn. Its bounds and scale are set to those of the grid.
     DocumentViewerPageSegment(
-        std::shared_ptr<DocumentCache> cache, DocumentCache::Piece piece, const PixelGrid& grid, const QRect& pixels);
+        std::shared_ptr<DocumentCache> cache, DocumentCache::Tile tile, const PixelGrid& grid, const QRect& pixels);
 
     const quint64 id;
 
@@ -32,8 +32,8 @@ public:
     const QRect& pixels() const { return _pixels; } // position in the grid
     Rectangle2D bounds() const { return _grid.region(_pixels); }
 
-    void setDistance(double distance) { _piece->distance = distance; }
-    bool isOnScreen() const { return _piece->distance == 0; }
+    void setDistance(double distance) { _tile->distance = distance; }
+    bool isOnScreen() const { return _tile->distance == 0; }
     // Draws the image, unless that was done or is in progress. If the page cannot be drawn, the task finishes without
     // an image. After `dispose`, it fails with a CanceledError.
     Task<> load();
@@ -41,50 +41,50 @@ public:
     // Draws the image again after a change of the page. Any number of changes during the drawing cause only one more.
     void reload();
     void reload(bool includeAnnotations, bool highlightForms);
-    void dispose() { _life.request_stop(); }
+    void dispose() { _lifetime.request_stop(); }
     std::function<void(const DocumentViewerPageSegment&)> loaded; // called after every drawing
-    bool isDrawn() const { return _loading && _loading->isDone() && hasPicture(); }
+    bool isDrawn() const { return _loading && _loading->isDone() && hasImage(); }
 
     // The image without the layers. Row 0 of its `original()` is the bottom row.
-    const ReadyPicture& picture() const { return _picture; }
-    bool hasPicture() const { return !_picture.image.isNull(); }
+    const PreparedImage& baseImage() const { return _baseImage; }
+    bool hasImage() const { return !_baseImage.image.isNull(); }
     quint64 revision() const { return _revision; }
-    void setPicture(QImage picture, quint64 revision);
+    void setBaseImage(QImage newImage, quint64 revision);
     // Sets the look for the next drawing.
-    void setLook(const PictureLook& look) { _piece->look = look; }
+    void setStyle(const DisplayStyle& style) { _tile->style = style; }
     // Shows a copy of the segments below, until the page is drawn.
-    void cover(const std::vector<std::shared_ptr<DocumentViewerPageSegment>>& below);
+    void fillFrom(const std::vector<std::shared_ptr<DocumentViewerPageSegment>>& segments);
 
     // Marks a region in which the layers have changed. `paint` updates it.
     void invalidate(const Rectangle2D& region);
     void paint(const std::vector<ShownLayer>& layers);
     // Whether a layer has to be painted here, because the image does not contain its drawing yet.
-    bool needs(const ShownLayer& shown) const;
+    bool needsLayer(const ShownLayer& shown) const;
 
     // The parts of the image on the screen, which can be replaced quickly. The version of a part changes with its
     // content.
     std::size_t partCount() const { return _partVersions.size(); }
     QRect part(std::size_t index) const; // in pixels of the image
     int partVersion(std::size_t index) const { return _partVersions[index]; }
-    QImage image() const { return _image.isNull() ? _picture.original() : _image; }
+    QImage image() const { return _image.isNull() ? _baseImage.original() : _image; }
     // Returns the image with this look if it is already available. Returns null if layers are painted over it, or if it
     // was drawn for another look.
-    QImage readyImage(const PictureLook& look) const;
+    QImage preparedImage(const DisplayStyle& style) const;
 
 private:
     Task<> drawUntilCurrent();
-    QRect wholePicture() const { return {QPoint(), _pixels.size()}; }
+    QRect imageRect() const { return {QPoint(), _pixels.size()}; }
     int partColumns() const;
 
     std::shared_ptr<DocumentCache> _cache;
-    std::shared_ptr<DocumentCache::Piece> _piece;
+    std::shared_ptr<DocumentCache::Tile> _tile;
     PixelGrid _grid;
     QRect _pixels;
     std::optional<Task<>> _loading;
     bool _isStale = false;
-    std::stop_source _life;
+    std::stop_source _lifetime;
 
-    ReadyPicture _picture;
+    PreparedImage _baseImage;
     quint64 _revision = 0;
     QImage _image; // image with the layers; null without any
     QRect _dirty;

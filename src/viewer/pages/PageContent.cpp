@@ -10,18 +10,18 @@
 std::shared_ptr<PageContent> PageContent::create(std::shared_ptr<IPdfPage> page)
 {
     const std::shared_ptr<PageContent> content(new PageContent(std::move(page)));
-    content->follow();
-    content->readAgain();
+    content->subscribe();
+    content->reload();
     return content;
 }
 
 PageContent::~PageContent()
 {
-    _end.request_stop();
+    _lifetime.request_stop();
 }
 
 // The events are sent on the thread of the edit.
-void PageContent::follow()
+void PageContent::subscribe()
 {
     const auto weak = weak_from_this();
     _events.push_back(_page->annotationsChanged.subscribe([weak](const auto&, const ElementChangeArgs& change) {
@@ -33,7 +33,7 @@ void PageContent::follow()
     _events.push_back(_page->viewportsChanged.subscribe([weak](const auto&, const auto&) {
         postToUi([weak] {
             if (const auto self = weak.lock())
-                self->readAgain();
+                self->reload();
         });
     }));
 }
@@ -42,10 +42,10 @@ void PageContent::onAnnotationsChanged(const ElementChangeArgs& change)
 {
     if (change.action() == PageElementAction::Flatten)
         _isTextStale = true;
-    readAgain();
+    reload();
 }
 
-void PageContent::readAgain()
+void PageContent::reload()
 {
     _isStale = true;
     if (!_isReading)
@@ -56,10 +56,10 @@ Task<> PageContent::read(std::shared_ptr<PageContent> self)
 {
     const std::weak_ptr<PageContent> weak = self;
     const auto page = self->_page;
-    const auto token = self->_end.get_token();
+    const auto token = self->_lifetime.get_token();
     self->_isReading = true;
     while (self && std::exchange(self->_isStale, false)) {
-        const auto known = self->_items;
+        const auto previous = self->_items;
         const bool isTextStale = std::exchange(self->_isTextStale, false);
         self.reset(); // do not keep it alive if the page leaves the view
         std::shared_ptr<Items> items;
@@ -68,7 +68,7 @@ Task<> PageContent::read(std::shared_ptr<PageContent> self)
         std::shared_ptr<const IPdfTextElement> text;
         try {
             co_await toPool();
-            items = std::make_shared<Items>(list(*page, *known));
+            items = std::make_shared<Items>(list(*page, *previous));
             fields = page->formFields();
             *viewports = page->searchViewports();
             co_await toUi();
@@ -98,19 +98,19 @@ Task<> PageContent::read(std::shared_ptr<PageContent> self)
     self->completed();
 }
 
-PageContent::Items PageContent::list(IPdfPage& page, const Items& known)
+PageContent::Items PageContent::list(IPdfPage& page, const Items& previous)
 {
     std::unordered_map<const IPdfElement*, const Item*> knownItems;
-    for (const Item& item : known)
+    for (const Item& item : previous)
         knownItems.emplace(item.annotation.get(), &item);
     Items items;
     for (const auto& annotation : page.searchAnnotations({})) {
         if (annotation->type() == PdfAnnotationType::Unknown || annotation->isHidden())
             continue; // for example the popup window of a note, which is not drawn on the page
         const auto before = knownItems.find(annotation.get());
-        const auto drawing = annotation->appearance(); // a new object after each change
-        const bool isSame = before != knownItems.end() && before->second->drawing == drawing;
-        items.push_back({annotation, annotation->bounds(), drawing, isSame ? before->second->area : nullptr});
+        const auto appearance = annotation->appearance(); // a new object after each change
+        const bool isSame = before != knownItems.end() && before->second->appearance == appearance;
+        items.push_back({annotation, annotation->bounds(), appearance, isSame ? before->second->area : nullptr});
     }
     return items;
 }
@@ -129,11 +129,11 @@ void PageContent::readAreas(IPdfPage& page, Items& items, const std::stop_token&
 
 template <class Area>
 PageContent::Annotations PageContent::find(
-    const Rectangle2D& reach, bool (AnnotationArea::*isHit)(const Area&) const, const Area& area) const
+    const Rectangle2D& searchBounds, bool (AnnotationArea::*isHit)(const Area&) const, const Area& area) const
 {
     Annotations found;
     for (const Item& item : *_items) {
-        if (!item.bounds.intersectsWith(reach) || item.annotation->objectState() != PdfObjectState::Attached)
+        if (!item.bounds.intersectsWith(searchBounds) || item.annotation->objectState() != PdfObjectState::Attached)
             continue;
         const bool isDrawn = item.area && !item.area->isEmpty();
         if (isDrawn ? (*item.area.*isHit)(area) : item.annotation->hitTest(area))

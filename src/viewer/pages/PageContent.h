@@ -33,22 +33,22 @@ public:
 private:
     template <class Area>
     Annotations find(
-        const Rectangle2D& reach, bool (AnnotationArea::*isHit)(const Area&) const, const Area& area) const;
+        const Rectangle2D& searchBounds, bool (AnnotationArea::*isHit)(const Area&) const, const Area& area) const;
     struct Item {
         std::shared_ptr<IPdfAnnotation> annotation;
         Rectangle2D bounds;
-        std::shared_ptr<const IPdfAppearance> drawing;
+        std::shared_ptr<const IPdfAppearance> appearance;
         std::shared_ptr<const AnnotationArea> area; // outline of the appearance; null until loaded
     };
     using Items = std::vector<Item>;
 
     explicit PageContent(std::shared_ptr<IPdfPage> page) : _page(std::move(page)) { }
 
-    void follow();
+    void subscribe();
     void onAnnotationsChanged(const ElementChangeArgs& change);
-    void readAgain();
+    void reload();
     static Task<> read(std::shared_ptr<PageContent> self);
-    static Items list(IPdfPage& page, const Items& known);
+    static Items list(IPdfPage& page, const Items& previous);
     static void readAreas(IPdfPage& page, Items& items, const std::stop_token& token);
 
     std::shared_ptr<IPdfPage> _page;
@@ -61,5 +61,5 @@ private:
     bool _isReading = false;
     bool _isStale = false; // the page has changed since the loading began
     bool _isTextStale = true;
-    std::stop_source _end;
+    std::stop_source _lifetime;
 };

@@ -10,28 +10,29 @@
 namespace {
 
 // Returns a part of an image that shares its memory. The image must exist as long as the part.
-QImage partOf(const QImage& whole, const QRect& part, QImageCleanupFunction end = nullptr, void* endOf = nullptr)
+QImage partOf(
+    const QImage& whole, const QRect& part, QImageCleanupFunction cleanup = nullptr, void* cleanupInfo = nullptr)
 {
     return {whole.constScanLine(part.top()) + qsizetype(4) * part.left(), part.width(), part.height(),
-        whole.bytesPerLine(), whole.format(), end, endOf};
+        whole.bytesPerLine(), whole.format(), cleanup, cleanupInfo};
 }
 
 // Returns a part of an image without copying it, and keeps the image alive. For images that already have the right
 // look.
-QImage partOfReady(const QImage& image, const QRect& part)
+QImage partOfPrepared(const QImage& image, const QRect& part)
 {
     return partOf(image, part, [](void* whole) { delete static_cast<QImage*>(whole); }, new QImage(image));
 }
 
-QImage makeReady(const QImage& image, const QRect& part, const PictureLook& look)
+QImage prepareImage(const QImage& image, const QRect& part, const DisplayStyle& style)
 {
-    QImage ready = look.applyTo(partOf(image, part));
+    QImage ready = style.applyTo(partOf(image, part));
     ready.detach(); // copies the pixels, because they may belong to `image`
     return ready;
 }
 
 // Whether the segment has the newest scale. Segments of older scales lie below.
-bool isOnTop(const DocumentViewerPageSegment& segment, const PageItem::Segments& segments)
+bool hasNewestScale(const DocumentViewerPageSegment& segment, const PageItem::Segments& segments)
 {
     return segment.grid() == segments.back()->grid();
 }
@@ -39,11 +40,11 @@ bool isOnTop(const DocumentViewerPageSegment& segment, const PageItem::Segments&
 // Returns the position of an opaque image on the page: whole device pixels, reduced by 0.1 pixels, so that rounding
 // never adds one. In a pixel that is only partly covered, Qt's software renderer paints shadows repeatedly without
 // repainting what is below. While the user zooms, the position is not reduced, because the gaps would be visible.
-QRectF placeOf(const Rectangle2D& region, const PageItem::Look& look, double pixelScale)
+QRectF positionOf(const Rectangle2D& region, const PageItem::Style& style, double pixelScale)
 {
-    const double hair = look.grid.hasScale(pixelScale) ? 0.1 : 0; // pixels
-    const Rectangle2D pixels = look.grid.region(look.grid.pixels(region));
-    return toQt(pixels.intersect(look.sheet).pad(-hair / look.grid.scale));
+    const double inset = style.grid.hasScale(pixelScale) ? 0.1 : 0; // pixels
+    const Rectangle2D pixels = style.grid.region(style.grid.pixels(region));
+    return toQt(pixels.intersect(style.pageArea).pad(-inset / style.grid.scale));
 }
 
 // Qt's software renderer misplaces nodes that are added later to a plain QSGNode.
@@ -52,19 +53,19 @@ using GroupNode = QSGTransformNode;
 // Scene graph node of a segment.
 class SegmentNode : public GroupNode {
 public:
-    enum class Change { None, Parts, Picture };
+    enum class Change { None, Parts, Image };
 
     // Updates the textures. Returns whether nothing has changed, only some parts with ink on them, or the whole image.
-    Change show(DocumentViewerPageSegment& segment, const PageItem::Look& look, double pixelScale, QQuickWindow& window,
-        QRectF& changed)
+    Change show(DocumentViewerPageSegment& segment, const PageItem::Style& style, double pixelScale,
+        QQuickWindow& window, QRectF& changed)
     {
-        _isExact = !look.turn.isIdentity() && segment.grid().hasScale(pixelScale);
-        const QImage readyImage = segment.readyImage(look);
+        _isExact = !style.orientation.isIdentity() && segment.grid().hasScale(pixelScale);
+        const QImage preparedImage = segment.preparedImage(style);
         QImage image; // only set if the image has no prepared version
-        const bool isRecolored = look.isInverted != std::exchange(_isInverted, look.isInverted);
-        const bool isReadyNew = readyImage.cacheKey() != std::exchange(_readyKey, readyImage.cacheKey());
-        const bool isNewPicture = _parts.empty() || isRecolored || (isReadyNew && !readyImage.isNull());
-        Change change = isNewPicture ? Change::Picture : Change::None;
+        const bool isRecolored = style.isInverted != std::exchange(_isInverted, style.isInverted);
+        const bool isPreparedNew = preparedImage.cacheKey() != std::exchange(_preparedKey, preparedImage.cacheKey());
+        const bool isNewImage = _parts.empty() || isRecolored || (isPreparedNew && !preparedImage.isNull());
+        Change change = isNewImage ? Change::Image : Change::None;
         _parts.resize(segment.partCount());
         for (std::size_t index = 0; index < _parts.size(); ++index) {
             Part& part = _parts[index];
@@ -75,15 +76,15 @@ public:
                 part.node = window.createImageNode();
                 part.node->setOwnsTexture(true);
                 part.region = segment.grid().region(segment.part(index).translated(segment.pixels().topLeft()));
-                place(part, look, pixelScale);
+                place(part, style, pixelScale);
             }
             part.version = segment.partVersion(index);
-            if (readyImage.isNull() && image.isNull())
+            if (preparedImage.isNull() && image.isNull())
                 image = segment.image();
             const QRect pixels = segment.part(index);
             part.node->setTexture(window.createTextureFromImage(image.isNull()
-                    ? partOfReady(readyImage, look.place(pixels, segment.pixels().size()))
-                    : makeReady(image, pixels, look),
+                    ? partOfPrepared(preparedImage, style.place(pixels, segment.pixels().size()))
+                    : prepareImage(image, pixels, style),
                 QQuickWindow::TextureIsOpaque));
             if (isNew)
                 appendChildNode(part.node); // requires a texture
@@ -95,10 +96,10 @@ public:
     }
 
     // Makes the renderer paint the whole segment again.
-    void refresh(const PageItem::Look& look, double pixelScale)
+    void refresh(const PageItem::Style& style, double pixelScale)
     {
         for (const Part& part : _parts) {
-            place(part, look, pixelScale);
+            place(part, style, pixelScale);
             part.node->setFiltering(_isExact ? QSGTexture::Nearest : QSGTexture::Linear);
         }
     }
@@ -109,24 +110,24 @@ private:
         Rectangle2D region; // in page coordinates
         int version = 0;
     };
-    static void place(const Part& part, const PageItem::Look& look, double pixelScale)
+    static void place(const Part& part, const PageItem::Style& style, double pixelScale)
     {
-        part.node->setRect(look.turn.mapRect(placeOf(part.region, look, pixelScale)));
+        part.node->setRect(style.orientation.mapRect(positionOf(part.region, style, pixelScale)));
     }
 
     std::vector<Part> _parts;
     bool _isInverted = false;
     bool _isExact = false;
-    qint64 _readyKey = 0;
+    qint64 _preparedKey = 0;
 };
 
 class PageNode : public GroupNode {
 public:
     explicit PageNode(QQuickWindow& window)
-        : _window(window), _sheet(window.createRectangleNode()), _pictures(new GroupNode)
+        : _window(window), _background(window.createRectangleNode()), _images(new GroupNode)
     {
-        appendChildNode(_sheet);
-        appendChildNode(_pictures);
+        appendChildNode(_background);
+        appendChildNode(_images);
         if (window.rendererInterface()->graphicsApi() != QSGRendererInterface::Software)
             return;
         _paneBelow = createPane();
@@ -135,28 +136,28 @@ public:
         appendChildNode(_paneAbove);
     }
 
-    void show(const PageItem::Segments& segments, const PageItem::Look& look, double pixelScale)
+    void show(const PageItem::Segments& segments, const PageItem::Style& style, double pixelScale)
     {
         const bool isZoomed = pixelScale != std::exchange(_pixelScale, pixelScale);
-        bool isChanged = look != std::exchange(_look, look) || isZoomed;
-        if (look.turn != std::exchange(_turn, look.turn)) {
+        bool isChanged = style != std::exchange(_style, style) || isZoomed;
+        if (style.orientation != std::exchange(_orientation, style.orientation)) {
             removeAll(std::exchange(_segments, {}));
-            _pictures->setMatrix(QMatrix4x4(_turn.inverted()));
+            _images->setMatrix(QMatrix4x4(_orientation.inverted()));
         }
         std::map<quint64, SegmentNode*> shown;
         QRectF changed;
         QSGNode* below = nullptr;
         for (const auto& segment : segments) {
-            if (!segment->hasPicture())
+            if (!segment->hasImage())
                 continue;
             const auto known = _segments.extract(segment->id);
             SegmentNode* const node = known ? known.mapped() : new SegmentNode;
-            const auto change = node->show(*segment, look, pixelScale, _window, changed);
-            const bool isNew = change == SegmentNode::Change::Picture
-                || (change == SegmentNode::Change::Parts && !isOnTop(*segment, segments));
+            const auto change = node->show(*segment, style, pixelScale, _window, changed);
+            const bool isNew = change == SegmentNode::Change::Image
+                || (change == SegmentNode::Change::Parts && !hasNewestScale(*segment, segments));
             isChanged = isChanged || (isNew && segment->isOnScreen());
             if (isNew) // sufficient as long as the segment is not visible
-                node->refresh(look, pixelScale);
+                node->refresh(style, pixelScale);
             if (!known)
                 insert(node, below);
             shown.emplace(segment->id, node);
@@ -170,11 +171,11 @@ public:
             return;
         }
         if (_paneBelow)
-            _paneBelow->setRect(toQt(look.sheet));
-        _sheet->setRect(placeOf(look.sheet, look, pixelScale));
-        _sheet->setColor(look.isInverted ? Qt::black : Qt::white);
+            _paneBelow->setRect(toQt(style.pageArea));
+        _background->setRect(positionOf(style.pageArea, style, pixelScale));
+        _background->setColor(style.isInverted ? Qt::black : Qt::white);
         for (const auto& [id, node] : _segments)
-            node->refresh(look, pixelScale);
+            node->refresh(style, pixelScale);
     }
 
 private:
@@ -187,9 +188,9 @@ private:
     void insert(SegmentNode* node, QSGNode* below)
     {
         if (below)
-            _pictures->insertChildNodeAfter(node, below);
+            _images->insertChildNodeAfter(node, below);
         else
-            _pictures->prependChildNode(node);
+            _images->prependChildNode(node);
     }
     static void removeAll(const std::map<quint64, SegmentNode*>& segments)
     {
@@ -198,16 +199,16 @@ private:
     }
 
     QQuickWindow& _window;
-    QSGRectangleNode* _sheet;
-    GroupNode* _pictures;
+    QSGRectangleNode* _background;
+    GroupNode* _images;
     // On high-DPI screens, an image may end within a logical pixel. Qt's software renderer clears and shades the whole
     // logical pixel, but repaints the area next to the image only if a transparent node covers it. So there are two
     // transparent panes: one below the page, and one above the parts with new ink.
     QSGRectangleNode* _paneBelow = nullptr;
     QSGRectangleNode* _paneAbove = nullptr;
-    PageItem::Look _look;
+    PageItem::Style _style;
     double _pixelScale = 0;
-    QTransform _turn;
+    QTransform _orientation;
     std::map<quint64, SegmentNode*> _segments; // by segment id
 };
 
@@ -219,12 +220,12 @@ PageItem::PageItem(const Segments& segments, const std::vector<ShownLayer>& laye
     setFlag(ItemHasContents);
 }
 
-void PageItem::setLook(const Look& look)
+void PageItem::setStyle(const Style& style)
 {
-    if (look == _look)
+    if (style == _style)
         return;
-    _look = look;
-    setSize(toQt(_look.sheet).size());
+    _style = style;
+    setSize(toQt(_style.pageArea).size());
     update();
 }
 
@@ -241,7 +242,7 @@ bool PageItem::contains(const QPointF& point) const
 
 QRectF PageItem::boundingRect() const
 {
-    return toQt(_look.sheet);
+    return toQt(_style.pageArea);
 }
 
 void PageItem::itemChange(ItemChange change, const ItemChangeData& data)
@@ -258,7 +259,7 @@ double PageItem::pixelScale() const
 
 void PageItem::updatePolish()
 {
-    constexpr qint64 spareMs = 3;
+    constexpr qint64 timeBudgetMs = 3;
     QElapsedTimer timer;
     timer.start();
     bool isDone = true;
@@ -266,9 +267,9 @@ void PageItem::updatePolish()
     const bool hasFreshInk = std::ranges::any_of(
         _layers, [](const ShownLayer& shown) { return shown.isActive || !shown.annotationId.isEmpty(); });
     for (const auto& segment : _segments) {
-        if (hasFreshInk && !isOnTop(*segment, _segments))
+        if (hasFreshInk && !hasNewestScale(*segment, _segments))
             continue; // otherwise each stroke would repaint all segments above it
-        if (segment->isOnScreen() || timer.elapsed() < spareMs)
+        if (segment->isOnScreen() || timer.elapsed() < timeBudgetMs)
             segment->paint(_layers);
         else
             isDone = false;
@@ -282,6 +283,6 @@ QSGNode* PageItem::updatePaintNode(QSGNode* old, UpdatePaintNodeData*)
     auto* node = static_cast<PageNode*>(old);
     if (!node)
         node = new PageNode(*window());
-    node->show(_segments, _look, pixelScale());
+    node->show(_segments, _style, pixelScale());
     return node;
 }

@@ -13,13 +13,13 @@ public:
     // Keeps references to both lists of the page, which are in z-order, the lowest first.
     PageItem(const Segments& segments, const std::vector<ShownLayer>& layers);
 
-    struct Look : PictureLook {
+    struct Style : DisplayStyle {
         PixelGrid grid; // device pixels
-        Rectangle2D sheet; // area of the page, in whole device pixels
+        Rectangle2D pageArea; // area of the page, in whole device pixels
 
-        bool operator==(const Look&) const = default;
+        bool operator==(const Style&) const = default;
     };
-    void setLook(const Look& look);
+    void setStyle(const Style& style);
     // Call it when segments or layers have changed.
     void refresh();
 
@@ -36,5 +36,5 @@ private:
 
     const Segments& _segments;
     const std::vector<ShownLayer>& _layers;
-    Look _look;
+    Style _style;
 };

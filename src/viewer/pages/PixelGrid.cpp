@@ -6,14 +6,14 @@
 QRect PixelGrid::pixels(const Rectangle2D& region) const
 {
     constexpr double tolerance = 1e-6; // an edge between two pixels belongs to one of them only
-    const auto pixel = [&](double place, double zero) {
-        return std::clamp((place - zero) * scale, -farthest, farthest);
+    const auto pixel = [&](double coordinate, double zero) {
+        return std::clamp((coordinate - zero) * scale, -farthest, farthest);
     };
-    const auto first = [&](double place, double zero) {
-        return static_cast<int>(std::floor(pixel(place, zero) + tolerance));
+    const auto first = [&](double coordinate, double zero) {
+        return static_cast<int>(std::floor(pixel(coordinate, zero) + tolerance));
     };
-    const auto last = [&](double place, double zero) {
-        return static_cast<int>(std::ceil(pixel(place, zero) - tolerance)) - 1;
+    const auto last = [&](double coordinate, double zero) {
+        return static_cast<int>(std::ceil(pixel(coordinate, zero) - tolerance)) - 1;
     };
     return {QPoint(first(region.minX(), origin.x), first(region.minY(), origin.y)),
         QPoint(last(region.maxX(), origin.x), last(region.maxY(), origin.y))};
@@ -21,6 +21,6 @@ QRect PixelGrid::pixels(const Rectangle2D& region) const
 
 Rectangle2D PixelGrid::region(const QRect& pixels) const
 {
-    const auto place = [&](int x, int y) { return origin + Point2D(x, y) / scale; };
-    return {place(pixels.left(), pixels.top()), place(pixels.right() + 1, pixels.bottom() + 1)};
+    const auto cornerAt = [&](int x, int y) { return origin + Point2D(x, y) / scale; };
+    return {cornerAt(pixels.left(), pixels.top()), cornerAt(pixels.right() + 1, pixels.bottom() + 1)};
 }

@@ -24,12 +24,12 @@ Task<> navigate(QPointer<DocumentViewer> viewer, IAppContext& context, QUrl addr
         co_await context.navigation().navigate(address);
     } catch (const std::exception&) {
         if (viewer)
-            viewer->tellFailure(QStringLiteral("The link cannot be opened."));
+            viewer->notifyFailure(QStringLiteral("The link cannot be opened."));
     }
 }
 
 // Music notation programs link each note to its position in the source text, which only their own editors can open.
-bool leadsToTypedText(const std::shared_ptr<IPdfAnnotation>& annotation)
+bool isSourceLink(const std::shared_ptr<IPdfAnnotation>& annotation)
 {
     const auto link = std::dynamic_pointer_cast<IPdfLink>(annotation);
     return link && link->uri().scheme() == u"textedit";
@@ -58,8 +58,9 @@ bool DocumentSelectionHandler::processTap(const DocumentInput& tap)
         else if (!link->uri().isEmpty())
             navigate(&viewer, _context, link->uri()).forget();
         else
-            viewer.tellFailure(QStringLiteral("The link cannot be opened. It leads neither to a page of this document "
-                                              "nor to a web address."));
+            viewer.notifyFailure(
+                QStringLiteral("The link cannot be opened. It leads neither to a page of this document "
+                               "nor to a web address."));
         return true;
     }
     if (const auto widget = std::dynamic_pointer_cast<IPdfWidget>(target))
@@ -83,7 +84,7 @@ DocumentSelectionHandler::Annotations DocumentSelectionHandler::findHits(const D
     const double reach = std::max<double>(region.radius, smallestReach);
     const auto find = [&](double distance) {
         Annotations hits = tap.page()->content()->findTouched({region.center, distance});
-        std::erase_if(hits, leadsToTypedText);
+        std::erase_if(hits, isSourceLink);
         return hits;
     };
     const auto isLink = [](const auto& hit) { return hit->type() == PdfAnnotationType::Link; };

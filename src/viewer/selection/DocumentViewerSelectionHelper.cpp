@@ -64,12 +64,12 @@ std::shared_ptr<DocumentViewerPage> DocumentViewerSelectionHelper::page() const
 
 void DocumentViewerSelectionHelper::onAnnotationsSelected(const CollectionChange<std::shared_ptr<IPdfElement>>& change)
 {
-    _isInHand = true;
+    _isMovableByPen = true;
     if (!change.newItems.empty() && change.newItems.front()->page() != _page)
         setPage(change.newItems.front()->page());
-    const auto isHere = [this](const auto& element) { return element->page() == _page; };
-    if (!std::ranges::all_of(_annotations, isHere))
-        QMetaObject::invokeMethod(this, [this, isHere] { keepOnly(isHere); }, Qt::QueuedConnection);
+    const auto isOnPage = [this](const auto& element) { return element->page() == _page; };
+    if (!std::ranges::all_of(_annotations, isOnPage))
+        QMetaObject::invokeMethod(this, [this, isOnPage] { keepOnly(isOnPage); }, Qt::QueuedConnection);
     if (_frame)
         _frame->show({}, {}, 1); // ends a gesture on the previous selection
     updateVisual();
@@ -137,14 +137,14 @@ void DocumentViewerSelectionHelper::detachVisual()
     _textGrips.reset();
 }
 
-DocumentViewerSelectionHelper::Ground DocumentViewerSelectionHelper::groundOf(const DocumentViewerPage* page)
+DocumentViewerSelectionHelper::PageGeometry DocumentViewerSelectionHelper::geometryOf(const DocumentViewerPage* page)
 {
-    return page ? Ground{page->container(), page->scale(), page->layoutMatrix()} : Ground();
+    return page ? PageGeometry{page->container(), page->scale(), page->layoutMatrix()} : PageGeometry();
 }
 
-void DocumentViewerSelectionHelper::followView()
+void DocumentViewerSelectionHelper::onViewChanged()
 {
-    if (groundOf(page().get()) != _ground)
+    if (geometryOf(page().get()) != _placedGeometry)
         updateVisual();
     else if (_page)
         Q_EMIT _viewer.selectionAreaChanged();
@@ -158,13 +158,13 @@ Rectangle2D DocumentViewerSelectionHelper::area() const
         || !(isFramed ? !_frame->isBusy() : _bounds.hasDimensions()))
         return {};
     const Polygon2D outline = isFramed
-        ? toPortable(_frame->reach()).transform(_placement * shown->layoutMatrix().inverse())
+        ? toPortable(_frame->outerBounds()).transform(_placement * shown->layoutMatrix().inverse())
         : Polygon2D(_bounds);
     std::vector<Point2D> corners;
     for (const Point2D& corner : outline.points())
         corners.push_back(_viewer.transformPagePointToDocViewPoint(corner, shown->pageNumber()));
     const Rectangle2D area = Polygon2D(std::move(corners)).bounds();
-    return _textGrips ? area.pad(TextSelectionGrips::reach) : area;
+    return _textGrips ? area.pad(TextSelectionGrips::gripExtent) : area;
 }
 
 void DocumentViewerSelectionHelper::updateVisual()
@@ -178,7 +178,7 @@ void DocumentViewerSelectionHelper::showSelection()
     if (_framePage && _frame->isDragging())
         return; // updated at the end of the gesture
     const auto shown = page();
-    _ground = groundOf(shown.get());
+    _placedGeometry = geometryOf(shown.get());
     const bool isTextKept = _textGrips && !hasSelection() && !_text.isEmpty() && _text.at(0) == _textGrips->selection()
         && _textGrips->page() == shown;
     if (isTextKept)
@@ -215,14 +215,14 @@ DocumentViewerSelectionHelper::Frame DocumentViewerSelectionHelper::frameOf(cons
         frame.settings.enableRotation = false; // measuring regions cannot be rotated
         return frame;
     }
-    if (const auto drawing = annotation->appearance()) {
-        frame.bounds = drawing->bounds();
-        frame.transform = drawing->computeAppearanceSpaceToAnnotSpaceTransform().value_or(Matrix2D());
+    if (const auto appearance = annotation->appearance()) {
+        frame.bounds = appearance->bounds();
+        frame.transform = appearance->computeAppearanceSpaceToAnnotSpaceTransform().value_or(Matrix2D());
         // Images and text have an upright direction of their own, which does not depend on the rotation of the page.
         const auto* const text = dynamic_cast<const IPdfFreeText*>(annotation);
-        const PageRotation top = text   ? text->style().turn
-            : drawing->imageCount() > 0 ? PageRotation::None
-                                        : _page->rotation();
+        const PageRotation top = text      ? text->style().pageRotation
+            : appearance->imageCount() > 0 ? PageRotation::None
+                                           : _page->rotation();
         const Matrix2D upright = Matrix2D::createRotation(Angle(top) - Angle(_page->rotation()), frame.bounds.center());
         frame.bounds = frame.bounds.transform(upright).bounds();
         frame.transform = upright.inverse() * frame.transform;
@@ -244,18 +244,18 @@ bool DocumentViewerSelectionHelper::makeFrame()
     if (!item)
         return false;
     _frame.reset(qobject_cast<SelectionVisual*>(item.release()));
-    _frame->isForPage = [this](const PointerSample& sample) {
-        return sample.isEraser || (!_isInHand && _viewer.isWriting(sample));
+    _frame->writesOnPage = [this](const PointerSample& sample) {
+        return sample.isEraser || (!_isMovableByPen && _viewer.isWriting(sample));
     };
     connect(_frame.get(), &SelectionVisual::previewChanged, &_viewer, &DocumentViewer::selectionAreaChanged);
     // A pen can move a new selection once, and then writes on it. If a finger has already moved or resized the
     // selection, the pen writes on it immediately.
-    _frameEvents.push_back(_frame->taken.subscribe([this](const PointerSample& press, bool isMoved) {
+    _frameEvents.push_back(_frame->dragEnded.subscribe([this](const PointerSample& press, bool isMoved) {
         if (isMoved || !_viewer.isWriting(press))
-            putDown();
+            letPenWrite();
     }));
-    _frameEvents.push_back(
-        _frame->dragging.subscribe([this](const Point2D& pointer, const Point2D& way) { onDragging(pointer, way); }));
+    _frameEvents.push_back(_frame->dragging.subscribe(
+        [this](const Point2D& pointer, const Point2D& offset) { onDragging(pointer, offset); }));
     _frameEvents.push_back(_frame->transformed.subscribe([this](const Matrix2D& matrix) { onTransformed(matrix); }));
     _frameEvents.push_back(
         _frame->verticesChanged.subscribe([this](const auto& vertices) { onVerticesChanged(vertices); }));
@@ -266,8 +266,8 @@ bool DocumentViewerSelectionHelper::makeFrame()
     }));
     // Selects the first item again, which brings back the menu of the selection. Most tools consume taps before the
     // selector receives them.
-    _frameEvents.push_back(_frame->tappedAgain.subscribe([this] {
-        const QScopedValueRollback asBefore(_isInHand);
+    _frameEvents.push_back(_frame->frameTapped.subscribe([this] {
+        const QScopedValueRollback restoreMovable(_isMovableByPen);
         if (hasSelection())
             _annotations.replace(0, _annotations.at(0));
     }));
@@ -326,42 +326,43 @@ void DocumentViewerSelectionHelper::showOutline(const IPdfTextReview& mark)
 
 // Edits
 
-bool DocumentViewerSelectionHelper::breakOff()
+bool DocumentViewerSelectionHelper::cancelDrag()
 {
     if (!_framePage || !_frame->isDragging())
         return false;
-    _frame->breakOff();
+    _frame->cancelDrag();
     return true;
 }
 
-void DocumentViewerSelectionHelper::onDragging(const Point2D& pointer, const Point2D& way)
+void DocumentViewerSelectionHelper::onDragging(const Point2D& pointer, const Point2D& offset)
 {
     const Point2D middle = Point2D(_frame->width() / 2, _frame->height() / 2);
-    _dropPoint = (middle + way).transform(_placement);
-    const auto under = _viewer.getPageFromCanvasPoint(pointer.transform(_placement));
-    if (under == _dropPage)
+    _dropPoint = (middle + offset).transform(_placement);
+    const auto hoveredPage = _viewer.getPageFromCanvasPoint(pointer.transform(_placement));
+    if (hoveredPage == _dropPage)
         return;
     _dropMark.reset();
-    _dropPage = under;
-    if (!under || under == page() || !under->isDrawReady())
+    _dropPage = hoveredPage;
+    if (!hoveredPage || hoveredPage == page() || !hoveredPage->isDrawReady())
         return;
-    _dropMark = std::make_unique<ViewerHighlight>(under->cropBounds(), dropColor);
-    under->attach(*_dropMark);
+    _dropMark = std::make_unique<ViewerHighlight>(hoveredPage->cropBounds(), dropColor);
+    hoveredPage->attach(*_dropMark);
 }
 
 void DocumentViewerSelectionHelper::onTransformed(const Matrix2D& change)
 {
-    const auto own = page();
-    const auto target = change.composition == TransformationMode::Translate ? std::exchange(_dropPage, nullptr) : own;
+    const auto sourcePage = page();
+    const auto target =
+        change.composition == TransformationMode::Translate ? std::exchange(_dropPage, nullptr) : sourcePage;
     _dropMark.reset();
     const Rectangle2D bounds =
         Rectangle2D(0, 0, _frame->width(), _frame->height()).transform(change * _placement).bounds();
-    if (!own || !target || !bounds.intersectsWith(target->screenBounds()))
+    if (!sourcePage || !target || !bounds.intersectsWith(target->screenBounds()))
         return updateVisual(); // the selection would no longer be visible
     std::vector elements = _annotations.items();
     const auto& document = _viewer.document();
-    if (target == own) {
-        const Matrix2D matrix = own->computePageMatrix(change, _placement);
+    if (target == sourcePage) {
+        const Matrix2D matrix = sourcePage->computePageMatrix(change, _placement);
         submit(elements.size() > 1 ? transformGroup(elements, matrix) : document->transformElements(elements, matrix))
             .forget();
         return;
@@ -371,9 +372,9 @@ void DocumentViewerSelectionHelper::onTransformed(const Matrix2D& change)
     if (elements.empty())
         return updateVisual();
     const Point2D from =
-        Point2D(_frame->width() / 2, _frame->height() / 2).transform(_placement * own->layoutMatrix().inverse());
+        Point2D(_frame->width() / 2, _frame->height() / 2).transform(_placement * sourcePage->layoutMatrix().inverse());
     const Point2D to = _dropPoint.transform(target->layoutMatrix().inverse());
-    const Point2D offset = to - from.transform(turnBetween(*own->page(), *target->page()));
+    const Point2D offset = to - from.transform(rotationBetween(*sourcePage->page(), *target->page()));
     submit(document->moveElements(elements, static_cast<quint32>(target->pageNumber()), offset)).forget();
 }
 
@@ -413,7 +414,7 @@ Task<> DocumentViewerSelectionHelper::submit(Task<> edit)
         co_await edit;
     } catch (const std::exception&) {
         if (viewer)
-            viewer->tellFailure(QStringLiteral("The selection could not be changed."));
+            viewer->notifyFailure(QStringLiteral("The selection could not be changed."));
     }
     if (self)
         self->updateVisual();

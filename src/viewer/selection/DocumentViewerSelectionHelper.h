@@ -27,13 +27,13 @@ public:
     Rectangle2D area() const;
 
     // Cancels the current drag of the frame, without changing the selection. Returns false if there is none.
-    bool breakOff();
+    bool cancelDrag();
     // Selects text, and deselects everything else.
     void selectText(std::shared_ptr<const TextSelectionArgs> selection);
     // A pen can move items that were just selected or inserted. After this call, it writes on them instead.
-    void putDown() { _isInHand = false; }
+    void letPenWrite() { _isMovableByPen = false; }
     // Call it when the view or the pages have changed.
-    void followView();
+    void onViewChanged();
 
 private:
     struct Frame;
@@ -51,7 +51,7 @@ private:
     void showOutline(const IPdfTextReview& mark);
     Frame frameOf(const IPdfElement& element) const;
 
-    void onDragging(const Point2D& pointer, const Point2D& way);
+    void onDragging(const Point2D& pointer, const Point2D& offset);
     void onTransformed(const Matrix2D& change);
     void onVerticesChanged(const std::vector<Point2D>& vertices);
     Task<> submit(Task<> edit);
@@ -62,7 +62,7 @@ private:
     DocumentViewer::SelectedText& _text;
     std::vector<Subscription> _events;
 
-    bool _isInHand = true;
+    bool _isMovableByPen = true;
     std::shared_ptr<IPdfPage> _page;
     Subscription _pageEvents;
     Rectangle2D _bounds;
@@ -72,27 +72,27 @@ private:
     Matrix2D _placement; // from the frame to the canvas
     // From the frame to the points of a line or polygon, which do not include the rotation of the appearance.
     Matrix2D _toShape;
-    std::shared_ptr<DocumentViewerPage> _framePage; // on which the frame lies
+    std::shared_ptr<DocumentViewerPage> _framePage; // page of the frame
 
     // Frame around several elements. It is rotated with them, so that the next rotation has the same center, until
     // their bounds change in another way.
     struct GroupFrame {
         Rectangle2D elements;
         Rectangle2D bounds;
-        Matrix2D transform; // of the bounds, on the page
+        Matrix2D transform; // rotation of the bounds, on the page
     };
     GroupFrame _group;
 
-    // What the page looked like when the selection was shown on it.
-    struct Ground {
+    // Geometry of the page when the selection was shown.
+    struct PageGeometry {
         const QQuickItem* container = nullptr;
         double scale = 0;
-        Matrix2D place;
+        Matrix2D layoutMatrix;
 
-        bool operator==(const Ground&) const = default;
+        bool operator==(const PageGeometry&) const = default;
     };
-    Ground _ground;
-    static Ground groundOf(const DocumentViewerPage* page);
+    PageGeometry _placedGeometry;
+    static PageGeometry geometryOf(const DocumentViewerPage* page);
     std::unique_ptr<QQuickItem> _outline;
 
     // State of a drag that moves the selection, possibly to another page.

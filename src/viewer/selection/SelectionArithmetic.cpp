@@ -6,27 +6,27 @@ Point2D SelectionArithmetic::pointOf(const Rectangle2D& frame, ScaleHandle handl
 }
 
 Matrix2D SelectionArithmetic::scale(
-    const Rectangle2D& frame, ScaleHandle handle, const Point2D& way, bool isUniform, double smallest)
+    const Rectangle2D& frame, ScaleHandle handle, const Point2D& offset, bool isUniform, double smallest)
 {
     const auto factor = [&](int side, double size, double distance) {
         if (side == 0 || size <= 0)
             return 1.0;
         return std::max(size + side * distance, std::min(smallest, size)) / size;
     };
-    double x = factor(handle.x, frame.width(), way.x);
-    double y = factor(handle.y, frame.height(), way.y);
+    double x = factor(handle.x, frame.width(), offset.x);
+    double y = factor(handle.y, frame.height(), offset.y);
     if (isUniform && handle.x != 0 && handle.y != 0 && frame.hasDimensions()) {
-        const double least = std::min(1.0, smallest / frame.shortestSide());
-        x = y = std::max(std::min(x, y), least);
+        const double minFactor = std::min(1.0, smallest / frame.shortestSide());
+        x = y = std::max(std::min(x, y), minFactor);
     }
     return Matrix2D::createScale(x, y, pointOf(frame, {-handle.x, -handle.y}));
 }
 
-Angle SelectionArithmetic::turn(
+Angle SelectionArithmetic::rotate(
     const Point2D& center, const Point2D& from, const Point2D& to, Angle startingAngle, bool isSnapping)
 {
-    const Angle turned = Angle::fromVectors(from - center, to - center);
-    return isSnapping ? (turned + startingAngle).snapTo(snapInterval) - startingAngle : turned;
+    const Angle rotation = Angle::fromVectors(from - center, to - center);
+    return isSnapping ? (rotation + startingAngle).snapTo(snapInterval) - startingAngle : rotation;
 }
 
 bool SelectionArithmetic::isCrossing(const std::vector<Point2D>& polygon, std::size_t vertex)

@@ -31,13 +31,13 @@ constexpr double snapInterval = Angle::tao / 32; // 11.25°
 
 Point2D pointOf(const Rectangle2D& frame, ScaleHandle handle);
 
-// Returns the transformation of the selection when a handle is dragged by `way`. The opposite side or corner stays in
-// place. The result is at least `smallest` wide and high, unless the frame was already smaller.
-Matrix2D scale(const Rectangle2D& frame, ScaleHandle handle, const Point2D& way, bool isUniform, double smallest);
+// Returns the transformation of the selection when a handle is dragged by `offset`. The opposite side or corner stays
+// in place. The result is at least `smallest` wide and high, unless the frame was already smaller.
+Matrix2D scale(const Rectangle2D& frame, ScaleHandle handle, const Point2D& offset, bool isUniform, double smallest);
 
 // Returns the rotation of the selection when its handle is dragged from one point to another. `startingAngle` is the
 // rotation before. Snapping applies to the sum of both.
-Angle turn(const Point2D& center, const Point2D& from, const Point2D& to, Angle startingAngle, bool isSnapping);
+Angle rotate(const Point2D& center, const Point2D& from, const Point2D& to, Angle startingAngle, bool isSnapping);
 
 // Whether one of the two sides that meet at the vertex crosses another side of the polygon.
 bool isCrossing(const std::vector<Point2D>& polygon, std::size_t vertex);

@@ -23,22 +23,22 @@ SelectionVisual {
         y: visual.target.y
         width: visual.target.width
         height: visual.target.height
-        rotation: visual.turnInDegrees
+        rotation: visual.rotationInDegrees
         color: Theme.selectedText
         border { width: 2 * visual.pixel; color: Theme.selection }
     }
 
     Item {
-        visible: visual.canTurn && !visual.isChanging
+        visible: visual.canRotate && !visual.isChanging
 
         Rectangle {
-            x: visual.turnHandle.x - width / 2
-            y: visual.turnHandle.y
+            x: visual.rotationHandle.x - width / 2
+            y: visual.rotationHandle.y
             width: 2 * visual.pixel
             height: visual.frame.y - y
             color: Theme.selection
         }
-        Knob { place: visual.turnHandle; pixel: visual.pixel; fill: Theme.selection }
+        Knob { place: visual.rotationHandle; pixel: visual.pixel; fill: Theme.selection }
     }
 
     Repeater {
@@ -47,7 +47,7 @@ SelectionVisual {
     }
 
     Repeater {
-        model: visual.grabbed
+        model: visual.draggedHandle
         // qmllint disable unqualified
         Knob {
             required property point modelData
@@ -86,7 +86,7 @@ SelectionVisual {
     Rectangle {
         visible: visual.angleText !== ""
         x: visual.frame.x + (visual.frame.width - width) / 2
-        y: visual.turnHandle.y - height - 12 * visual.pixel
+        y: visual.rotationHandle.y - height - 12 * visual.pixel
         width: angle.implicitWidth + 16 * visual.pixel
         height: 28 * visual.pixel
         radius: height / 2

@@ -10,9 +10,9 @@ namespace {
 // In view pixels.
 constexpr double smallestFrame = 100;
 constexpr double smallestSelection = 10;
-constexpr double roomForEdge = 6; // otherwise the frame would cover the edge of a shape
-constexpr double turnHandleDistance = 36;
-constexpr double roomForVertices = 50;
+constexpr double edgePadding = 6; // otherwise the frame would cover the edge of a shape
+constexpr double rotationHandleDistance = 36;
+constexpr double vertexPadding = 50;
 constexpr double touchThreshold = 25;
 constexpr double penThreshold = 10;
 constexpr double mouseThreshold = 3;
@@ -20,7 +20,7 @@ constexpr double mouseThreshold = 3;
 constexpr std::array<ScaleHandle, 8> scaleHandles{
     {{-1, -1}, {0, -1}, {1, -1}, {-1, 0}, {1, 0}, {-1, 1}, {0, 1}, {1, 1}}};
 
-double reachOf(PointerType type)
+double handleTolerance(PointerType type)
 {
     return type == PointerType::Touch ? 22 : 12;
 }
@@ -42,7 +42,7 @@ void SelectionVisual::show(const SelectionSettings& settings, Angle startingAngl
     _startingAngle = startingAngle;
     _pixel = pixel;
     _change = {};
-    _turn = {};
+    _rotation = {};
     _vertices = settings.vertices;
     Q_EMIT shapeChanged();
     Q_EMIT previewChanged();
@@ -53,18 +53,18 @@ void SelectionVisual::show(const SelectionSettings& settings, Angle startingAngl
 double SelectionVisual::padding() const
 {
     const double missing = (smallestFrame * _pixel - bounds().shortestSide()) / 2;
-    return std::max(missing, (_settings.vertices.empty() ? roomForEdge : roomForVertices) * _pixel);
+    return std::max(missing, (_settings.vertices.empty() ? edgePadding : vertexPadding) * _pixel);
 }
 
-Point2D SelectionVisual::turnPoint() const
+Point2D SelectionVisual::rotationPoint() const
 {
-    return SelectionArithmetic::pointOf(paddedBounds(), {0, -1}) - Point2D(0, turnHandleDistance * _pixel);
+    return SelectionArithmetic::pointOf(paddedBounds(), {0, -1}) - Point2D(0, rotationHandleDistance * _pixel);
 }
 
 SelectionVisual::Part SelectionVisual::partAt(const Point2D& point, PointerType type) const
 {
-    const double reach = reachOf(type) * _pixel;
-    const auto isNear = [&](const Point2D& place) { return point.distanceTo(place) <= reach; };
+    const double tolerance = handleTolerance(type) * _pixel;
+    const auto isNear = [&](const Point2D& place) { return point.distanceTo(place) <= tolerance; };
     for (std::size_t i = 0; i < _vertices.size(); ++i)
         if (isNear(_vertices[i]))
             return {Part::Vertex, {}, i};
@@ -72,8 +72,8 @@ SelectionVisual::Part SelectionVisual::partAt(const Point2D& point, PointerType 
         for (const ScaleHandle handle : scaleHandles)
             if (isNear(SelectionArithmetic::pointOf(paddedBounds(), handle)))
                 return {Part::Scale, handle};
-    if (_settings.enableRotation && isNear(turnPoint()))
-        return {Part::Turn};
+    if (_settings.enableRotation && isNear(rotationPoint()))
+        return {Part::Rotate};
     if (_settings.enableTranslation && paddedBounds().contains(point))
         return {Part::Inside};
     return {};
@@ -82,7 +82,7 @@ SelectionVisual::Part SelectionVisual::partAt(const Point2D& point, PointerType 
 SelectionVisual::Part SelectionVisual::partFor(const PointerSample& sample) const
 {
     const Part part = partAt(sample.relativeTo(*this).point, sample.type);
-    return part.kind == Part::Inside && isForPage && isForPage(sample) ? Part() : part;
+    return part.kind == Part::Inside && writesOnPage && writesOnPage(sample) ? Part() : part;
 }
 
 bool SelectionVisual::contains(const QPointF& point) const
@@ -96,14 +96,14 @@ Qt::CursorShape SelectionVisual::cursorOf(const Part& part) const
     switch (part.kind) {
     case Part::Inside:
         return Qt::SizeAllCursor;
-    case Part::Turn:
+    case Part::Rotate:
     case Part::Vertex:
         return Qt::PointingHandCursor;
     case Part::Scale: {
         constexpr std::array shapes{Qt::SizeHorCursor, Qt::SizeFDiagCursor, Qt::SizeVerCursor, Qt::SizeBDiagCursor};
-        const Point2D way =
+        const Point2D direction =
             toPortable(mapToScene(QPointF(part.handle.x, part.handle.y))) - toPortable(mapToScene(QPointF()));
-        const auto eighth = static_cast<int>(std::lround(way.angle().degrees() / 45));
+        const auto eighth = static_cast<int>(std::lround(direction.angle().degrees() / 45));
         return shapes[static_cast<std::size_t>((eighth + 8) % 4)];
     }
     default:
@@ -149,23 +149,23 @@ bool SelectionVisual::pointerPressed(const PointerSample& press)
 void SelectionVisual::drag(const DragGestureArgs& step)
 {
     const bool isToggled = step.current.isConstrained();
-    const Point2D way = step.displacement();
+    const Point2D offset = step.displacement();
     switch (_part.kind) {
     case Part::Inside:
-        _change = Matrix2D::createTranslation(way);
-        dragging(step.current.point, way);
+        _change = Matrix2D::createTranslation(offset);
+        dragging(step.current.point, offset);
         break;
-    case Part::Turn:
-        _turn = SelectionArithmetic::turn(bounds().center(), step.start, step.current.point, _startingAngle,
+    case Part::Rotate:
+        _rotation = SelectionArithmetic::rotate(bounds().center(), step.start, step.current.point, _startingAngle,
             _settings.useRotationSnapping != isToggled);
-        _change = Matrix2D::createRotation(_turn, bounds().center());
+        _change = Matrix2D::createRotation(_rotation, bounds().center());
         break;
     case Part::Scale:
         _change = SelectionArithmetic::scale(
-            bounds(), _part.handle, way, _settings.useUniformScaling != isToggled, smallestSelection * _pixel);
+            bounds(), _part.handle, offset, _settings.useUniformScaling != isToggled, smallestSelection * _pixel);
         break;
     case Part::Vertex:
-        dragVertex(way);
+        dragVertex(offset);
         break;
     default:
         return;
@@ -173,10 +173,10 @@ void SelectionVisual::drag(const DragGestureArgs& step)
     Q_EMIT previewChanged();
 }
 
-void SelectionVisual::dragVertex(const Point2D& way)
+void SelectionVisual::dragVertex(const Point2D& offset)
 {
     std::vector<Point2D> moved = _vertices;
-    moved[_part.vertex] = _settings.vertices[_part.vertex] + way;
+    moved[_part.vertex] = _settings.vertices[_part.vertex] + offset;
     if (_settings.allowIntersection || moved.size() <= 3 || !SelectionArithmetic::isCrossing(moved, _part.vertex))
         _vertices = std::move(moved);
 }
@@ -186,7 +186,7 @@ void SelectionVisual::complete(const DragGestureArgs& last)
     _drag.reset(); // otherwise the gesture would also take the next press
     if (!isBusy())
         return; // a tap, or a resting palm
-    taken(last.current, _part.kind == Part::Inside);
+    dragEnded(last.current, _part.kind == Part::Inside);
     if (!(last.current.point == last.previous)) // on some systems, only the release reports the final position
         drag(last);
     _isDragging = false;
@@ -206,7 +206,7 @@ void SelectionVisual::abandon()
     _part = {};
     _isDragging = false;
     _change = {};
-    _turn = {};
+    _rotation = {};
     _vertices = _settings.vertices;
     Q_EMIT previewChanged();
     abandoned();
@@ -217,7 +217,7 @@ bool SelectionVisual::tapped(const PointerSample& tap)
     if (isBusy())
         return true; // the tap was a very short drag
     if (partFor(tap).kind != Part::None)
-        tappedAgain();
+        frameTapped();
     return false;
 }
 
@@ -228,13 +228,13 @@ QRectF SelectionVisual::frame() const
     return toQt(paddedBounds());
 }
 
-QRectF SelectionVisual::reach() const
+QRectF SelectionVisual::outerBounds() const
 {
     constexpr double knob = 8;
-    Rectangle2D reach = paddedBounds();
-    if (canTurn())
-        reach = reach.unite(Rectangle2D(turnPoint(), turnPoint()));
-    return toQt(reach.pad(knob * _pixel));
+    Rectangle2D area = paddedBounds();
+    if (canRotate())
+        area = area.unite(Rectangle2D(rotationPoint(), rotationPoint()));
+    return toQt(area.pad(knob * _pixel));
 }
 
 QVariantList SelectionVisual::handles() const
@@ -246,22 +246,22 @@ QVariantList SelectionVisual::handles() const
     return points;
 }
 
-QPointF SelectionVisual::turnHandle() const
+QPointF SelectionVisual::rotationHandle() const
 {
-    return toQt(turnPoint());
+    return toQt(rotationPoint());
 }
 
 QRectF SelectionVisual::target() const
 {
     if (_part.kind == Part::Vertex)
         return {};
-    return toQt(_part.kind == Part::Turn ? paddedBounds() : bounds().transform(_change).bounds().pad(padding()));
+    return toQt(_part.kind == Part::Rotate ? paddedBounds() : bounds().transform(_change).bounds().pad(padding()));
 }
 
-QVariantList SelectionVisual::grabbed() const
+QVariantList SelectionVisual::draggedHandle() const
 {
-    if (_part.kind == Part::Turn)
-        return {turnHandle(), toQt(turnPoint().transform(_change))};
+    if (_part.kind == Part::Rotate)
+        return {rotationHandle(), toQt(rotationPoint().transform(_change))};
     if (_part.kind != Part::Scale)
         return {};
     return {toQt(SelectionArithmetic::pointOf(paddedBounds(), _part.handle)),
@@ -270,9 +270,9 @@ QVariantList SelectionVisual::grabbed() const
 
 QString SelectionVisual::angleText() const
 {
-    if (_part.kind != Part::Turn)
+    if (_part.kind != Part::Rotate)
         return {};
-    const int degrees = static_cast<int>(std::lround((_turn + _startingAngle).actual().degrees())) % 360;
+    const int degrees = static_cast<int>(std::lround((_rotation + _startingAngle).actual().degrees())) % 360;
     return QString::number(degrees) + Angle::degreeSymbol;
 }
 

@@ -14,13 +14,14 @@ class SelectionVisual : public QQuickItem, private PointerListener {
     Q_PROPERTY(double pixel READ pixel NOTIFY shapeChanged) // size of a view pixel in local units
     Q_PROPERTY(QRectF frame READ frame NOTIFY shapeChanged) // large enough to be dragged
     Q_PROPERTY(QVariantList handles READ handles NOTIFY shapeChanged)
-    Q_PROPERTY(QPointF turnHandle READ turnHandle NOTIFY shapeChanged)
-    Q_PROPERTY(bool canTurn READ canTurn NOTIFY shapeChanged)
+    Q_PROPERTY(QPointF rotationHandle READ rotationHandle NOTIFY shapeChanged)
+    Q_PROPERTY(bool canRotate READ canRotate NOTIFY shapeChanged)
     Q_PROPERTY(bool isChanging READ isBusy NOTIFY previewChanged)
     // The frame after the drag, without its rotation. Empty while a vertex is being dragged.
     Q_PROPERTY(QRectF target READ target NOTIFY previewChanged)
-    Q_PROPERTY(QVariantList grabbed READ grabbed NOTIFY previewChanged) // old and new position of the dragged handle
-    Q_PROPERTY(double turnInDegrees READ turnInDegrees NOTIFY previewChanged)
+    Q_PROPERTY(QVariantList draggedHandle READ draggedHandle NOTIFY
+            previewChanged) // old and new position of the dragged handle
+    Q_PROPERTY(double rotationInDegrees READ rotationInDegrees NOTIFY previewChanged)
     Q_PROPERTY(QString angleText READ angleText NOTIFY previewChanged) // empty unless the selection is being rotated
     Q_PROPERTY(QVariantList vertices READ vertices NOTIFY previewChanged)
     Q_PROPERTY(QVariantList outline READ outline NOTIFY previewChanged) // the vertices, followed by the first one again
@@ -34,14 +35,14 @@ public:
     // A drag is in progress, or its result is still being written to the document. `show` resets this.
     bool isBusy() const { return _part.kind != Part::None; }
     bool isDragging() const { return _isDragging; }
-    void breakOff() { _drag.reset(); }
+    void cancelDrag() { _drag.reset(); }
 
     // Whether a pointer inside the frame writes on the page instead of moving the selection. Handles work for all
     // pointers.
-    std::function<bool(const PointerSample&)> isForPage;
+    std::function<bool(const PointerSample&)> writesOnPage;
 
     // Called at the end of a drag. The flag is true if the selection was moved, and false if a handle was used.
-    Event<const PointerSample&, bool> taken;
+    Event<const PointerSample&, bool> dragEnded;
     // Called while the selection is being moved, with the position of the pointer and the total offset.
     Event<const Point2D&, const Point2D&> dragging;
     Event<const Matrix2D&> transformed;
@@ -49,17 +50,17 @@ public:
     // A drag was canceled, or has changed nothing.
     Event<> abandoned;
     // The selection was tapped. The tool and the selector receive the tap as well.
-    Event<> tappedAgain;
+    Event<> frameTapped;
 
     double pixel() const { return _pixel; }
     QRectF frame() const;
-    QRectF reach() const; // including the handles
+    QRectF outerBounds() const; // including the handles
     QVariantList handles() const;
-    QPointF turnHandle() const;
-    bool canTurn() const { return _settings.enableRotation; }
+    QPointF rotationHandle() const;
+    bool canRotate() const { return _settings.enableRotation; }
     QRectF target() const;
-    QVariantList grabbed() const;
-    double turnInDegrees() const { return _turn.degrees(); }
+    QVariantList draggedHandle() const;
+    double rotationInDegrees() const { return _rotation.degrees(); }
     QString angleText() const;
     QVariantList vertices() const;
     QVariantList outline() const;
@@ -71,7 +72,7 @@ public:
 
 private:
     struct Part {
-        enum Kind { None, Inside, Turn, Scale, Vertex };
+        enum Kind { None, Inside, Rotate, Scale, Vertex };
 
         Kind kind = None;
         ScaleHandle handle = {};
@@ -86,13 +87,13 @@ private:
     Rectangle2D bounds() const { return {0, 0, width(), height()}; }
     double padding() const;
     Rectangle2D paddedBounds() const { return bounds().pad(padding()); }
-    Point2D turnPoint() const;
+    Point2D rotationPoint() const;
     Part partAt(const Point2D& point, PointerType type) const;
     Part partFor(const PointerSample& sample) const;
     Qt::CursorShape cursorOf(const Part& part) const;
 
     void drag(const DragGestureArgs& step);
-    void dragVertex(const Point2D& way);
+    void dragVertex(const Point2D& offset);
     void complete(const DragGestureArgs& last);
     void abandon();
 
@@ -105,6 +106,6 @@ private:
     Part _part; // the part that is being dragged
     bool _isDragging = false;
     Matrix2D _change;
-    Angle _turn;
+    Angle _rotation;
     std::vector<Point2D> _vertices; // current positions, also during a drag
 };

@@ -7,15 +7,15 @@ Item {
 
     property point end // upper end of the bar, at the top of the character
     readonly property real pixel: width / 44 // the item has 44 view pixels for fingers; the visible grip is smaller
-    readonly property point way: Qt.point(end.x - width / 2, end.y - height / 2)
+    readonly property point offset: Qt.point(end.x - width / 2, end.y - height / 2)
 
     Rectangle {
         x: (grip.width - width) / 2
         y: grip.height / 2
         width: 2 * grip.pixel
-        height: Math.hypot(grip.way.x, grip.way.y)
+        height: Math.hypot(grip.offset.x, grip.offset.y)
         transformOrigin: Item.Top
-        rotation: Math.atan2(-grip.way.x, grip.way.y) * 180 / Math.PI
+        rotation: Math.atan2(-grip.offset.x, grip.offset.y) * 180 / Math.PI
         color: Theme.selection
     }
     Knob { place: Qt.point(grip.width / 2, grip.height / 2); pixel: grip.pixel; size: 15; fill: Theme.selection }

@@ -10,7 +10,7 @@
 namespace {
 
 constexpr double gripSize = 44; // view pixels
-constexpr double gripDistance = TextSelectionGrips::reach / 2; // from the character to the center of the grip
+constexpr double gripDistance = TextSelectionGrips::gripExtent / 2; // from the character to the center of the grip
 
 // Drags a grip. The touch area is larger than the visible grip. Taps on a grip do not reach the text below. While a
 // text tool is active, grips ignore mouse and pen, because they cover the start of the next line, which the user may
@@ -24,20 +24,20 @@ public:
 
     bool pointerPressed(const PointerSample& press) override
     {
-        return isOn(press) && DragGesture::pointerPressed(press);
+        return isOnGrip(press) && DragGesture::pointerPressed(press);
     }
-    bool tapped(const PointerSample& tap) override { return isOn(tap); }
-    bool doubleTapped(const PointerSample& tap) override { return isOn(tap); }
+    bool tapped(const PointerSample& tap) override { return isOnGrip(tap); }
+    bool doubleTapped(const PointerSample& tap) override { return isOnGrip(tap); }
 
 private:
-    bool isOn(const PointerSample& sample) const
+    bool isOnGrip(const PointerSample& sample) const
     {
         const bool isFinger = sample.type == PointerType::Touch;
         if (!isFinger && dynamic_cast<const ToolTextBase*>(_viewer.tool().get()))
             return false;
         const double middle = _grip->width() / 2;
-        const double reach = isFinger ? middle : middle * 2 * gripDistance / gripSize;
-        return sample.relativeTo(*_grip).point.distanceTo({middle, middle}) <= reach;
+        const double radius = isFinger ? middle : middle * 2 * gripDistance / gripSize;
+        return sample.relativeTo(*_grip).point.distanceTo({middle, middle}) <= radius;
     }
 
     const DocumentViewer& _viewer;
@@ -101,7 +101,7 @@ void TextSelectionGrips::place()
     if (_grips.size() != 2)
         return;
     const double size = gripSize / _page->scale();
-    const auto put = [&](const Grip& grip, const Point2D& bottom, const Point2D& top) {
+    const auto placeGrip = [&](const Grip& grip, const Point2D& bottom, const Point2D& top) {
         const Point2D down = (bottom - top).normalized();
         const Point2D middle = bottom + down * (gripDistance / _page->scale());
         const Matrix2D placement = _page->place(*grip.item, Rectangle2D::fromCenter(middle, size, size));
@@ -109,16 +109,16 @@ void TextSelectionGrips::place()
     };
     const TextQuad2D first = _selection->elements().front()->quad();
     const TextQuad2D last = _selection->elements().back()->quad();
-    put(*_grips[0], first.point1, first.point4);
-    put(*_grips[1], last.point2, last.point3);
+    placeGrip(*_grips[0], first.point1, first.point4);
+    placeGrip(*_grips[1], last.point2, last.point3);
 }
 
-void TextSelectionGrips::drag(const Grip& grip, const Point2D& way)
+void TextSelectionGrips::drag(const Grip& grip, const Point2D& offset)
 {
     Point2D& end = grip.isStart ? _line.point1 : _line.point2;
-    end = end + way;
+    end = end + offset;
     const auto text = _selection->root();
-    const Line2D line(placeOnText(*text, _line.point1), placeOnText(*text, _line.point2));
+    const Line2D line(clampToText(*text, _line.point1), clampToText(*text, _line.point2));
     auto selection = text->createSelection(line, TextElementType::Line, TextElementType::Character);
     if (selection.isEmpty())
         return; // at least one character stays selected

@@ -8,7 +8,7 @@
 class TextSelectionGrips : public QObject {
 public:
     using Selection = std::shared_ptr<const TextSelectionArgs>;
-    static constexpr double reach = 25; // how far grips extend beyond the text, in view pixels
+    static constexpr double gripExtent = 25; // how far grips extend beyond the text, in view pixels
 
     TextSelectionGrips(DocumentViewer& viewer, std::shared_ptr<DocumentViewerPage> page, Selection selection);
     ~TextSelectionGrips() override;
@@ -21,7 +21,7 @@ private:
     struct Grip;
 
     std::unique_ptr<Grip> makeGrip(bool isFirst);
-    void drag(const Grip& grip, const Point2D& way);
+    void drag(const Grip& grip, const Point2D& offset);
     void reselect();
 
     DocumentViewer& _viewer;

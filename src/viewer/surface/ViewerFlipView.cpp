@@ -5,10 +5,10 @@
 ViewerFlipView::ViewerFlipView()
 {
     setClip(true);
-    _turn.setDuration(250);
-    _turn.setEasingCurve(QEasingCurve::OutCubic);
-    connect(
-        &_turn, &QVariantAnimation::valueChanged, this, [this](const QVariant& shift) { arrange(shift.toDouble()); });
+    _turnAnimation.setDuration(250);
+    _turnAnimation.setEasingCurve(QEasingCurve::OutCubic);
+    connect(&_turnAnimation, &QVariantAnimation::valueChanged, this,
+        [this](const QVariant& offset) { arrange(offset.toDouble()); });
 }
 
 void ViewerFlipView::select(int index, bool useAnimations)
@@ -18,19 +18,19 @@ void ViewerFlipView::select(int index, bool useAnimations)
     const int old = std::exchange(_selectedIndex, index);
     selectionChanged(old, index);
     // If screens are skipped, only the last transition is animated.
-    const double shift = _shift + (index > old ? width() : -width());
-    _turn.stop();
+    const double offset = _turnOffset + (index > old ? width() : -width());
+    _turnAnimation.stop();
     if (useAnimations)
-        settle(shift);
+        animateToRest(offset);
     else
         arrange(0);
 }
 
-void ViewerFlipView::endTurn()
+void ViewerFlipView::finishTurn()
 {
-    if (_turn.state() != QAbstractAnimation::Running)
+    if (_turnAnimation.state() != QAbstractAnimation::Running)
         return;
-    _turn.stop();
+    _turnAnimation.stop();
     arrange(0);
 }
 
@@ -39,7 +39,7 @@ void ViewerFlipView::place(ViewerScroller& screen, int index)
     _screens[index] = &screen;
     screen.setParentItem(this);
     screen.setSize(size());
-    arrange(_shift);
+    arrange(_turnOffset);
 }
 
 ViewerScroller* ViewerFlipView::selected() const
@@ -48,23 +48,23 @@ ViewerScroller* ViewerFlipView::selected() const
     return screen == _screens.end() ? nullptr : screen->second.get();
 }
 
-void ViewerFlipView::arrange(double shift)
+void ViewerFlipView::arrange(double offset)
 {
-    _shift = shift;
+    _turnOffset = offset;
     std::erase_if(_screens, [](const auto& screen) { return !screen.second; });
     for (const auto& [index, screen] : _screens)
-        screen->setX((index - _selectedIndex) * width() + shift);
+        screen->setX((index - _selectedIndex) * width() + offset);
 }
 
-void ViewerFlipView::settle(double shift)
+void ViewerFlipView::animateToRest(double offset)
 {
-    _turn.setStartValue(shift);
-    _turn.setEndValue(0.0);
-    _turn.start();
+    _turnAnimation.setStartValue(offset);
+    _turnAnimation.setEndValue(0.0);
+    _turnAnimation.start();
 }
 
 // Turns to the next (1) or previous (-1) screen. Returns false if there is none.
-bool ViewerFlipView::turn(int direction, bool useAnimations)
+bool ViewerFlipView::turnPage(int direction, bool useAnimations)
 {
     const int next = _selectedIndex + direction;
     if (next < 0 || next >= _count)
@@ -83,12 +83,12 @@ bool ViewerFlipView::pointerPressed(const PointerSample& press)
     return true;
 }
 
-void ViewerFlipView::beginSwipe(const PointerSample& hand)
+void ViewerFlipView::beginSwipe(const PointerSample& finger)
 {
     _isSwiping = true;
-    _turn.stop();
-    _swipeStart = hand;
-    _swipeStart.point.x -= _shift;
+    _turnAnimation.stop();
+    _swipeStart = finger;
+    _swipeStart.point.x -= _turnOffset;
 }
 
 // Moves the screens with the finger, but not beyond the first and the last one.
@@ -107,8 +107,8 @@ void ViewerFlipView::pointerMoved(std::span<const PointerSample> samples)
         const PointerSample* const begin = ViewerScroller::dragBegin(samples, _press->point);
         if (!begin)
             return;
-        const Point2D way = latest.point - _press->point;
-        if (std::abs(way.x) > std::abs(way.y) && !screen->canScroll({-way.x, 0})) {
+        const Point2D offset = latest.point - _press->point;
+        if (std::abs(offset.x) > std::abs(offset.y) && !screen->canScroll({-offset.x, 0})) {
             screen->pointerCanceled(*begin);
             beginSwipe(*begin);
         }
@@ -130,18 +130,18 @@ void ViewerFlipView::pointerReleased(const PointerSample& last)
             screen->pointerReleased(last);
         return;
     }
-    const double way = std::abs(_shift);
+    const double distance = std::abs(_turnOffset);
     const auto time = static_cast<double>(last.timestampMs - _swipeStart.timestampMs);
-    const bool turns = way > enough * width() || (way > 0 && way > fast * time);
-    if (!turns || !turn(_shift < 0 ? 1 : -1, true))
-        settle(_shift);
+    const bool turns = distance > enough * width() || (distance > 0 && distance > fast * time);
+    if (!turns || !turnPage(_turnOffset < 0 ? 1 : -1, true))
+        animateToRest(_turnOffset);
 }
 
 void ViewerFlipView::pointerCanceled(const PointerSample& last)
 {
     _press.reset();
     if (std::exchange(_isSwiping, false))
-        settle(_shift);
+        animateToRest(_turnOffset);
     else if (auto* screen = selected())
         screen->pointerCanceled(last);
 }
@@ -149,23 +149,23 @@ void ViewerFlipView::pointerCanceled(const PointerSample& last)
 // Two fingers that move in the same direction turn the page, too, because a single finger may draw instead.
 bool ViewerFlipView::pinched(const PinchStep& step)
 {
-    constexpr double mostZoom = 0.1;
-    constexpr double leastWay = 40;
+    constexpr double maxZoomChange = 0.1;
+    constexpr double minDistance = 40;
     auto* screen = selected();
     if (!screen)
         return false;
     if (_pinch && !_isSwiping) {
-        _pinch->way = _pinch->way + step.center - step.previousCenter;
+        _pinch->offset = _pinch->offset + step.center - step.previousCenter;
         _pinch->scale *= step.scale;
-        const Point2D way = _pinch->way;
-        const bool isZoom = std::abs(_pinch->scale - 1) > mostZoom;
-        const bool isDecided = isZoom || way.length() > leastWay;
-        if (isDecided && !isZoom && std::abs(way.x) > 2 * std::abs(way.y) && !screen->canScroll({-way.x, 0})) {
+        const Point2D offset = _pinch->offset;
+        const bool isZoom = std::abs(_pinch->scale - 1) > maxZoomChange;
+        const bool isDecided = isZoom || offset.length() > minDistance;
+        if (isDecided && !isZoom && std::abs(offset.x) > 2 * std::abs(offset.y) && !screen->canScroll({-offset.x, 0})) {
             for (const PointerSample& finger : {_pinch->first, _pinch->second})
                 screen->pointerCanceled(finger); // undoes the scrolling so far
-            PointerSample hand = _pinch->second;
-            hand.point = step.center;
-            beginSwipe(hand);
+            PointerSample finger = _pinch->second;
+            finger.point = step.center;
+            beginSwipe(finger);
         }
         if (isDecided)
             _pinch.reset();
@@ -190,21 +190,21 @@ bool ViewerFlipView::wheelTurned(const QWheelEvent& event)
     }
     const QPoint angle = -event.angleDelta();
     const bool isSideways = std::abs(angle.x()) > std::abs(angle.y());
-    const int way = isSideways ? angle.x() : angle.y();
-    const Point2D step = isSideways ? Point2D(way, 0) : Point2D(0, way);
-    if (way == 0 || event.modifiers() || (!_isSwipeOver && screen->canScroll(step))) {
+    const int delta = isSideways ? angle.x() : angle.y();
+    const Point2D step = isSideways ? Point2D(delta, 0) : Point2D(0, delta);
+    if (delta == 0 || event.modifiers() || (!_isSwipeOver && screen->canScroll(step))) {
         _wheelBeyondEnd = 0;
         return screen->wheelTurned(event);
     }
     // Turns one page per notch of the wheel, or per swipe on a touchpad, which sends many small steps.
-    if (_isSwipeOver || _turn.state() == QAbstractAnimation::Running)
+    if (_isSwipeOver || _turnAnimation.state() == QAbstractAnimation::Running)
         return true;
-    _wheelBeyondEnd += way;
+    _wheelBeyondEnd += delta;
     if (std::abs(_wheelBeyondEnd) < notch)
         return true;
     _isSwipeOver = event.phase() == Qt::ScrollUpdate;
     const bool goesBack = std::exchange(_wheelBeyondEnd, 0) < 0;
-    if (!turn(goesBack ? -1 : 1, _animatesTurns))
+    if (!turnPage(goesBack ? -1 : 1, _animatesTurns))
         return false;
     screen = selected();
     if (goesBack && !isSideways) // continue at the bottom of the previous page

@@ -22,7 +22,7 @@ public:
     int selectedIndex() const { return _selectedIndex; }
     void select(int index, bool useAnimations);
     // Finishes a running animation at once.
-    void endTurn();
+    void finishTurn();
 
     // Adds a screen at its index. Destroying the screen removes it.
     void place(ViewerScroller& screen, int index);
@@ -43,10 +43,10 @@ protected:
 
 private:
     ViewerScroller* selected() const;
-    void arrange(double shift);
-    void settle(double shift);
-    bool turn(int direction, bool useAnimations);
-    void beginSwipe(const PointerSample& hand);
+    void arrange(double offset);
+    void animateToRest(double offset);
+    bool turnPage(int direction, bool useAnimations);
+    void beginSwipe(const PointerSample& finger);
     void swipeTo(double x);
 
     std::map<int, QPointer<ViewerScroller>> _screens;
@@ -54,13 +54,13 @@ private:
     int _selectedIndex = 0;
     bool _animatesTurns = true;
 
-    double _shift = 0; // horizontal offset of all screens during a page turn
-    QVariantAnimation _turn;
+    double _turnOffset = 0; // horizontal offset of all screens during a page turn
+    QVariantAnimation _turnAnimation;
     std::optional<PointerSample> _press; // touch point of a single finger, until its direction is decided
     struct Pinch {
         PointerSample first;
         PointerSample second;
-        Point2D way = {};
+        Point2D offset = {};
         double scale = 1;
     };
     std::optional<Pinch> _pinch; // two fingers, until it is clear whether they zoom or turn the page

@@ -12,12 +12,12 @@ ViewerScrollBar::ViewerScrollBar(QQuickItem& view, Qt::Orientation orientation)
     PointerHub::listen(*this, *this);
 }
 
-void ViewerScrollBar::show(double offset, double visible, double whole)
+void ViewerScrollBar::show(double offset, double visible, double total)
 {
     _offset = offset;
     _visible = visible;
-    _whole = whole;
-    setVisible(whole > visible + 0.5);
+    _total = total;
+    setVisible(total > visible + 0.5);
     placeThumb();
 }
 
@@ -25,12 +25,12 @@ void ViewerScrollBar::show(double offset, double visible, double whole)
 double ViewerScrollBar::thumbLength() const
 {
     constexpr double shortest = 32;
-    return std::min(length(), std::max(shortest, length() * _visible / _whole));
+    return std::min(length(), std::max(shortest, length() * _visible / _total));
 }
 
 double ViewerScrollBar::thumbStart() const
 {
-    return _whole > _visible ? (length() - thumbLength()) * _offset / (_whole - _visible) : 0;
+    return _total > _visible ? (length() - thumbLength()) * _offset / (_total - _visible) : 0;
 }
 
 bool ViewerScrollBar::pointerPressed(const PointerSample& press)
@@ -39,33 +39,33 @@ bool ViewerScrollBar::pointerPressed(const PointerSample& press)
     const bool isOnThumb = position >= thumbStart() && position <= thumbStart() + thumbLength();
     if (press.type != PointerType::Mouse && !isOnThumb)
         return false; // pens write, and fingers scroll, up to the edge of the page
-    _grip = isOnThumb ? position - thumbStart() : thumbLength() / 2;
+    _grabOffset = isOnThumb ? position - thumbStart() : thumbLength() / 2;
     pointerMoved({&press, 1});
     return true;
 }
 
-bool ViewerScrollBar::catches(const PointerSample& finger)
+bool ViewerScrollBar::startTouchDrag(const PointerSample& finger)
 {
-    constexpr double reach = 12;
-    const QRectF area = boundingRect().adjusted(-reach, -reach, reach, reach);
+    constexpr double tolerance = 12;
+    const QRectF area = boundingRect().adjusted(-tolerance, -tolerance, tolerance, tolerance);
     return isVisible() && area.contains(toQt(finger.relativeTo(*this).point)) && pointerPressed(finger);
 }
 
 void ViewerScrollBar::pointerMoved(std::span<const PointerSample> samples)
 {
-    const double start = along(samples.back().relativeTo(*this).point) - _grip;
+    const double start = along(samples.back().relativeTo(*this).point) - _grabOffset;
     const double room = length() - thumbLength();
     if (room > 0)
-        dragged(std::clamp(start / room, 0.0, 1.0) * (_whole - _visible));
+        dragged(std::clamp(start / room, 0.0, 1.0) * (_total - _visible));
 }
 
 void ViewerScrollBar::placeThumb()
 {
     constexpr double margin = 3;
-    const bool isLying = _orientation == Qt::Horizontal;
-    const double breadth = (isLying ? height() : width()) - 2 * margin;
-    _thumb.setPosition(isLying ? QPointF(thumbStart(), margin) : QPointF(margin, thumbStart()));
-    _thumb.setSize(isLying ? QSizeF(thumbLength(), breadth) : QSizeF(breadth, thumbLength()));
+    const bool isHorizontal = _orientation == Qt::Horizontal;
+    const double breadth = (isHorizontal ? height() : width()) - 2 * margin;
+    _thumb.setPosition(isHorizontal ? QPointF(thumbStart(), margin) : QPointF(margin, thumbStart()));
+    _thumb.setSize(isHorizontal ? QSizeF(thumbLength(), breadth) : QSizeF(breadth, thumbLength()));
 }
 
 void ViewerScrollBar::geometryChange(const QRectF& now, const QRectF& before)

@@ -16,7 +16,7 @@ public:
     ViewerScrollBar(QQuickItem& view, Qt::Orientation orientation);
 
     // Sets the visible range and the total length. Hides the bar if everything is visible.
-    void show(double offset, double visible, double whole);
+    void show(double offset, double visible, double total);
 
     // With the new offset.
     Event<double> dragged;
@@ -24,7 +24,7 @@ public:
     bool pointerPressed(const PointerSample& press) override;
     void pointerMoved(std::span<const PointerSample> samples) override;
     // Starts to drag the thumb if a finger touches it, or misses it by a little.
-    bool catches(const PointerSample& finger);
+    bool startTouchDrag(const PointerSample& finger);
 
 protected:
     void geometryChange(const QRectF& now, const QRectF& before) override;
@@ -46,6 +46,6 @@ private:
     Qt::Orientation _orientation;
     double _offset = 0;
     double _visible = 0;
-    double _whole = 0;
-    double _grip = 0; // offset of the pointer from the start of the thumb
+    double _total = 0;
+    double _grabOffset = 0; // offset of the pointer from the start of the thumb
 };

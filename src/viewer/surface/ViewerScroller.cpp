@@ -9,7 +9,7 @@
 #include <QStyleHints>
 
 // Calls a function in each frame.
-class ViewerScroller::Motion : public QAbstractAnimation {
+class ViewerScroller::FrameAnimation : public QAbstractAnimation {
 public:
     // `step` receives the time since the start in milliseconds, and returns whether to continue.
     void begin(std::function<bool(double)> step)
@@ -24,11 +24,11 @@ protected:
     void updateCurrentTime(int ms) override
     {
         const auto step = std::exchange(_step, nullptr);
-        const bool goesOn = step && step(ms);
+        const bool isContinued = step && step(ms);
         if (_step) // the step has started another motion
             return;
         _step = step;
-        if (!goesOn)
+        if (!isContinued)
             stop();
     }
 
@@ -37,17 +37,17 @@ private:
 };
 
 // Keeps the last positions of a pointer, to calculate its speed when it is released.
-class ViewerScroller::Trail {
+class ViewerScroller::VelocityTracker {
 public:
     void add(const Point2D& point, quint64 timeMs)
     {
-        constexpr quint64 memoryMs = 100;
-        _places.emplace_back(point, timeMs);
-        while (timeMs > _places.front().second + memoryMs)
-            _places.pop_front();
+        constexpr quint64 windowMs = 100;
+        _samples.emplace_back(point, timeMs);
+        while (timeMs > _samples.front().second + windowMs)
+            _samples.pop_front();
     }
-    void clear() { _places.clear(); }
-    Point2D end() const { return _places.empty() ? Point2D() : _places.back().first; }
+    void clear() { _samples.clear(); }
+    Point2D end() const { return _samples.empty() ? Point2D() : _samples.back().first; }
 
     // Returns view units per millisecond. Returns 0 if the finger rested before it was lifted, or was tracked only for
     // a moment, like the last finger of a pinch.
@@ -55,49 +55,49 @@ public:
     {
         constexpr quint64 restMs = 50;
         constexpr double shortestMs = 20;
-        if (_places.size() < 2 || nowMs > _places.back().second + restMs)
+        if (_samples.size() < 2 || nowMs > _samples.back().second + restMs)
             return {};
-        const auto time = static_cast<double>(_places.back().second - _places.front().second);
-        return time >= shortestMs ? (_places.back().first - _places.front().first) / time : Point2D();
+        const auto time = static_cast<double>(_samples.back().second - _samples.front().second);
+        return time >= shortestMs ? (_samples.back().first - _samples.front().first) / time : Point2D();
     }
 
 private:
-    std::deque<std::pair<Point2D, quint64>> _places;
+    std::deque<std::pair<Point2D, quint64>> _samples;
 };
 
 // State while fingers move the canvas.
 struct ViewerScroller::Drag {
     std::map<quint32, PointerSample> presses; // first samples of the fingers that are down
-    bool isOfWritingHand = true; // false if a canceled finger has moved far and for long
+    bool isPalm = true; // false if a canceled finger has moved far and for long
     Point2D start;
     Point2D offsetBefore;
     double zoomBefore = 1;
     std::optional<Point2D> previous; // empty after a pinch, because the remaining finger may be anywhere
     bool isMoving = false;
-    Point2D rail{1, 1}; // a drag that starts vertically stays vertical
-    Trail trail;
+    Point2D axisLock{1, 1}; // a drag that starts vertically stays vertical
+    VelocityTracker tracker;
 };
 
 ViewerScroller::ViewerScroller()
     : _canvas(std::make_unique<ViewerCanvas>(*this)),
       _horizontalBar(std::make_unique<ViewerScrollBar>(*this, Qt::Horizontal)),
-      _verticalBar(std::make_unique<ViewerScrollBar>(*this, Qt::Vertical)), _motion(std::make_unique<Motion>()),
-      _touchpad(std::make_unique<Trail>())
+      _verticalBar(std::make_unique<ViewerScrollBar>(*this, Qt::Vertical)),
+      _animation(std::make_unique<FrameAnimation>()), _touchpad(std::make_unique<VelocityTracker>())
 {
     setClip(true);
-    const auto follow = [this](ViewerScrollBar& bar, auto offset) {
+    const auto subscribeTo = [this](ViewerScrollBar& bar, auto offset) {
         return bar.dragged.subscribe([this, offset](double position) {
             stop();
             moveTo(offset(position), _zoom);
         });
     };
-    _barDrags[0] = follow(*_horizontalBar, [this](double position) { return _offset.withX(position - _margin); });
-    _barDrags[1] = follow(*_verticalBar, [this](double position) { return _offset.withY(position); });
+    _barDrags[0] = subscribeTo(*_horizontalBar, [this](double position) { return _offset.withX(position - _margin); });
+    _barDrags[1] = subscribeTo(*_verticalBar, [this](double position) { return _offset.withY(position); });
 }
 
 ViewerScroller::~ViewerScroller() = default;
 
-ViewerScroller* ViewerScroller::around(const QQuickItem& item)
+ViewerScroller* ViewerScroller::enclosing(const QQuickItem& item)
 {
     for (QQuickItem* parent = item.parentItem(); parent; parent = parent->parentItem())
         if (auto* scroller = qobject_cast<ViewerScroller*>(parent))
@@ -134,20 +134,20 @@ Rectangle2D ViewerScroller::view() const
 Point2D ViewerScroller::padding(double zoom) const
 {
     const Point2D room = Point2D(width() - _margin, height()) - extent(zoom).asVector();
-    return toPixels(Point2D::max(room * 0.5, {}) + Point2D(isBesideMargin(zoom) ? _margin : 0, 0));
+    return toPixels(Point2D::max(room * 0.5, {}) + Point2D(fitsBesideMargin(zoom) ? _margin : 0, 0));
 }
 
 Point2D ViewerScroller::limit(const Point2D& offset, double zoom) const
 {
     const Point2D room = extent(zoom).asVector() - Point2D(width(), height());
-    const bool isBeside = isBesideMargin(zoom);
-    const double first = isBeside ? std::min(0.0, _margin - _covered) : -std::max(_covered, _margin);
-    return Point2D::clamp(offset, {first, 0}, {isBeside ? 0 : room.x, std::max(room.y, 0.0)});
+    const bool fitsBeside = fitsBesideMargin(zoom);
+    const double first = fitsBeside ? std::min(0.0, _margin - _coveredWidth) : -std::max(_coveredWidth, _margin);
+    return Point2D::clamp(offset, {first, 0}, {fitsBeside ? 0 : room.x, std::max(room.y, 0.0)});
 }
 
-void ViewerScroller::setCovered(double width)
+void ViewerScroller::setCoveredWidth(double width)
 {
-    _covered = width;
+    _coveredWidth = width;
     if (limit(_offset, _zoom) != _offset)
         changeView(_offset, _zoom, true);
 }
@@ -157,7 +157,7 @@ void ViewerScroller::changeView(const Point2D& offset, double zoom, bool useAnim
     constexpr double durationMs = 250;
     constexpr double farthestInViews = 2;
 
-    _motion->stop(); // not stop(), so that listeners see consecutive jumps as one
+    _animation->stop(); // not stop(), so that listeners see consecutive jumps as one
     _jumpEnd.reset();
     _distanceLeft = {};
     zoom = _zoomRange.fitIn(zoom);
@@ -168,30 +168,30 @@ void ViewerScroller::changeView(const Point2D& offset, double zoom, bool useAnim
     }
     // Long distances are not animated completely. The last two views are enough to show the direction.
     const Point2D start = _offset * (zoom / _zoom);
-    const Point2D way = target - start;
+    const Point2D distance = target - start;
     const double farthest = farthestInViews * std::max(width(), height());
-    const Point2D from = way.length() > farthest ? target - way.normalized() * farthest : start;
+    const Point2D from = distance.length() > farthest ? target - distance.normalized() * farthest : start;
     const double startZoom = _zoom;
 
     _jumpEnd = {target, zoom};
-    _motion->begin([=, this](double ms) {
-        const double left = std::pow(1 - std::min(ms / durationMs, 1.0), 3);
-        const double now = zoom * std::pow(startZoom / zoom, left);
-        moveTo(target.interpolate(from, left) * (now / zoom), now);
+    _animation->begin([=, this](double ms) {
+        const double remaining = std::pow(1 - std::min(ms / durationMs, 1.0), 3);
+        const double now = zoom * std::pow(startZoom / zoom, remaining);
+        moveTo(target.interpolate(from, remaining) * (now / zoom), now);
         if (ms >= durationMs)
             stop();
         return ms < durationMs;
     });
 }
 
-Hold ViewerScroller::suspend()
+ScopedRelease ViewerScroller::suspend()
 {
     ++_suspensions;
     stop();
     _drag.reset();
     if (_suspensions == 1)
         suspensionChanged();
-    return Hold([scroller = QPointer(this)] {
+    return ScopedRelease([scroller = QPointer(this)] {
         if (scroller && --scroller->_suspensions == 0)
             scroller->suspensionChanged();
     });
@@ -199,12 +199,12 @@ Hold ViewerScroller::suspend()
 
 bool ViewerScroller::pointerPressed(const PointerSample& press)
 {
-    if (press.type != PointerType::Touch || _suspensions > 0 || _heldBar)
+    if (press.type != PointerType::Touch || _suspensions > 0 || _draggedBar)
         return false;
     stop();
     for (auto* const bar : {_verticalBar.get(), _horizontalBar.get()})
-        if (!_drag && bar->catches(press)) {
-            _heldBar = bar;
+        if (!_drag && bar->startTouchDrag(press)) {
+            _draggedBar = bar;
             return true;
         }
     if (!_drag) {
@@ -220,48 +220,48 @@ bool ViewerScroller::pointerPressed(const PointerSample& press)
 
 void ViewerScroller::pointerMoved(std::span<const PointerSample> samples)
 {
-    if (_heldBar)
-        return _heldBar->pointerMoved(samples);
+    if (_draggedBar)
+        return _draggedBar->pointerMoved(samples);
     if (!_drag)
         return;
     for (const PointerSample& sample : samples)
-        _drag->trail.add(sample.point, sample.timestampMs);
+        _drag->tracker.add(sample.point, sample.timestampMs);
     const Point2D point = samples.back().point;
     if (!_drag->isMoving) {
         constexpr double steepness = 2.5;
         const PointerSample* const begin = dragBegin(samples, _drag->start);
         if (!begin)
             return;
-        const Point2D way = (point - _drag->start).absolute();
+        const Point2D offset = (point - _drag->start).absolute();
         _drag->isMoving = true;
-        _drag->rail = {way.y > steepness * way.x ? 0.0 : 1.0, way.x > steepness * way.y ? 0.0 : 1.0};
+        _drag->axisLock = {offset.y > steepness * offset.x ? 0.0 : 1.0, offset.x > steepness * offset.y ? 0.0 : 1.0};
         _drag->previous = begin->point; // do not jump by the drag threshold
     }
     const Point2D previous = _drag->previous.value_or(samples.front().point);
     _drag->previous = point;
-    moveTo(_offset - (point - previous) * _drag->rail, _zoom);
+    moveTo(_offset - (point - previous) * _drag->axisLock, _zoom);
 }
 
 void ViewerScroller::pointerReleased(const PointerSample& last)
 {
-    if (std::exchange(_heldBar, nullptr) || !_drag)
+    if (std::exchange(_draggedBar, nullptr) || !_drag)
         return;
     _drag->presses.erase(last.pointerId);
     if (!_drag->presses.empty()) {
         _drag->previous.reset();
-        _drag->trail.clear();
+        _drag->tracker.clear();
         return;
     }
     const auto drag = std::move(_drag);
     if (drag->isMoving)
-        fling(drag->trail.speed(last.timestampMs) * drag->rail);
+        fling(drag->tracker.speed(last.timestampMs) * drag->axisLock);
 }
 
 void ViewerScroller::fling(const Point2D& speed)
 {
-    constexpr double slownessMs = 400;
+    constexpr double timeConstantMs = 400;
     if (!speed.isOrigin())
-        glide(speed * -slownessMs, slownessMs);
+        glide(speed * -timeConstantMs, timeConstantMs);
 }
 
 // The writing hand often touches the screen before its pen is detected. Its short movements are undone. Longer ones
@@ -269,33 +269,33 @@ void ViewerScroller::fling(const Point2D& speed)
 void ViewerScroller::pointerCanceled(const PointerSample& last)
 {
     constexpr quint64 shortMs = 300;
-    constexpr double shortWay = 40;
-    _heldBar = nullptr;
+    constexpr double shortDistance = 40;
+    _draggedBar = nullptr;
     const auto finger = _drag ? _drag->presses.extract(last.pointerId) : decltype(_drag->presses)::node_type();
     if (!finger)
         return;
     const PointerSample& press = finger.mapped();
     const bool isShort = last.timestampMs <= press.timestampMs + shortMs;
-    _drag->isOfWritingHand &= isShort || last.point.distanceTo(press.point) < shortWay;
+    _drag->isPalm &= isShort || last.point.distanceTo(press.point) < shortDistance;
     if (!_drag->presses.empty())
         return;
-    if (const auto drag = std::move(_drag); drag->isOfWritingHand)
+    if (const auto drag = std::move(_drag); drag->isPalm)
         moveTo(drag->offsetBefore, drag->zoomBefore);
 }
 
 bool ViewerScroller::pinched(const PinchStep& step)
 {
-    if (_suspensions > 0 || _heldBar)
+    if (_suspensions > 0 || _draggedBar)
         return false;
     stop();
     if (_drag) {
         _drag->isMoving = true;
-        _drag->rail = {1, 1};
+        _drag->axisLock = {1, 1};
         _drag->previous.reset();
-        _drag->trail.clear();
+        _drag->tracker.clear();
     }
-    const auto here = [this](const Point2D& point) { return toPortable(mapFromScene(toQt(point))); };
-    zoomAbout(here(step.previousCenter), here(step.center), step.scale);
+    const auto toLocal = [this](const Point2D& point) { return toPortable(mapFromScene(toQt(point))); };
+    zoomAbout(toLocal(step.previousCenter), toLocal(step.center), step.scale);
     return true;
 }
 
@@ -304,7 +304,7 @@ bool ViewerScroller::wheelTurned(const QWheelEvent& event)
     constexpr double notch = 120;
     constexpr double scrollPerNotch = 100;
     constexpr double zoomPerNotch = 1.2;
-    constexpr double slownessMs = 50;
+    constexpr double timeConstantMs = 50;
 
     if (_suspensions > 0)
         return false;
@@ -320,15 +320,15 @@ bool ViewerScroller::wheelTurned(const QWheelEvent& event)
         return true;
     }
     const bool isExact = event.phase() != Qt::NoScrollPhase && !event.pixelDelta().isNull();
-    Point2D way = isExact ? toPortable(QPointF(event.pixelDelta())) : angle * scrollPerNotch;
-    if (event.modifiers() & Qt::ShiftModifier && way.x == 0)
-        way = {way.y, 0};
+    Point2D offset = isExact ? toPortable(QPointF(event.pixelDelta())) : angle * scrollPerNotch;
+    if (event.modifiers() & Qt::ShiftModifier && offset.x == 0)
+        offset = {offset.y, 0};
     if (isExact) {
         stop();
-        _touchpad->add(_touchpad->end() + way, event.timestamp());
-        moveTo(_offset - way, _zoom);
+        _touchpad->add(_touchpad->end() + offset, event.timestamp());
+        moveTo(_offset - offset, _zoom);
     } else // limited, so that steps beyond the edge do not have to be scrolled back
-        glide(limit(_offset + _distanceLeft - way, _zoom) - _offset, slownessMs);
+        glide(limit(_offset + _distanceLeft - offset, _zoom) - _offset, timeConstantMs);
     return true;
 }
 
@@ -384,7 +384,7 @@ void ViewerScroller::show()
     const Rectangle2D view = this->view();
     const Point2D padding = this->padding(_zoom);
     _canvas->moveTo(padding - view.start(), _zoom);
-    const double below = isBesideMargin(_zoom) ? 0 : _margin;
+    const double below = fitsBesideMargin(_zoom) ? 0 : _margin;
     _horizontalBar->show(view.minX() + below, width(), extent(_zoom).width() + below);
     _verticalBar->show(view.minY(), height(), extent(_zoom).height());
 }
@@ -394,24 +394,24 @@ void ViewerScroller::show()
 void ViewerScroller::zoomAbout(const Point2D& from, const Point2D& to, double factor)
 {
     const double zoom = _zoomRange.fitIn(_zoom * factor);
-    const bool goesOn = _zoomed && _zoomed->point == from && _zoomed->offset == _offset && _zoomed->zoom == _zoom;
-    const Point2D canvasPoint = goesOn ? _zoomed->canvasPoint : (_offset + from - padding(_zoom)) / _zoom;
+    const bool isContinued = _zoomed && _zoomed->point == from && _zoomed->offset == _offset && _zoomed->zoom == _zoom;
+    const Point2D canvasPoint = isContinued ? _zoomed->canvasPoint : (_offset + from - padding(_zoom)) / _zoom;
     moveTo(canvasPoint * zoom + padding(zoom) - to, zoom);
     _zoomed = {to, canvasPoint, _offset, _zoom};
 }
 
-void ViewerScroller::glide(const Point2D& distance, double slownessMs)
+void ViewerScroller::glide(const Point2D& distance, double timeConstantMs)
 {
     stop();
     _distanceLeft = distance;
     const Point2D target = _offset + distance;
-    _motion->begin([=, this](double ms) {
-        const Point2D left = distance * std::exp(-ms / slownessMs);
-        const bool isThere = left.absolute().x < 0.5 && left.absolute().y < 0.5;
-        const Point2D possible = limit(isThere ? target : target - left, _zoom);
+    _animation->begin([=, this](double ms) {
+        const Point2D remaining = distance * std::exp(-ms / timeConstantMs);
+        const bool hasArrived = remaining.absolute().x < 0.5 && remaining.absolute().y < 0.5;
+        const Point2D possible = limit(hasArrived ? target : target - remaining, _zoom);
         const bool isMoving = possible != _offset;
-        const bool isOver = isThere || (!isMoving && ms > 0);
-        _distanceLeft = isOver ? Point2D() : left;
+        const bool isOver = hasArrived || (!isMoving && ms > 0);
+        _distanceLeft = isOver ? Point2D() : remaining;
         if (isMoving)
             moveTo(possible, _zoom);
         return !isOver;
@@ -420,9 +420,9 @@ void ViewerScroller::glide(const Point2D& distance, double slownessMs)
 
 bool ViewerScroller::stop()
 {
-    constexpr double atRest = 12; // the rest of a glide takes a second, but is hardly visible
-    const bool wasMoving = isJumping() || _distanceLeft.length() > atRest;
-    _motion->stop();
+    constexpr double invisibleDistance = 12; // the rest of a glide takes a second, but is hardly visible
+    const bool wasMoving = isJumping() || _distanceLeft.length() > invisibleDistance;
+    _animation->stop();
     _distanceLeft = {};
     if (const auto end = std::exchange(_jumpEnd, {}))
         moveTo(end->first, end->second);

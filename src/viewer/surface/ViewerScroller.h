@@ -1,8 +1,8 @@
 #pragma once
 
 #include <framework/Event.h>
-#include <framework/Hold.h>
 #include <framework/Range.h>
+#include <framework/ScopedRelease.h>
 #include <toolkit/PointerHub.h>
 #include <viewer/surface/ViewerCanvas.h>
 
@@ -24,7 +24,7 @@ public:
     ~ViewerScroller() override;
 
     // Returns the scroller that contains an item, or null.
-    static ViewerScroller* around(const QQuickItem& item);
+    static ViewerScroller* enclosing(const QQuickItem& item);
     // Returns the first sample that is too far from the press for a tap, or null. A slow frame may contain the whole
     // movement.
     static const PointerSample* dragBegin(std::span<const PointerSample> samples, const Point2D& press);
@@ -46,7 +46,7 @@ public:
     Point2D limit(const Point2D& offset, double zoom) const;
 
     // Width of a panel that covers the left part of the view. The canvas can be scrolled out from under it.
-    void setCovered(double width);
+    void setCoveredWidth(double width);
     // Width of the menu that covers the left edge. A canvas that fits next to the menu is placed there, a wider one
     // extends under it.
     double margin() const { return _margin; }
@@ -58,9 +58,9 @@ public:
     // Stops all movement, and completes a jump. Returns whether there was any visible movement.
     bool stop();
     // Whether the canvas can be scrolled in this direction.
-    bool canScroll(const Point2D& way) const { return limit(_offset + way, _zoom) != _offset; }
+    bool canScroll(const Point2D& direction) const { return limit(_offset + direction, _zoom) != _offset; }
     // Disables scrolling and zooming by pointers until the hold is released, because the user is drawing.
-    Hold suspend();
+    ScopedRelease suspend();
     bool isSuspended() const { return _suspensions > 0; }
 
     Event<> loaded;
@@ -81,13 +81,13 @@ protected:
     void itemChange(ItemChange change, const ItemChangeData& data) override;
 
 private:
-    class Motion;
-    class Trail;
+    class FrameAnimation;
+    class VelocityTracker;
     struct Drag;
 
     Point2D toPixels(const Point2D& offset) const;
     Dimensions extent(double zoom) const { return _canvasSize * zoom; }
-    bool isBesideMargin(double zoom) const { return extent(zoom).width() <= width() - _margin; }
+    bool fitsBesideMargin(double zoom) const { return extent(zoom).width() <= width() - _margin; }
     void updateLoaded();
     void moveTo(const Point2D& offset, double zoom);
     void show();
@@ -95,7 +95,7 @@ private:
     // Continues a movement at this speed after the pointer was released.
     void fling(const Point2D& speed);
     // Scrolls by this distance, with decreasing speed.
-    void glide(const Point2D& distance, double slownessMs);
+    void glide(const Point2D& distance, double timeConstantMs);
 
     std::unique_ptr<ViewerCanvas> _canvas;
     std::unique_ptr<ViewerScrollBar> _horizontalBar;
@@ -106,7 +106,7 @@ private:
     double _zoom = 1;
     Point2D _offset; // exact; the canvas is shown at whole device pixels
     bool _isLoaded = false;
-    double _covered = 0;
+    double _coveredWidth = 0;
     double _margin = 0;
     int _suspensions = 0;
 
@@ -119,10 +119,10 @@ private:
     };
     std::optional<Zoomed> _zoomed;
 
-    std::unique_ptr<Motion> _motion;
+    std::unique_ptr<FrameAnimation> _animation;
     std::optional<std::pair<Point2D, double>> _jumpEnd;
     Point2D _distanceLeft;
     std::unique_ptr<Drag> _drag;
-    ViewerScrollBar* _heldBar = nullptr; // scroll bar that a finger is dragging
-    std::unique_ptr<Trail> _touchpad;
+    ViewerScrollBar* _draggedBar = nullptr; // scroll bar that a finger is dragging
+    std::unique_ptr<VelocityTracker> _touchpad;
 };

@@ -21,7 +21,7 @@ Task<> BookmarkTool::add(IAppContext& context, IModalService& modal, DocumentInp
     record->setIndex(-1); // append
     record->setFitMode(PageFitMode::Zoom);
     const Rectangle2D place = line ? line->bounds() : Rectangle2D(tap.pagePoint(), tap.pagePoint());
-    record->setOffset(cornerLevelWith(place, *page->page()));
+    record->setOffset(scrollTargetFor(place, *page->page()));
     record->setScale(page->scale());
 
     const BookmarkFormViewModel::Options options{.submitLabel = "Create Bookmark",
@@ -40,6 +40,6 @@ Task<> BookmarkTool::add(IAppContext& context, IModalService& modal, DocumentInp
     try {
         co_await document->addBookmark(record);
     } catch (const std::exception&) {
-        tellFailure(context, QStringLiteral("The bookmark could not be added."));
+        notifyFailure(context, QStringLiteral("The bookmark could not be added."));
     }
 }

@@ -22,7 +22,7 @@ void CalibrationTool::processVisiblePages(
         if (std::ranges::any_of(_shownPages, [&](const auto& shown) { return shown->page.lock() == page; }))
             continue;
         auto& shown = *_shownPages.emplace_back(std::make_unique<ShownPage>(page));
-        shown.read = page->content()->completed.subscribe([&shown, viewer = QPointer(&viewer)] {
+        shown.contentEvents = page->content()->completed.subscribe([&shown, viewer = QPointer(&viewer)] {
             if (viewer)
                 showRegions(*viewer, shown);
         });
@@ -80,11 +80,11 @@ void CalibrationTool::onDragCompleted()
         }
 
     _layer->commit(); // the page can be scrolled while the dialog is open
-    const Question question{document(), page()->page(), detail, std::exchange(_layer, nullptr), form};
+    const PendingCalibration calibration{document(), page()->page(), detail, std::exchange(_layer, nullptr), form};
     if (auto* const modal = viewer().modal())
-        calibrate(context(), *modal, question).forget();
+        calibrate(context(), *modal, calibration).forget();
     else
-        question.layer->clear();
+        calibration.layer->clear();
 }
 
 void CalibrationTool::onDragCanceled()
@@ -92,11 +92,11 @@ void CalibrationTool::onDragCanceled()
     std::exchange(_layer, nullptr)->clear();
 }
 
-Task<> CalibrationTool::calibrate(IAppContext& context, IModalService& modal, Question question)
+Task<> CalibrationTool::calibrate(IAppContext& context, IModalService& modal, PendingCalibration calibration)
 {
-    const Hold line([&question] { question.layer->clear(); });
-    const auto& form = *question.form;
-    co_await modal.enqueue(question.form);
+    const ScopedRelease line([&calibration] { calibration.layer->clear(); });
+    const auto& form = *calibration.form;
+    co_await modal.enqueue(calibration.form);
 
     std::vector<std::shared_ptr<IPdfViewport>> regions;
     const auto add = [&](const std::shared_ptr<IPdfPage>& page, const Rectangle2D& bounds) {
@@ -108,17 +108,17 @@ Task<> CalibrationTool::calibrate(IAppContext& context, IModalService& modal, Qu
         region->setMeasurement(form.createMeasure(page->resolution()));
         regions.push_back(region);
     };
-    const auto pages = form.applyToDocument() ? question.document->getPages() : std::vector{question.page};
-    co_await toPool(); // where each page's own resolution is known
-    if (!question.detail || form.applyToDocument())
+    const auto pages = form.applyToDocument() ? calibration.document->getPages() : std::vector{calibration.page};
+    co_await toPool(); // where the resolution of each page is known
+    if (!calibration.detail || form.applyToDocument())
         for (const auto& page : pages)
             add(page, page->cropBounds());
-    if (question.detail)
-        add(question.page, *question.detail);
+    if (calibration.detail)
+        add(calibration.page, *calibration.detail);
     co_await toUi();
     try {
-        co_await question.document->calibratePages(std::move(regions));
+        co_await calibration.document->calibratePages(std::move(regions));
     } catch (const std::exception&) {
-        tellFailure(context, QStringLiteral("The scale could not be set."));
+        notifyFailure(context, QStringLiteral("The scale could not be set."));
     }
 }

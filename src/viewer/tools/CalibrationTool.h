@@ -24,18 +24,18 @@ private:
     void onDragCompleted() override;
     void onDragCanceled() override;
 
-    struct Question {
+    struct PendingCalibration {
         std::shared_ptr<ContextDoc> document;
         std::shared_ptr<IPdfPage> page;
-        std::optional<Rectangle2D> detail; // with a scale of its own, around the beginning of what was measured
+        std::optional<Rectangle2D> detail; // region with a scale that contains the start of the measured line
         std::shared_ptr<DocumentViewerGraphicLayer> layer; // shows the measured line until the dialog is closed
         std::shared_ptr<ViewportFormViewModel> form;
     };
-    static Task<> calibrate(IAppContext& context, IModalService& modal, Question question);
+    static Task<> calibrate(IAppContext& context, IModalService& modal, PendingCalibration calibration);
 
     struct ShownPage {
         std::weak_ptr<DocumentViewerPage> page;
-        std::optional<Subscription> read;
+        std::optional<Subscription> contentEvents;
         std::vector<std::unique_ptr<ViewportVisual>> regions;
     };
     static void showRegions(const DocumentViewer& viewer, ShownPage& shown);

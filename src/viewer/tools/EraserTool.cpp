@@ -33,17 +33,17 @@ QPainterPath outlineOf(IPdfDocument& document, const IPdfAnnotation& annotation)
     return outline;
 }
 
-bool isPicture(const IPdfAnnotation& annotation)
+bool isImage(const IPdfAnnotation& annotation)
 {
-    const auto drawing = annotation.appearance();
-    return drawing && drawing->imageCount() > 0;
+    const auto appearance = annotation.appearance();
+    return appearance && appearance->imageCount() > 0;
 }
 
 } // namespace
 
 // One gesture of the eraser. The search for touched annotations runs in the background, so this object outlives the
 // gesture until all of them have disappeared from the page.
-struct EraserTool::Path {
+struct EraserTool::Gesture {
     IAppContext& context;
     std::shared_ptr<ContextDoc> document;
     std::shared_ptr<DocumentViewerPage> page;
@@ -55,52 +55,52 @@ struct EraserTool::Path {
     // Annotations that existed when the gesture started. Others are kept, because the user may write a correction in
     // the same place before the search has finished.
     using Annotations = std::set<std::shared_ptr<IPdfAnnotation>>;
-    Task<std::shared_ptr<const Annotations>> present = findPresent(document, page->page());
+    Task<std::shared_ptr<const Annotations>> existing = findExisting(document, page->page());
 
     std::vector<PointerInput> sweep; // points to search, starting with the last one that was searched
     bool isSearched = false;
     bool isOver = false;
-    bool isFollowed = false;
+    bool isProcessing = false;
     IPdfDocument::Elements marked;
-    std::optional<Hold> turn;
+    std::optional<ScopedRelease> documentLock;
 
     // Searches until it has caught up with the pointer. After the end of the gesture, deletes what it has found.
-    static Task<> follow(std::shared_ptr<Path> path);
+    static Task<> processSweep(std::shared_ptr<Gesture> gesture);
 
 private:
-    static Task<std::shared_ptr<const Annotations>> findPresent(
+    static Task<std::shared_ptr<const Annotations>> findExisting(
         std::shared_ptr<ContextDoc> document, std::shared_ptr<IPdfPage> page);
-    static Task<std::vector<Touched>> search(std::shared_ptr<Path> path, std::vector<PointerInput> sweep);
+    static Task<std::vector<Touched>> search(std::shared_ptr<Gesture> gesture, std::vector<PointerInput> sweep);
     void mark(const Touched& touched);
-    static Task<> erase(std::shared_ptr<Path> path);
+    static Task<> erase(std::shared_ptr<Gesture> gesture);
 };
 
-Task<> EraserTool::Path::follow(std::shared_ptr<Path> path)
+Task<> EraserTool::Gesture::processSweep(std::shared_ptr<Gesture> gesture)
 {
-    if (std::exchange(path->isFollowed, true))
+    if (std::exchange(gesture->isProcessing, true))
         co_return;
     // Only one gesture per document is processed at a time. Otherwise, rubbing back and forth would find annotations
     // again that are still being deleted.
-    static KeyedAsyncLock<const ContextDoc*> oneAfterTheOther;
-    if (!path->turn)
-        path->turn = co_await oneAfterTheOther.lock(path->document.get());
-    while (!std::exchange(path->isSearched, true)) {
+    static KeyedAsyncLock<const ContextDoc*> gestureLocks;
+    if (!gesture->documentLock)
+        gesture->documentLock = co_await gestureLocks.lock(gesture->document.get());
+    while (!std::exchange(gesture->isSearched, true)) {
         try {
-            std::vector<PointerInput> sweep = std::exchange(path->sweep, {path->sweep.back()});
-            const std::vector<Touched> found = co_await search(path, std::move(sweep));
+            std::vector<PointerInput> sweep = std::exchange(gesture->sweep, {gesture->sweep.back()});
+            const std::vector<Touched> found = co_await search(gesture, std::move(sweep));
             for (const Touched& touched : found)
-                path->mark(touched);
+                gesture->mark(touched);
         } catch (const std::exception&) {
             Logger::write(std::current_exception(), true);
         }
     }
-    path->isFollowed = false;
-    if (path->isOver)
-        co_await erase(path);
+    gesture->isProcessing = false;
+    if (gesture->isOver)
+        co_await erase(gesture);
 }
 
 // Waits for pending edits, because the last stroke may not have been added to the document yet.
-Task<std::shared_ptr<const EraserTool::Path::Annotations>> EraserTool::Path::findPresent(
+Task<std::shared_ptr<const EraserTool::Gesture::Annotations>> EraserTool::Gesture::findExisting(
     std::shared_ptr<ContextDoc> document, std::shared_ptr<IPdfPage> page)
 {
     const auto edits = co_await document->lockEdits();
@@ -109,26 +109,27 @@ Task<std::shared_ptr<const EraserTool::Path::Annotations>> EraserTool::Path::fin
     co_return std::make_shared<const Annotations>(all.begin(), all.end());
 }
 
-Task<std::vector<Touched>> EraserTool::Path::search(std::shared_ptr<Path> path, std::vector<PointerInput> sweep)
+Task<std::vector<Touched>> EraserTool::Gesture::search(
+    std::shared_ptr<Gesture> gesture, std::vector<PointerInput> sweep)
 {
-    const auto present = co_await path->present;
+    const auto existing = co_await gesture->existing;
     co_await toPool();
     BlobInk eraser;
-    eraser.strokeThickness = static_cast<float>(2 * path->radius);
+    eraser.strokeThickness = static_cast<float>(2 * gesture->radius);
     eraser.enablePressure = false;
     eraser.start(sweep.front());
     eraser.apply(std::span(sweep).subspan(1));
     const QPainterPath swept = eraser.end();
 
-    const QPen halo(Qt::black, path->haloWidth, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin);
+    const QPen halo(Qt::black, gesture->haloWidth, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin);
     std::vector<Touched> touched;
-    AnnotationSearchQuery query = path->query;
+    AnnotationSearchQuery query = gesture->query;
     query.hitTest(toPortable(swept.boundingRect()));
-    const auto& page = path->page->page();
+    const auto& page = gesture->page->page();
     const auto document = page->document();
     Guard::isNotDisposed(!document, "IPdfDocument");
     for (const auto& annotation : page->searchAnnotations(query)) {
-        if (!present->contains(annotation) || std::ranges::find(path->marked, annotation) != path->marked.end())
+        if (!existing->contains(annotation) || std::ranges::find(gesture->marked, annotation) != gesture->marked.end())
             continue;
         QPainterPath outline = outlineOf(*document, *annotation);
         if (outline.isEmpty())
@@ -140,36 +141,36 @@ Task<std::vector<Touched>> EraserTool::Path::search(std::shared_ptr<Path> path, 
     co_return touched;
 }
 
-void EraserTool::Path::mark(const Touched& touched)
+void EraserTool::Gesture::mark(const Touched& touched)
 {
     marked.push_back(touched.annotation);
     // Only the visible part is painted, because the page cannot be scrolled during the gesture.
-    const Rectangle2D seen = toPortable(touched.surroundings.controlPointRect()).intersect(page->visiblePage());
-    halo->paint(seen, [&](QPainter& painter) {
+    const Rectangle2D visiblePart = toPortable(touched.surroundings.controlPointRect()).intersect(page->visiblePage());
+    halo->paint(visiblePart, [&](QPainter& painter) {
         painter.fillPath(touched.outline, color);
         painter.fillPath(touched.surroundings, color);
     });
 }
 
 // Deletes the marked annotations. The halo stays until the page has been rendered without them.
-Task<> EraserTool::Path::erase(std::shared_ptr<Path> path)
+Task<> EraserTool::Gesture::erase(std::shared_ptr<Gesture> gesture)
 {
     try {
-        if (!path->marked.empty()) {
-            co_await path->document->deleteElements(path->marked);
-            path->turn.reset();
+        if (!gesture->marked.empty()) {
+            co_await gesture->document->deleteElements(gesture->marked);
+            gesture->documentLock.reset();
             co_await toPool();
             co_await toUi(); // after the page has processed the change notification
-            const DocumentViewerPage& page = *path->page;
-            const Rectangle2D region = path->halo->bounds().transform(page.layoutMatrix()).bounds();
-            co_await path->page->render(region.scale(page.scale()), true);
+            const DocumentViewerPage& page = *gesture->page;
+            const Rectangle2D region = gesture->halo->bounds().transform(page.layoutMatrix()).bounds();
+            co_await gesture->page->render(region.scale(page.scale()), true);
         }
     } catch (const CanceledError&) {
         // Rendering was canceled because the page has left the view.
     } catch (const std::exception&) {
-        tellFailure(path->context, QStringLiteral("The annotations could not be erased."));
+        notifyFailure(gesture->context, QStringLiteral("The annotations could not be erased."));
     }
-    path->halo->clear();
+    gesture->halo->clear();
 }
 
 EraserTool::EraserTool(IAppContext& context, std::shared_ptr<Tool> tool)
@@ -186,13 +187,13 @@ void EraserTool::start(const PointerInput& first)
     const bool isEraseAll = context().settings().eraserErasesAllAnnotations.value();
     // Keeps images unless `isEraseAll` is set, so that notes on top of them can be erased.
     AnnotationSearchQuery query([filter = filter, isEraseAll](const IPdfAnnotation& annotation) {
-        return (isEraseAll || !isPicture(annotation)) && (!filter || filter(annotation));
+        return (isEraseAll || !isImage(annotation)) && (!filter || filter(annotation));
     });
     query.isMarkup().isNotTextReview();
     if (targetType != PdfAnnotationType::Unknown && !isEraseAll)
         query.isAny({targetType});
 
-    _path = std::make_shared<Path>(context(), document(), page(), page()->activateSurface(color.opacity()),
+    _gesture = std::make_shared<Gesture>(context(), document(), page(), page()->activateSurface(color.opacity()),
         toQt(color.withAlpha(255)), haloWidth / scale, useRelativeRadius ? radius / scale : radius, std::move(query));
     _circle = page()->activatePath();
     apply({&first, 1});
@@ -200,15 +201,15 @@ void EraserTool::start(const PointerInput& first)
 
 void EraserTool::apply(std::span<const PointerInput> inputs)
 {
-    _path->sweep.insert(_path->sweep.end(), inputs.begin(), inputs.end());
-    _path->isSearched = false;
-    Path::follow(_path).forget();
+    _gesture->sweep.insert(_gesture->sweep.end(), inputs.begin(), inputs.end());
+    _gesture->isSearched = false;
+    Gesture::processSweep(_gesture).forget();
     showCircle(inputs.back().point);
 }
 
 void EraserTool::showCircle(const Point2D& centre)
 {
-    const Circle2D area(centre, _path->radius);
+    const Circle2D area(centre, _gesture->radius);
     Path2D circle{PathGeometry2D(PathFigure2D::createEllipse(area, true))};
     circle.fill = ColorPalette::white;
     circle.stroke = color.withAlpha(255);
@@ -221,10 +222,10 @@ void EraserTool::reset()
 {
     if (const auto circle = std::exchange(_circle, nullptr))
         circle->clear();
-    const auto path = std::exchange(_path, nullptr);
-    if (!path)
+    const auto gesture = std::exchange(_gesture, nullptr);
+    if (!gesture)
         return;
-    path->page->release(*path->halo);
-    path->isOver = true;
-    Path::follow(path).forget();
+    gesture->page->release(*gesture->halo);
+    gesture->isOver = true;
+    Gesture::processSweep(gesture).forget();
 }

@@ -29,10 +29,10 @@ protected:
     void reset() override;
 
 private:
-    struct Path;
+    struct Gesture;
 
     void showCircle(const Point2D& centre);
 
-    std::shared_ptr<Path> _path;
+    std::shared_ptr<Gesture> _gesture;
     std::shared_ptr<DocumentViewerVectorLayer> _circle;
 };

@@ -31,10 +31,10 @@ void FreeTextBox::open(DocumentViewer& viewer, const std::shared_ptr<DocumentVie
     box->_item = createItem(viewer, "tools/TypingField.qml", {{"box", QVariant::fromValue(box.get())}});
     if (!box->_item)
         return;
-    page->placeTurned(*box->_item, bounds, textRotation(*page));
+    page->placeRotated(*box->_item, bounds, textRotation(*page));
     connect(&viewer, &QQuickItem::heightChanged, box.get(),
-        [&viewer, page, bounds] { viewer.keepInSight(static_cast<quint32>(page->pageNumber()), bounds); });
-    box->_document->openEditors.keep(box);
+        [&viewer, page, bounds] { viewer.keepRegionVisible(static_cast<quint32>(page->pageNumber()), bounds); });
+    box->_document->openEditors.add(box);
     box->_item->forceActiveFocus(Qt::MouseFocusReason);
 }
 
@@ -85,17 +85,17 @@ void FreeTextBox::format(QQuickTextDocument* document) const
         text.clearUndoRedoStacks();
 }
 
-void FreeTextBox::follow()
+void FreeTextBox::scrollToCaret()
 {
     if (!_viewer || !_item || !_item->hasActiveFocus())
         return;
     const QQuickItem* const area = _item->scopedFocusItem();
     const QRectF caret = _item->mapRectFromItem(area, area->property("cursorRectangle").toRectF());
-    stayOnPage(caret.bottom());
+    keepOnPage(caret.bottom());
     const auto toPage = DocumentViewerPage::decomposePageRegion(_bounds, textRotation(*_page)).second;
     const Rectangle2D place = toPortable(caret).transform(toPage).bounds();
     const auto number = static_cast<quint32>(_page->pageNumber());
-    if (!_viewer->isInSight(number, place) && _page->cropBounds().intersectsWith(place))
+    if (!_viewer->isRegionVisible(number, place) && _page->cropBounds().intersectsWith(place))
         _viewer->showRegion(number, place);
 }
 
@@ -104,7 +104,7 @@ void FreeTextBox::leave()
 {
     postToUi([weak = std::weak_ptr(sharedFrom(this))] {
         if (const auto self = weak.lock()) {
-            const Task<> leaving = self->_document->openEditors.end({self->commit()});
+            const Task<> leaving = self->_document->openEditors.awaitStored({self->commit()});
             DocumentFormField::withoutFailure(leaving).forget(); // the user has already been notified
         }
     });
@@ -147,7 +147,7 @@ Task<> FreeTextBox::write()
     const auto page = DocumentViewerPage::decomposePageRegion(_page->page()->cropBounds(), textRotation(*_page)).first;
     const bool isCut = _stored && !_isDiscarded && _item->property("textHeight").toDouble() > page.height();
     close();
-    _document->openEditors.drop(*this);
+    _document->openEditors.remove(*this);
     if (isCut && _viewer && _viewer->context())
         _viewer->context()
             ->notifications()
@@ -171,23 +171,23 @@ void FreeTextBox::type(const QString& text, QQuickTextDocument* document)
             : Tool::createNew(_tool->type, _tool->opacity.value(), _tool->thickness.value(), _tool->color.value());
         Q_EMIT styleChanged();
     }
-    _document->openEditors.noteTyping();
+    _document->openEditors.onTyping();
     Q_EMIT isStoredChanged();
     if (_stored)
-        typeOn().forget();
+        removeOutdated().forget();
 }
 
 // Removes the annotation when the user types on. Otherwise, the page would show the old text below the new one.
-Task<> FreeTextBox::typeOn()
+Task<> FreeTextBox::removeOutdated()
 {
     const auto self = sharedFrom(this);
-    const auto turn = co_await _storing.lock();
+    const auto lock = co_await _storing.lock();
     co_await toUi();
     if (!isStored())
-        co_await takeBack();
+        co_await removeStored();
 }
 
-Task<> FreeTextBox::takeBack()
+Task<> FreeTextBox::removeStored()
 {
     const auto stored = std::exchange(_stored, nullptr);
     _storedText.clear();
@@ -200,40 +200,40 @@ Task<> FreeTextBox::takeBack()
 Task<> FreeTextBox::store()
 {
     const auto self = sharedFrom(this);
-    const auto turn = co_await _storing.lock();
+    const auto lock = co_await _storing.lock();
     co_await toUi();
     if (!_item || _storedText == _text)
         co_return;
-    co_await takeBack();
+    co_await removeStored();
     const QString text = _text;
     if (!text.trimmed().isEmpty()) {
-        const auto record =
-            DataFreeText::createNew(_page->page(), text, textBounds(), _style->thickness.value(), _style->ink());
+        const auto record = DataFreeText::createNew(
+            _page->page(), text, textBounds(), _style->thickness.value(), _style->colorWithOpacity());
         const auto preview = _page->preview(*record);
         try {
             _stored = co_await _document->addAnnotation(record);
         } catch (const std::exception&) {
             preview->clear();
             if (_viewer)
-                _viewer->tellFailure(QStringLiteral("Your text could not be added to the document."));
+                _viewer->notifyFailure(QStringLiteral("Your text could not be added to the document."));
             throw;
         }
         _step = _document->newestStep();
         _storedText = text;
     }
     if (text != _text) // the user has typed on meanwhile
-        co_return co_await takeBack();
+        co_return co_await removeStored();
     Q_EMIT isStoredChanged();
 }
 
 // Text beyond this height would not be visible on the page.
-double FreeTextBox::mostHeight() const
+double FreeTextBox::maxHeight() const
 {
     return _page->page()->cropBounds().longestSide();
 }
 
 // Moves the field up if its text extends below the page, as far as there is room.
-void FreeTextBox::stayOnPage(double textHeight)
+void FreeTextBox::keepOnPage(double textHeight)
 {
     const auto toPage = DocumentViewerPage::decomposePageRegion(_bounds, textRotation(*_page)).second;
     const Rectangle2D page = _page->page()->cropBounds().transform(toPage.inverse()).bounds(); // in field coordinates
@@ -241,7 +241,7 @@ void FreeTextBox::stayOnPage(double textHeight)
     if (missing <= 0)
         return;
     _bounds = _bounds + (Point2D(0, -missing).transform(toPage) - Point2D().transform(toPage));
-    _page->placeTurned(*_item, _bounds, textRotation(*_page));
+    _page->placeRotated(*_item, _bounds, textRotation(*_page));
 }
 
 // Bounds of the text on the page. The text field rounds the glyph widths of small fonts, so the text on the page may
@@ -253,13 +253,13 @@ Rectangle2D FreeTextBox::textBounds()
     const ICanvasService& canvas = FrameworkSettings::canvas();
     const double fontSize = _style->thickness.value();
     const double line = ICanvasService::lineHeight * fontSize;
-    const auto letters = canvas.createText(
-        _text, QStringLiteral("Arial"), fontSize, Dimensions(typed.width(), mostHeight()), Matrix2D());
-    const Rectangle2D ink = canvas.computeBounds(letters, 0);
+    const auto glyphs =
+        canvas.createText(_text, QStringLiteral("Arial"), fontSize, Dimensions(typed.width(), maxHeight()), Matrix2D());
+    const Rectangle2D ink = canvas.computeBounds(glyphs, 0);
     const double drawn = std::ceil(ink.maxY() / line) * line;
-    typed.setHeight(std::min(std::max(typed.height(), drawn), mostHeight()));
+    typed.setHeight(std::min(std::max(typed.height(), drawn), maxHeight()));
     typed.setTop(typed.top() + std::min(0.0, ink.minY())); // stacked diacritics, as in "Ế", extend above the field
-    stayOnPage(drawn);
+    keepOnPage(drawn);
     const auto toPage = DocumentViewerPage::decomposePageRegion(_bounds, textRotation(*_page)).second;
     return toPortable(typed).transform(toPage).bounds();
 }

@@ -40,7 +40,7 @@ public:
     Q_INVOKABLE void format(QQuickTextDocument* document) const;
     Q_INVOKABLE void leave();
     // Scrolls so that the caret stays visible.
-    Q_INVOKABLE void follow();
+    Q_INVOKABLE void scrollToCaret();
     // Moves the focus to the viewer, which ends the editing.
     Q_INVOKABLE void finish();
     Q_INVOKABLE void discard();
@@ -54,10 +54,10 @@ public:
 
 private:
     Task<> write();
-    Task<> typeOn();
-    Task<> takeBack();
-    double mostHeight() const;
-    void stayOnPage(double textHeight);
+    Task<> removeOutdated();
+    Task<> removeStored();
+    double maxHeight() const;
+    void keepOnPage(double textHeight);
     Rectangle2D textBounds();
     void close();
 

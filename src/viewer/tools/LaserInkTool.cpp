@@ -14,7 +14,7 @@ LaserInkTool::LaserInkTool(IAppContext& context, std::shared_ptr<Tool> tool)
 
 void LaserInkTool::start(const PointerInput& first)
 {
-    const QColor color = toQt(_tool->ink());
+    const QColor color = toQt(_tool->colorWithOpacity());
     const QPen pen(color, _tool->thickness.value(), Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin);
     _current = std::make_shared<TrailLayer>(first.point, pen);
     page()->attach(_current);

@@ -25,14 +25,14 @@ void MeasuringScale::begin(std::shared_ptr<DocumentViewerPage> page, const Point
     _measure.reset();
 }
 
-const std::shared_ptr<const IPdfMeasure>& MeasuringScale::measure()
+const std::shared_ptr<const IPdfMeasure>& MeasuringScale::findOrAddScale()
 {
     const auto* const regions = _measure ? nullptr : _page->content()->viewports();
     if (!regions)
         return _measure;
     const auto paper = DataViewport::createFrom(_page->page(), _isMetric);
     if (const auto measure = DataViewport::findScale(*regions, {_start, _start}))
-        return _measure = DataMeasure::isForeign(*measure, _isMetric) ? paper->measurement() : measure;
+        return _measure = DataMeasure::isDefaultInOtherUnits(*measure, _isMetric) ? paper->measurement() : measure;
     addRegion(paper).forget();
     return _measure = paper->measurement();
 }

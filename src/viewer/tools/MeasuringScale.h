@@ -14,7 +14,7 @@ public:
     // Starts a measurement at that point, which determines the scale if the page has several.
     void begin(std::shared_ptr<DocumentViewerPage> page, const Point2D& start, bool isMetric);
     // Returns null until the measuring regions of the page have been read.
-    const std::shared_ptr<const IPdfMeasure>& measure();
+    const std::shared_ptr<const IPdfMeasure>& findOrAddScale();
 
 private:
     std::shared_ptr<DocumentViewerPage> _page;

@@ -18,11 +18,11 @@ Task<> NoteInsertTool::insert(IAppContext& context, IModalService& modal, Docume
     const auto sheet = makeShared<TextEntryViewModel>(options);
     const auto note = std::make_shared<TextDraft>(tap.docEditor(), sheet, makeNote);
     try {
-        co_await note->write(modal);
+        co_await note->showDialog(modal);
     } catch (const CanceledError&) {
         co_return;
     } catch (const std::exception&) {
-        tellFailure(context, QStringLiteral("The note could not be added to the document."));
+        notifyFailure(context, QStringLiteral("The note could not be added to the document."));
     }
 }
 

@@ -9,8 +9,8 @@ bool PanTool::processPointerPressed(const DocumentInput& press)
     if (!_drag)
         return false;
     _events.push_back(_drag->dragDelta.subscribe([viewer = &press.viewer()](const DragGestureArgs& drag) {
-        constexpr double hurry = 25;
-        const double speed = drag.current.modifiers & Qt::ShiftModifier ? hurry : 1;
+        constexpr double shiftSpeed = 25;
+        const double speed = drag.current.modifiers & Qt::ShiftModifier ? shiftSpeed : 1;
         viewer->setScrollOffset(viewer->scrollOffset() - drag.delta() * viewer->dpiScaleFactor() * speed);
     }));
     _events.push_back(_drag->dragCompleted.subscribe([this](const DragGestureArgs&) { cancel(); }));

@@ -24,15 +24,15 @@ std::vector<Point2D> reduce(std::span<const Point2D> points, float tolerance)
 std::vector<Point2D> curveThrough(std::span<const Point2D> points)
 {
     constexpr int subdivisions = 10;
-    const auto beside = [&](std::size_t index, std::size_t neighbour, double length) {
-        const Point2D way = points[neighbour] - points[index];
-        return way.isOrigin() ? points[index] : points[index] + way.normalized() * length;
+    const auto controlPointNear = [&](std::size_t index, std::size_t neighbour, double length) {
+        const Point2D direction = points[neighbour] - points[index];
+        return direction.isOrigin() ? points[index] : points[index] + direction.normalized() * length;
     };
     std::vector<Point2D> curve{points.front()};
     for (std::size_t i = 0; i + 1 < points.size(); ++i) {
         const double length = points[i].distanceTo(points[i + 1]);
-        const CatmullRomSpline2D spline(beside(i, i == 0 ? 0 : i - 1, length), points[i], points[i + 1],
-            beside(i + 1, std::min(i + 2, points.size() - 1), length));
+        const CatmullRomSpline2D spline(controlPointNear(i, i == 0 ? 0 : i - 1, length), points[i], points[i + 1],
+            controlPointNear(i + 1, std::min(i + 2, points.size() - 1), length));
         for (int step = 1; step <= subdivisions; ++step)
             curve.push_back(spline.interpolate(step / double(subdivisions)));
     }
@@ -43,9 +43,9 @@ std::vector<Point2D> curveThrough(std::span<const Point2D> points)
 // are relative to the scale at which the user has drawn.
 std::vector<Point2D> smooth(std::span<const Point2D> points, double scale)
 {
-    constexpr double tremble = 2.5; // view units
+    constexpr double tremorTolerance = 2.5; // view units
     constexpr double detail = 0.4;
-    const auto corners = reduce(points, static_cast<float>(tremble / scale));
+    const auto corners = reduce(points, static_cast<float>(tremorTolerance / scale));
     return reduce(curveThrough(corners), static_cast<float>(detail / scale));
 }
 
@@ -82,7 +82,7 @@ void PenTool::end()
         return reset();
     if (context().settings().isInkSmoothing.value()) {
         points = smooth(points, page()->scale());
-        paintAnew(points);
+        repaint(points);
     }
     submit([points = std::move(points), thickness = thickness()] {
         const Path2D line = lineThrough(points, thickness);
@@ -90,14 +90,14 @@ void PenTool::end()
     });
 }
 
-void PenTool::paintAnew(std::span<const Point2D> points)
+void PenTool::repaint(std::span<const Point2D> points)
 {
-    constexpr std::size_t stretch = 16; // points per piece; shorter pieces repaint a smaller area
+    constexpr std::size_t pointsPerPiece = 16; // points per piece; shorter pieces repaint a smaller area
     std::vector<PointerInput> inputs;
     for (const Point2D& point : points)
         inputs.emplace_back().point = point;
     erase();
     _ink.start(inputs.front());
-    for (std::size_t i = 1; i < inputs.size(); i += stretch)
-        paint(_ink.apply(std::span(inputs).subspan(i, std::min(stretch, inputs.size() - i))));
+    for (std::size_t i = 1; i < inputs.size(); i += pointsPerPiece)
+        paint(_ink.apply(std::span(inputs).subspan(i, std::min(pointsPerPiece, inputs.size() - i))));
 }

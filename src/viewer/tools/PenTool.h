@@ -14,7 +14,7 @@ protected:
     void end() override;
 
 private:
-    void paintAnew(std::span<const Point2D> points);
+    void repaint(std::span<const Point2D> points);
 
     std::vector<Point2D> _points;
     BlobInk _ink;

@@ -7,7 +7,7 @@
 
 void PenToolBase::activateSurface()
 {
-    _color = _tool->ink();
+    _color = _tool->colorWithOpacity();
     _thickness = _tool->thickness.value();
     _surface = page()->activateSurface(_color.opacity(), _isHighlightMode);
 }
@@ -24,14 +24,14 @@ BlobInk PenToolBase::createInk() const
     return ink;
 }
 
-void PenToolBase::paint(const QPainterPath& outline, Stay stay)
+void PenToolBase::paint(const QPainterPath& outline, Duration duration)
 {
     const Rectangle2D region = toPortable(outline.controlPointRect());
     if (!region.hasDimensions())
         return;
     const QColor color = toQt(_color.withAlpha(255)); // the layer applies the opacity
     const auto fill = [&](QPainter& painter) { painter.fillPath(outline, color); };
-    _surface->paint(region, fill, DocumentViewerBitmapLayer::Precision::High, stay);
+    _surface->paint(region, fill, DocumentViewerBitmapLayer::Precision::High, duration);
 }
 
 void PenToolBase::submit(std::function<Ink()> makeInk)

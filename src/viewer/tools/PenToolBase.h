@@ -33,8 +33,8 @@ protected:
     // Creates the outline builder for the current stroke, with pressure disabled.
     BlobInk createInk() const;
     UFloat thickness() const { return _thickness; }
-    using Stay = DocumentViewerBitmapLayer::Stay;
-    void paint(const QPainterPath& outline, Stay stay = Stay::Always);
+    using Duration = DocumentViewerBitmapLayer::Duration;
+    void paint(const QPainterPath& outline, Duration duration = Duration::Permanent);
     void erase() { _surface->erase(); }
     // Whether nothing of the stroke is visible, for example because it is outside of the page.
     bool isBlank() const { return !_surface->bounds().hasDimensions(); }

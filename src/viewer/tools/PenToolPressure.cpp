@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr double smallestDot = 2.5; // points, so that a light full stop can be seen
+constexpr double minimumDotPressure = 2.5; // in points, so that a light dot is visible
 
 } // namespace
 
@@ -38,14 +38,14 @@ void PenToolPressure::apply(std::span<const PointerInput> inputs)
 {
     _ink->strokeThickness = tool()->thickness.value();
     paint(_ink->apply(_smoother->add(inputs)));
-    paint(_ink->preview(_smoother->provisionalEnd()), Stay::ForNow);
+    paint(_ink->preview(_smoother->provisionalEnd()), Duration::Temporary);
 }
 
 // Whether the pen has hardly moved since it was set down.
 bool PenToolPressure::isDot() const
 {
-    const Rectangle2D way = _ink->polyline().computeBounds();
-    return std::max(way.width(), way.height()) < thickness() / 4;
+    const Rectangle2D extent = _ink->polyline().computeBounds();
+    return std::max(extent.width(), extent.height()) < thickness() / 4;
 }
 
 void PenToolPressure::end()
@@ -53,7 +53,7 @@ void PenToolPressure::end()
     if (isBlank())
         return reset();
     paint(_ink->apply(_smoother->provisionalEnd()));
-    const float smallestPressure = std::min(1.0, smallestDot / thickness());
+    const float smallestPressure = std::min(1.0, minimumDotPressure / thickness());
     if (isDot() && _first.pressure < smallestPressure) {
         _first.pressure = smallestPressure;
         paint(_ink->apply({&_first, 1}));

@@ -27,10 +27,10 @@ void PolygonTool::onStarted(
 void PolygonTool::onPointAdded(const Point2D& point)
 {
     _next.reset();
-    const bool isScaleKnown = !useMeasurement || _scale.measure();
-    if (isRefused(point) || !isScaleKnown || point == _vertices.back())
+    const bool isScaleKnown = !useMeasurement || _scale.findOrAddScale();
+    if (wouldCross(point) || !isScaleKnown || point == _vertices.back())
         return draw();
-    if (isClosedBy(point))
+    if (hitsFirstCorner(point))
         return submit();
     _vertices.push_back(point);
     draw();
@@ -39,7 +39,7 @@ void PolygonTool::onPointAdded(const Point2D& point)
 
 void PolygonTool::onHovering(const Point2D& point)
 {
-    _next = isRefused(point) ? std::nullopt : std::optional(point);
+    _next = wouldCross(point) ? std::nullopt : std::optional(point);
     draw();
 }
 
@@ -50,25 +50,25 @@ void PolygonTool::setScale(double scale)
         drawCorners();
 }
 
-double PolygonTool::reach() const
+double PolygonTool::handleRadius() const
 {
     return 10 / _zoom;
 }
 
 // Whether the point hits the first corner. For fingers, the hit area is larger than the visible handle.
-bool PolygonTool::isClosedBy(const Point2D& point) const
+bool PolygonTool::hitsFirstCorner(const Point2D& point) const
 {
-    constexpr double fingerReach = 2.2;
-    const double distance = reach() * (isTouching() ? fingerReach : 1);
+    constexpr double fingerFactor = 2.2;
+    const double distance = handleRadius() * (isTouching() ? fingerFactor : 1);
     return _vertices.size() > 2 && Circle2D(_vertices.front(), distance).contains(point);
 }
 
 // Whether the side to that point would cross another one, which `isSimple` forbids.
-bool PolygonTool::isRefused(const Point2D& point) const
+bool PolygonTool::wouldCross(const Point2D& point) const
 {
     if (!isSimple)
         return false;
-    const bool isClosing = isClosedBy(point);
+    const bool isClosing = hitsFirstCorner(point);
     const Line2D side(_vertices.back(), isClosing ? _vertices.front() : point);
     // Adjacent sides are skipped, because they share a corner with the new one.
     for (std::size_t i = isClosing ? 1 : 0; i + 2 < _vertices.size(); ++i)
@@ -79,14 +79,14 @@ bool PolygonTool::isRefused(const Point2D& point) const
 
 void PolygonTool::draw()
 {
-    std::vector<Point2D> way = _vertices;
+    std::vector<Point2D> points = _vertices;
     if (_next)
-        way.push_back(*_next);
+        points.push_back(*_next);
     PathFigure2D figure;
-    figure.startPoint = way.front();
-    figure.appendLines(std::span(way).subspan(1));
+    figure.startPoint = points.front();
+    figure.appendLines(std::span(points).subspan(1));
     Path2D path{PathGeometry2D(std::move(figure))};
-    path.stroke = _tool->ink();
+    path.stroke = _tool->colorWithOpacity();
     path.strokeThickness = _tool->thickness.value();
     const Rectangle2D bounds = path.computeBounds();
     _preview->update({std::move(path)}, bounds);
@@ -96,7 +96,7 @@ void PolygonTool::draw()
 // Handles have a constant size on the screen. The first one is larger, because it closes the polygon.
 void PolygonTool::drawCorners()
 {
-    const double line = 0.12 * reach();
+    const double line = 0.12 * handleRadius();
     std::vector<IVectorElement2D> elements;
     Rectangle2D bounds;
     const auto add = [&](const Point2D& center, double radius, ColorComponents stroke, ColorComponents fill) {
@@ -108,7 +108,7 @@ void PolygonTool::drawCorners()
         elements.emplace_back(std::move(circle));
     };
     for (const Point2D& vertex : _vertices) {
-        const double radius = &vertex == &_vertices.front() ? reach() : reach() / 2;
+        const double radius = &vertex == &_vertices.front() ? handleRadius() : handleRadius() / 2;
         add(vertex, radius + line / 2, ColorPalette::black, 0);
         add(vertex, radius - line / 2, ColorPalette::white, _tool->color.value().withAlpha(102));
     }
@@ -118,22 +118,22 @@ void PolygonTool::drawCorners()
 
 void PolygonTool::submit()
 {
-    const auto measurement = useMeasurement ? _scale.measure() : nullptr;
+    const auto measurement = useMeasurement ? _scale.findOrAddScale() : nullptr;
     const auto record = DataPolygon::createNew(page()->page(), Polygon2D(std::exchange(_vertices, {})),
-        _tool->thickness.value(), _tool->ink(), 0, measurement);
+        _tool->thickness.value(), _tool->colorWithOpacity(), 0, measurement);
     _preview->show(*record);
     addAndSelect(viewer(), std::exchange(_preview, nullptr), record->id(), [record] { return record; });
-    letGo();
+    resetShape();
     reset();
 }
 
 void PolygonTool::onCancel()
 {
     std::exchange(_preview, nullptr)->clear();
-    letGo();
+    resetShape();
 }
 
-void PolygonTool::letGo()
+void PolygonTool::resetShape()
 {
     std::exchange(_corners, nullptr)->clear();
     _toolChanges.clear();

@@ -26,13 +26,13 @@ private:
     void onCancel() override;
     void onEraserCreated(EraserTool& eraser, bool isEraseAll) override;
 
-    double reach() const; // radius of the first corner's handle, in page units
-    bool isClosedBy(const Point2D& point) const;
-    bool isRefused(const Point2D& point) const;
+    double handleRadius() const; // radius of the first corner's handle, in page units
+    bool hitsFirstCorner(const Point2D& point) const;
+    bool wouldCross(const Point2D& point) const;
     void draw();
     void drawCorners();
     void submit();
-    void letGo();
+    void resetShape();
 
     std::shared_ptr<Tool> _tool;
     double _zoom = 1;

@@ -13,10 +13,10 @@ PageContent::Annotations markupAmong(PageContent::Annotations found)
 }
 
 // Widens the search step by step, because a tap may miss a small target.
-PageContent::Annotations findNearest(const PageContent& content, const Point2D& place)
+PageContent::Annotations findNearest(const PageContent& content, const Point2D& point)
 {
-    for (const double reach : {1, 4, 10}) // page units
-        if (auto found = markupAmong(content.findTouched({place, reach})); !found.empty())
+    for (const double radius : {1, 4, 10}) // page units
+        if (auto found = markupAmong(content.findTouched({point, radius})); !found.empty())
             return found;
     return {};
 }

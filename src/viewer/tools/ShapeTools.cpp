@@ -14,7 +14,7 @@ Line2D squared(const Line2D& line, bool isConstrained)
     return isConstrained ? line.withUniformBounds() : line;
 }
 
-void limitToRectangles(EraserTool& eraser, bool areCloudy)
+void restrictToRectangles(EraserTool& eraser, bool areCloudy)
 {
     eraser.targetType = PdfAnnotationType::Rectangle;
     eraser.filter = [areCloudy](const IPdfAnnotation& annotation) {
@@ -33,7 +33,7 @@ std::shared_ptr<DataMarkupBase> LineTool::createData(
         thickness(), color(), noFill, measurement);
 }
 
-void LineTool::limit(EraserTool& eraser) const
+void LineTool::restrictEraser(EraserTool& eraser) const
 {
     eraser.targetType = PdfAnnotationType::Line;
 }
@@ -47,9 +47,9 @@ std::shared_ptr<DataMarkupBase> RectangleTool::createData(
     return DataRectangle::createNew(page()->page(), bounds, thickness(), color(), noFill);
 }
 
-void RectangleTool::limit(EraserTool& eraser) const
+void RectangleTool::restrictEraser(EraserTool& eraser) const
 {
-    limitToRectangles(eraser, false);
+    restrictToRectangles(eraser, false);
 }
 
 std::shared_ptr<DataMarkupBase> EllipseTool::createData(
@@ -58,7 +58,7 @@ std::shared_ptr<DataMarkupBase> EllipseTool::createData(
     return DataEllipse::createFromLineDrag(squared(line, isConstrained), thickness(), color(), noFill);
 }
 
-void EllipseTool::limit(EraserTool& eraser) const
+void EllipseTool::restrictEraser(EraserTool& eraser) const
 {
     eraser.targetType = PdfAnnotationType::Ellipse;
 }
@@ -68,7 +68,7 @@ std::shared_ptr<DataMarkupBase> CloudTool::createData(const Line2D& line, bool i
     return DataRectangle::createCloudFromLineDrag(squared(line, isConstrained), thickness(), color(), noFill);
 }
 
-void CloudTool::limit(EraserTool& eraser) const
+void CloudTool::restrictEraser(EraserTool& eraser) const
 {
-    limitToRectangles(eraser, true);
+    restrictToRectangles(eraser, true);
 }

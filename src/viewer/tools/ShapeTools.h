@@ -15,7 +15,7 @@ public:
 private:
     std::shared_ptr<DataMarkupBase> createData(
         const Line2D& line, bool isConstrained, const Measurement& measurement) const override;
-    void limit(EraserTool& eraser) const override;
+    void restrictEraser(EraserTool& eraser) const override;
 };
 
 class RectangleTool : public ToolShapeBase {
@@ -25,7 +25,7 @@ public:
 private:
     std::shared_ptr<DataMarkupBase> createData(
         const Line2D& line, bool isConstrained, const Measurement& measurement) const override;
-    void limit(EraserTool& eraser) const override;
+    void restrictEraser(EraserTool& eraser) const override;
 };
 
 class EllipseTool : public ToolShapeBase {
@@ -35,7 +35,7 @@ public:
 private:
     std::shared_ptr<DataMarkupBase> createData(
         const Line2D& line, bool isConstrained, const Measurement& measurement) const override;
-    void limit(EraserTool& eraser) const override;
+    void restrictEraser(EraserTool& eraser) const override;
 };
 
 class CloudTool : public ToolShapeBase {
@@ -45,5 +45,5 @@ public:
 private:
     std::shared_ptr<DataMarkupBase> createData(
         const Line2D& line, bool isConstrained, const Measurement& measurement) const override;
-    void limit(EraserTool& eraser) const override;
+    void restrictEraser(EraserTool& eraser) const override;
 };

@@ -9,14 +9,14 @@ class SignatureTool : public RectangleSelectionTool {
 public:
     using RectangleSelectionTool::RectangleSelectionTool;
 
-    struct Place {
+    struct Target {
         std::shared_ptr<ContextDoc> document;
         std::shared_ptr<DocumentViewerPage> page;
         Rectangle2D bounds;
         Outline outline; // marks the place while the user chooses; null for form fields, which are visible
     };
     // Lets the user choose a signature, and adds it at that place.
-    static Task<> sign(IAppContext& context, IModalService& modal, Place place);
+    static Task<> sign(IAppContext& context, IModalService& modal, Target target);
 
 private:
     void onBoundsCreated(const Outline& outline, const Rectangle2D& bounds) override;

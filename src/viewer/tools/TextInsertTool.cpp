@@ -13,12 +13,12 @@ void TextInsertTool::onDragStarted(const Point2D& start)
 
 void TextInsertTool::onBoundsCreated(const Outline& outline, const Rectangle2D& bounds)
 {
-    constexpr double reach = 10; // a tap on a text may hit the gap between two characters
+    constexpr double radius = 10; // a tap on a text may hit the gap between two characters
     const double fontSize = _tool->thickness.value();
     outline->clear();
     if (bounds.width() >= fontSize || bounds.height() >= fontSize)
         return FreeTextBox::open(viewer(), page(), _tool, bounds);
-    auto found = page()->content()->findTouched({bounds.center(), reach});
+    auto found = page()->content()->findTouched({bounds.center(), radius});
     std::erase_if(found, [](const auto& annotation) { return annotation->type() != PdfAnnotationType::FreeText; });
     if (found.empty() && !_isEndingText)
         FreeTextBox::open(viewer(), page(), _tool, lineAt(bounds.center()));

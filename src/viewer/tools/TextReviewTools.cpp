@@ -10,7 +10,7 @@ void ToolTextReviewBase::submit(const Selection& selection, const Layer& layer)
 {
     const auto record = createRecord(layer->graphic());
     record->setPage(page()->page());
-    record->setColor(tool().ink());
+    record->setColor(tool().colorWithOpacity());
     record->setRegions(selection->regions());
     record->setBounds(layer->bounds().unite(selection->bounds()));
     const bool isCommented = context().settings().autoCommentTextReview.value();
@@ -29,7 +29,7 @@ void ToolTextReviewBase::erase(const Selection& selection, const Layer& layer)
 std::shared_ptr<ITextBasedGraphic> TextHighlightTool::createGraphic() const
 {
     auto graphic = std::make_shared<TextHighlight>();
-    graphic->color = tool().ink();
+    graphic->color = tool().colorWithOpacity();
     graphic->blendMode = BlendMode2D::Multiply;
     return graphic;
 }

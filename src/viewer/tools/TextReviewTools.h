@@ -43,7 +43,7 @@ private:
     std::shared_ptr<ITextBasedGraphic> createGraphic() const override
     {
         auto graphic = std::make_shared<Graphic>();
-        graphic->color = tool().ink();
+        graphic->color = tool().colorWithOpacity();
         graphic->thickness = std::max<float>(tool().thickness.value(), 1);
         return graphic;
     }

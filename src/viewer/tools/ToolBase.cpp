@@ -56,7 +56,7 @@ Task<ToolBase::Added> ToolBase::add(IAppContext& context, std::shared_ptr<Contex
         if (preview)
             preview->clear();
         if (!page || std::ranges::count(document->getPages(), page) > 0) // silent if the page was deleted
-            tellFailure(context, QStringLiteral("The annotation could not be added to the document."));
+            notifyFailure(context, QStringLiteral("The annotation could not be added to the document."));
     }
     co_return nullptr;
 }
@@ -70,7 +70,7 @@ void ToolBase::addAndSelect(DocumentViewer& viewer, std::shared_ptr<IDocumentVie
 }
 
 Task<> ToolBase::select(
-    QPointer<DocumentViewer> viewer, std::shared_ptr<ContextDoc> document, Task<Added> adding, bool isWanted)
+    QPointer<DocumentViewer> viewer, std::shared_ptr<ContextDoc> document, Task<Added> adding, bool selectAdded)
 {
     const Added added = co_await adding;
     if (!added || !viewer || viewer->document() != document) // the user has switched to another document
@@ -78,11 +78,11 @@ Task<> ToolBase::select(
     if (viewer->tool() && viewer->tool()->isBusy()) // the selection frame would take the clicks for the next shape
         co_return;
     viewer->selectNone();
-    if (isWanted && viewer->selectedAnnotations())
+    if (selectAdded && viewer->selectedAnnotations())
         viewer->selectedAnnotations()->add(added);
 }
 
-void ToolBase::tellFailure(IAppContext& context, const QString& consequence)
+void ToolBase::notifyFailure(IAppContext& context, const QString& consequence)
 {
     const auto failure = std::current_exception();
     Logger::write(failure, true);

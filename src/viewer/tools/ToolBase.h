@@ -57,11 +57,11 @@ protected:
         DataEditor::MakeAnnotation makeAnnotation);
 
     // Call it in a `catch` block: logs the current exception, and shows the user `consequence` and the reason.
-    static void tellFailure(IAppContext& context, const QString& consequence);
+    static void notifyFailure(IAppContext& context, const QString& consequence);
 
 private:
     static Task<> select(
-        QPointer<DocumentViewer> viewer, std::shared_ptr<ContextDoc> document, Task<Added> adding, bool isWanted);
+        QPointer<DocumentViewer> viewer, std::shared_ptr<ContextDoc> document, Task<Added> adding, bool selectAdded);
 
     IAppContext& _context;
     std::shared_ptr<ToolBase> _substitute;

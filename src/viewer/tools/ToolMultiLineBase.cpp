@@ -10,7 +10,7 @@ bool ToolMultiLineBase::processPointerPressed(const DocumentInput& press)
         dropFinger();
         return false;
     }
-    endOnLostPage(press.viewer());
+    cancelIfPageIsGone(press.viewer());
     if (!canHandle(press, true) || !press.page()->isDrawReady())
         return false;
     if (_last && press.page() != _last->page())
@@ -22,13 +22,13 @@ bool ToolMultiLineBase::processPointerPressed(const DocumentInput& press)
     if (press.isEraser() && !allowEraser)
         return handOver(createEraser(), press);
     if (press.type() == PointerType::Touch)
-        return follow(press);
+        return captureFinger(press);
     addPoint(press);
     return true;
 }
 
 // A finger sets its point when it is lifted, because a second finger may follow to scroll or zoom.
-bool ToolMultiLineBase::follow(const DocumentInput& finger)
+bool ToolMultiLineBase::captureFinger(const DocumentInput& finger)
 {
     _finger = finger.captureDrag(true);
     if (!_finger)
@@ -62,7 +62,7 @@ void ToolMultiLineBase::addPoint(const DocumentInput& press)
 
 bool ToolMultiLineBase::processPointerMoved(const DocumentInput& move)
 {
-    endOnLostPage(move.viewer());
+    cancelIfPageIsGone(move.viewer());
     if (!_last || move.type() == PointerType::Touch)
         return false;
     onHovering(snapped(move).pagePoint());
@@ -80,7 +80,7 @@ void ToolMultiLineBase::cancel()
 }
 
 // Cancels the shape if its document was closed or its page deleted between two clicks.
-void ToolMultiLineBase::endOnLostPage(const DocumentViewer& viewer)
+void ToolMultiLineBase::cancelIfPageIsGone(const DocumentViewer& viewer)
 {
     if (_last && viewer.getPage(_last->page()->pageNumber()) != _last->page())
         cancel();
@@ -89,6 +89,6 @@ void ToolMultiLineBase::endOnLostPage(const DocumentViewer& viewer)
 DocumentInput ToolMultiLineBase::snapped(const DocumentInput& input) const
 {
     constexpr double interval = std::numbers::pi / 8;
-    const Point2D place = input.viewer().transformPagePointToDocViewPoint(_lastPoint, _last->page()->pageNumber());
-    return _last->withPoint(place).snapInput(input, interval, true);
+    const Point2D lastPoint = input.viewer().transformPagePointToDocViewPoint(_lastPoint, _last->page()->pageNumber());
+    return _last->withPoint(lastPoint).snapInput(input, interval, true);
 }

@@ -34,10 +34,10 @@ protected:
     void reset() { _last.reset(); }
 
 private:
-    bool follow(const DocumentInput& finger);
+    bool captureFinger(const DocumentInput& finger);
     void dropFinger();
     void addPoint(const DocumentInput& press);
-    void endOnLostPage(const DocumentViewer& viewer);
+    void cancelIfPageIsGone(const DocumentViewer& viewer);
     DocumentInput snapped(const DocumentInput& input) const;
 
     std::unique_ptr<DragGesture> _finger; // touch that sets a point when it is lifted

@@ -17,7 +17,7 @@ bool ToolPathBase::processPointerPressed(const DocumentInput& press)
     }
     if (auto handler = determineHandler(press))
         return handOver(std::move(handler), press);
-    _isBesidePages = !press.page();
+    _isOutsidePages = !press.page();
     return begin(press);
 }
 
@@ -31,7 +31,7 @@ bool ToolPathBase::begin(const DocumentInput& press)
     _document = press.docEditor();
     _events.push_back(_capture->pointsAdded.subscribe([this](std::span<const PointerInput> inputs) {
         run([&] {
-            if (!_isBesidePages || !reachOtherPage(inputs))
+            if (!_isOutsidePages || !moveToEnteredPage(inputs))
                 apply(inputs);
         });
     }));
@@ -40,7 +40,7 @@ bool ToolPathBase::begin(const DocumentInput& press)
             applyLastStep(last);
             end();
         });
-        letGo();
+        resetGesture();
     }));
     _events.push_back(_capture->canceled.subscribe([this] {
         // Fingers are canceled if they turn out to be a resting palm or the start of a pinch. Other strokes are
@@ -55,7 +55,7 @@ bool ToolPathBase::begin(const DocumentInput& press)
 
 // A stroke that starts next to the pages is first assigned to the nearest one. If it then reaches a different page,
 // moves the whole stroke there and returns true.
-bool ToolPathBase::reachOtherPage(std::span<const PointerInput> inputs)
+bool ToolPathBase::moveToEnteredPage(std::span<const PointerInput> inputs)
 {
     const auto onView = [&](const PointerInput& input) {
         return viewer().transformPagePointToDocViewPoint(input.point, page()->pageNumber());
@@ -64,7 +64,7 @@ bool ToolPathBase::reachOtherPage(std::span<const PointerInput> inputs)
     for (const PointerInput& input : inputs)
         if (!other)
             other = viewer().getPageFromDocViewPoint(onView(input));
-    _isBesidePages = !other;
+    _isOutsidePages = !other;
     if (!other || other == page())
         return false;
     std::vector<PointerInput> path = _capture->points();
@@ -94,7 +94,7 @@ template <class F> void ToolPathBase::run(F step)
     try {
         step();
     } catch (const std::exception&) {
-        tellFailure(context(), QStringLiteral("What you drew could not be finished."));
+        notifyFailure(context(), QStringLiteral("What you drew could not be finished."));
         cancel();
     }
 }
@@ -104,7 +104,7 @@ void ToolPathBase::finishStroke()
     ToolBase::finishStroke();
     if (_capture)
         run([&] { end(); });
-    letGo();
+    resetGesture();
 }
 
 void ToolPathBase::cancel()
@@ -112,10 +112,10 @@ void ToolPathBase::cancel()
     ToolBase::cancel();
     if (_capture)
         reset();
-    letGo();
+    resetGesture();
 }
 
-void ToolPathBase::letGo()
+void ToolPathBase::resetGesture()
 {
     _events.clear();
     _capture.reset();

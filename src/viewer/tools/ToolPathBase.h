@@ -40,13 +40,13 @@ protected:
 
 private:
     bool begin(const DocumentInput& press);
-    bool reachOtherPage(std::span<const PointerInput> inputs);
+    bool moveToEnteredPage(std::span<const PointerInput> inputs);
     void applyLastStep(PointerInput last);
     template <class F> void run(F step);
-    void letGo();
+    void resetGesture();
 
     std::unique_ptr<PathCapture> _capture;
-    bool _isBesidePages = false; // no point of the path has been on a page yet
+    bool _isOutsidePages = false; // no point of the path has been on a page yet
     std::vector<Subscription> _events;
     std::optional<DocumentInput> _input;
     std::shared_ptr<ContextDoc> _document;

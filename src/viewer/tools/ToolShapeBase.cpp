@@ -15,7 +15,7 @@ void ToolShapeBase::onDragStarted(const Point2D& start)
 
 void ToolShapeBase::onDragUpdated(const Line2D& line, bool isConstrained)
 {
-    const Measurement measurement = useMeasurement ? _scale.measure() : nullptr;
+    const Measurement measurement = useMeasurement ? _scale.findOrAddScale() : nullptr;
     if (useMeasurement && !measurement)
         return;
     _shape = createData(line, isConstrained, measurement);
@@ -42,5 +42,5 @@ void ToolShapeBase::onEraserCreated(EraserTool& eraser, bool isEraseAll)
 {
     eraser.tool = _tool;
     if (!isEraseAll)
-        limit(eraser);
+        restrictEraser(eraser);
 }

@@ -24,10 +24,10 @@ protected:
     virtual std::shared_ptr<DataMarkupBase> createData(
         const Line2D& line, bool isConstrained, const Measurement& measurement) const = 0;
     // Restricts the eraser end of a pen to the kind of shape that this tool draws.
-    virtual void limit(EraserTool& eraser) const = 0;
+    virtual void restrictEraser(EraserTool& eraser) const = 0;
 
     UFloat thickness() const { return _tool->thickness.value(); }
-    ColorComponents color() const { return _tool->ink(); }
+    ColorComponents color() const { return _tool->colorWithOpacity(); }
 
 private:
     void onEraserCreated(EraserTool& eraser, bool isEraseAll) override;

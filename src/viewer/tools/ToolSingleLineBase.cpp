@@ -23,10 +23,10 @@ bool ToolSingleLineBase::processPointerPressed(const DocumentInput& press)
     _hasMoved = false;
     const auto update = [this](const DragGestureArgs& drag) {
         constexpr double tremor = 4; // device-independent pixels
-        const Line2D way(drag.start, drag.current.point);
-        _hasMoved = _hasMoved || way.length() * page()->scale() >= tremor;
+        const Line2D line(drag.start, drag.current.point);
+        _hasMoved = _hasMoved || line.length() * page()->scale() >= tremor;
         if (_hasMoved)
-            onDragUpdated(way, enableConstraining && drag.current.isConstrained());
+            onDragUpdated(line, enableConstraining && drag.current.isConstrained());
     };
     _events.push_back(_drag->dragDelta.subscribe(update));
     _events.push_back(_drag->dragCompleted.subscribe([this, update](const DragGestureArgs& drag) {
@@ -46,11 +46,11 @@ void ToolSingleLineBase::cancel()
         end(&ToolSingleLineBase::onDragCanceled);
 }
 
-void ToolSingleLineBase::end(void (ToolSingleLineBase::*tell)())
+void ToolSingleLineBase::end(void (ToolSingleLineBase::*callback)())
 {
     _events.clear();
     _drag.reset();
-    (this->*tell)();
+    (this->*callback)();
     _input.reset();
     _document.reset();
 }

@@ -33,7 +33,7 @@ protected:
     const std::shared_ptr<ContextDoc>& document() const { return _document; }
 
 private:
-    void end(void (ToolSingleLineBase::*tell)());
+    void end(void (ToolSingleLineBase::*callback)());
 
     std::unique_ptr<DragGesture> _drag;
     bool _hasMoved = false;

@@ -7,14 +7,14 @@
 
 namespace {
 
-constexpr double nearness =
+constexpr double lineTolerance =
     0.01; // Moves the point to the vertical middle of the line under it, because the boxes of tight lines overlap.
-Point2D onItsLine(const IPdfTextElement& text, const Point2D& point)
+Point2D centeredOnLine(const IPdfTextElement& text, const Point2D& point)
 {
-    const auto letter = text.findNearestElement(point, TextElementType::Character, nearness);
-    if (!letter || !letter->quad().contains(point))
+    const auto character = text.findNearestElement(point, TextElementType::Character, lineTolerance);
+    if (!character || !character->quad().contains(point))
         return point;
-    const TextQuad2D quad = letter->quad();
+    const TextQuad2D quad = character->quad();
     const Point2D up = (quad.point4 - quad.point1) / 2;
     return point + up * (1 - (point - quad.point1).dot(up) / up.dot(up));
 }
@@ -54,22 +54,23 @@ std::optional<Line2D> ToolTextBase::findStart(const IPdfTextElement& text, const
 {
     constexpr double farthest = 40; // device-independent pixels
     const double pixel = 1 / page()->scale();
-    const auto letter = text.findNearestElement(drag.point1, TextElementType::Character, nearness);
-    if (!letter)
+    const auto character = text.findNearestElement(drag.point1, TextElementType::Character, lineTolerance);
+    if (!character)
         return std::nullopt;
-    const auto [box, upright] = letter->quad().normalize();
-    const Rectangle2D way = drag.transform(upright).toRectangle();
-    const bool isFar = way.minY() > box.maxY() + farthest * pixel || way.maxY() < box.minY() - farthest * pixel;
+    const auto [box, upright] = character->quad().normalize();
+    const Rectangle2D dragBounds = drag.transform(upright).toRectangle();
+    const bool isFar =
+        dragBounds.minY() > box.maxY() + farthest * pixel || dragBounds.maxY() < box.minY() - farthest * pixel;
     if (isFar)
         return std::nullopt;
     // A backward selection excludes the nearest character if that is a space, or if the drag starts in the margin
     // before it. A forward selection excludes a space if the drag starts in its second half.
-    const bool isBlank = letter->toString().trimmed().isEmpty();
+    const bool isBlank = character->toString().trimmed().isEmpty();
     const double x = drag.point1.transform(upright).x;
-    const bool isBehind = isBlank && x > box.center().x;
-    const bool isBefore = isBlank || x < box.minX();
-    return Line2D(
-        isBehind ? letter->caretEnd() : letter->caretStart(), isBefore ? letter->caretStart() : letter->caretEnd());
+    const bool skipsForward = isBlank && x > box.center().x;
+    const bool skipsBackward = isBlank || x < box.minX();
+    return Line2D(skipsForward ? character->caretEnd() : character->caretStart(),
+        skipsBackward ? character->caretStart() : character->caretEnd());
 }
 
 void ToolTextBase::onDragUpdated(const Line2D& line, bool isConstrained)
@@ -80,7 +81,7 @@ void ToolTextBase::onDragUpdated(const Line2D& line, bool isConstrained)
     if (!_start)
         return;
     const auto granularity = isConstrained ? TextElementType::Word : TextElementType::Character;
-    const Point2D end = onItsLine(*text, placeOnText(*text, line.point2));
+    const Point2D end = centeredOnLine(*text, clampToText(*text, line.point2));
     const auto select = [&](const Point2D& start) {
         return std::make_shared<const TextSelectionArgs>(
             text->createSelection({start, end}, TextElementType::Line, granularity));
@@ -132,9 +133,9 @@ Task<> ToolTextBase::eraseMarks(IAppContext& context, std::shared_ptr<ContextDoc
     Layer layer, std::vector<PdfAnnotationType> kinds)
 {
     try {
-        co_await document->eraseTextMarks(selection->page(), selection->regions(), std::move(kinds));
+        co_await document->eraseTextMarkup(selection->page(), selection->regions(), std::move(kinds));
     } catch (const std::exception&) {
-        tellFailure(context, QStringLiteral("The annotations could not be erased."));
+        notifyFailure(context, QStringLiteral("The annotations could not be erased."));
     }
     layer->clear();
 }

@@ -33,7 +33,7 @@ FocusScope {
         background: Rectangle { color: Qt.alpha(Theme.selection, 0.125) }
         onFontChanged: field.box?.format(textDocument)
         onTextChanged: field.box.type(text, textDocument)
-        onCursorRectangleChanged: field.box.follow()
+        onCursorRectangleChanged: field.box.scrollToCaret()
         Keys.onEscapePressed: field.box.discard()
         Keys.onTabPressed: field.box.finish()
         Component.onCompleted: field.box.format(textDocument)

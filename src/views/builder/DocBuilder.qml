@@ -65,8 +65,8 @@ ScreenFrame {
                 height: blocks.itemHeight
                 viewModel: item
                 commandDelete: screen.viewModel.commandDeleteArrangement
-                opacity: blocks.isLifted(index) ? 0.3 : 1
-                onClicked: blocks.isHeld || thumbs.scrollTo(code.firstPageOf(item))
+                opacity: blocks.isItemDragged(index) ? 0.3 : 1
+                onClicked: blocks.isLongPressed || thumbs.scrollTo(code.firstPageOf(item))
             }
         }
         // qmllint enable

@@ -14,11 +14,11 @@ QUrl fileOfView(const QString& name)
 {
     static const QHash<QString, QUrl> files = [] {
         QHash<QString, QUrl> found;
-        QDirIterator markup(QStringLiteral(":/qt/qml/Quillmark/Views"), {QStringLiteral("*.qml")}, QDir::Files,
+        QDirIterator qmlFiles(QStringLiteral(":/qt/qml/Quillmark/Views"), {QStringLiteral("*.qml")}, QDir::Files,
             QDirIterator::Subdirectories);
-        while (markup.hasNext()) {
-            const QString path = markup.next();
-            found.insert(markup.fileInfo().completeBaseName(), QUrl("qrc" + path));
+        while (qmlFiles.hasNext()) {
+            const QString path = qmlFiles.next();
+            found.insert(qmlFiles.fileInfo().completeBaseName(), QUrl("qrc" + path));
         }
         return found;
     }();
@@ -26,7 +26,7 @@ QUrl fileOfView(const QString& name)
 }
 
 // Makes the content keep the view model alive.
-void hold(QQuickItem* content, QObject* viewModel)
+void keepAlive(QQuickItem* content, QObject* viewModel)
 {
     const auto* const object = qobject_cast<NotifyBase*>(viewModel);
     const std::shared_ptr<const QObject> held = object ? object->weak_from_this().lock() : nullptr;
@@ -92,7 +92,7 @@ void AdaptiveContentBase::apply(QQmlComponent* contentTemplate, QObject* viewMod
         if (viewModel && takesViewModel(content)) {
             contentTemplate->setInitialProperties(
                 content, {{QStringLiteral("viewModel"), QVariant::fromValue(viewModel)}});
-            hold(content, viewModel);
+            keepAlive(content, viewModel);
         }
         // Set before the item is complete, so that no transition runs.
         if (viewModel && hasState(content, CommonVisualStates::STATE_Deactivated))
@@ -112,7 +112,7 @@ void AdaptiveContentBase::setContentViewModel(QObject* viewModel)
     if (!_content || !takesViewModel(_content))
         return;
     _content->setProperty("viewModel", QVariant::fromValue(viewModel));
-    hold(_content, viewModel);
+    keepAlive(_content, viewModel);
 }
 
 void AdaptiveContentBase::setContent(QQuickItem* content)
@@ -124,14 +124,14 @@ void AdaptiveContentBase::setContent(QQuickItem* content)
         old->deleteLater(); // not deleted immediately, because one of its own buttons may have caused the change
     }
     if (content) {
-        connect(content, &QQuickItem::implicitWidthChanged, this, &AdaptiveContentBase::takeImplicitSize);
-        connect(content, &QQuickItem::implicitHeightChanged, this, &AdaptiveContentBase::takeImplicitSize);
+        connect(content, &QQuickItem::implicitWidthChanged, this, &AdaptiveContentBase::updateImplicitSize);
+        connect(content, &QQuickItem::implicitHeightChanged, this, &AdaptiveContentBase::updateImplicitSize);
     }
-    takeImplicitSize();
+    updateImplicitSize();
     Q_EMIT contentChanged();
 }
 
-void AdaptiveContentBase::takeImplicitSize()
+void AdaptiveContentBase::updateImplicitSize()
 {
     setImplicitSize(_content ? _content->implicitWidth() : 0, _content ? _content->implicitHeight() : 0);
     if (_content)

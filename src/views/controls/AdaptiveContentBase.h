@@ -47,7 +47,7 @@ protected:
 private:
     void setContent(QQuickItem* content);
     void setIsLoaded(bool isLoaded);
-    void takeImplicitSize();
+    void updateImplicitSize();
 
     QPointer<QQuickItem> _content;
     bool _isLoaded = false;

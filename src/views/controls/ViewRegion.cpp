@@ -26,7 +26,7 @@ void ViewRegion::setView(const QString& view)
     update();
 }
 
-QString ViewRegion::wantedView() const
+QString ViewRegion::requiredView() const
 {
     return _view.isEmpty() && _viewModel ? viewNameOf(_viewModel) : _view;
 }
@@ -40,16 +40,16 @@ void ViewRegion::componentComplete()
 void ViewRegion::update()
 {
     _isOutdated = true;
-    if (isComponentComplete() && !_isFollowing)
-        follow().forget();
+    if (isComponentComplete() && !_isUpdating)
+        updateView().forget();
 }
 
-Task<> ViewRegion::follow()
+Task<> ViewRegion::updateView()
 {
     const QPointer<ViewRegion> self(this);
-    _isFollowing = true;
+    _isUpdating = true;
     while (_isOutdated) {
-        if (_isRecyclingEnabled && _bound && _viewModel && content() && wantedView() == _shownView) {
+        if (_isRecyclingEnabled && _bound && _viewModel && content() && requiredView() == _shownView) {
             _isOutdated = false;
             _bound = _viewModel;
             setContentViewModel(_viewModel);
@@ -61,13 +61,13 @@ Task<> ViewRegion::follow()
             co_return;
         showLatest();
     }
-    _isFollowing = false;
+    _isUpdating = false;
 }
 
 void ViewRegion::showLatest()
 {
     _isOutdated = false;
-    _shownView = wantedView();
+    _shownView = requiredView();
     if (!_viewModel)
         return apply(_emptyTemplate, nullptr);
     if (showView(_shownView, _viewModel, _fallbackTemplate, _isFallbackDataBound))

@@ -38,10 +38,10 @@ protected:
     void componentComplete() override;
 
 private:
-    QString wantedView() const;
+    QString requiredView() const;
     void update();
     // Updates the view until it shows the latest view model, even if that changes meanwhile.
-    Task<> follow();
+    Task<> updateView();
     void showLatest();
 
     QPointer<ViewModelBase> _viewModel;
@@ -55,5 +55,5 @@ private:
     // View model that the content shows, and that this region activates.
     QPointer<ViewModelBase> _bound;
     bool _isOutdated = false;
-    bool _isFollowing = false;
+    bool _isUpdating = false;
 };

@@ -8,10 +8,10 @@ DialogFrame {
     id: dialog
 
     required property PrintViewModel viewModel
-    readonly property bool hasMore: viewModel.hasMore.value
+    readonly property bool showsAllOptions: viewModel.showsAllOptions.value
 
     function showMore(wanted: bool) {
-        viewModel.hasMore.value = wanted
+        viewModel.showsAllOptions.value = wanted
         if (wanted)
             showBeginningOf(rest)
     }
@@ -22,8 +22,8 @@ DialogFrame {
     asides: PushButton {
         objectName: "more"
         quiet: true
-        text: dialog.hasMore ? "Fewer options" : "More options"
-        onClicked: dialog.showMore(!dialog.hasMore)
+        text: dialog.showsAllOptions ? "Fewer options" : "More options"
+        onClicked: dialog.showMore(!dialog.showsAllOptions)
     }
     buttons: [
         PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel },
@@ -111,7 +111,7 @@ DialogFrame {
         text: "Paper"
         SelectionChoice {
             objectName: "paper"
-            enabled: dialog.viewModel.isPaperKnown
+            enabled: dialog.viewModel.hasPaperSizes
             selection: dialog.viewModel.paper
             Accessible.name: "Paper"
         }
@@ -135,7 +135,7 @@ DialogFrame {
     Column {
         id: rest
         width: parent.width
-        visible: dialog.hasMore
+        visible: dialog.showsAllOptions
 
         Toggle {
             objectName: "annotations"

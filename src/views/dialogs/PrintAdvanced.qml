@@ -21,7 +21,7 @@ DialogFrame {
         }
     ]
 
-    Tick {
+    CheckField {
         objectName: "annotatedOnly"
         text: "Only pages with annotations"
         checked: dialog.viewModel.isAnnotatedPagesOnly

@@ -12,21 +12,21 @@ Item {
 
     function go(step: int) { viewModel.previewIndex.value = Math.max(0, Math.min(pages.currentIndex + step, pages.count - 1)) }
     // Changes only one page at a time, because a swipe on a touchpad sends many wheel steps.
-    function turn(wheel: WheelHandler) {
+    function changePage(wheel: WheelHandler) {
         if (Math.abs(wheel.rotation) < 15)
             return
-        if (!turning.running)
+        if (!pageChangePause.running)
             go(wheel.rotation < 0 ? 1 : -1)
-        turning.start()
+        pageChangePause.start()
         wheel.rotation = 0
     }
 
     ReadOut { text: "%1 of %2".arg(view.pageNumber).arg(view.viewModel.pageCount) }
-    Timer { id: turning; interval: Theme.slow }
+    Timer { id: pageChangePause; interval: Theme.slow }
     WheelHandler {
         acceptedDevices: PointerDevice.Mouse | PointerDevice.TouchPad
         onActiveChanged: if (!active) rotation = 0 // the rest of a swipe must not count for the next one
-        onRotationChanged: view.turn(this)
+        onRotationChanged: view.changePage(this)
     }
     Rectangle { id: ground; anchors { fill: parent; margins: Theme.gap } radius: Theme.radius; color: Theme.sunken }
     FixedFlipView {
@@ -59,10 +59,10 @@ Item {
                 // `view` is null if the delegate outlives it.
                 imageHandler: view?.viewModel.preview(view.viewModel.firstPage + sheet.index, view.viewModel.choices)
             }
-            ListSign {
+            EmptyListMessage {
                 anchors.fill: picture
                 isListEmpty: picture.actualPixelWidth === 0
-                loadingState: view?.viewModel.isPaperKnown ? picture.loadingState : LoadingState.Loading
+                loadingState: view?.viewModel.hasPaperSizes ? picture.loadingState : LoadingState.Loading
             }
         }
         // qmllint enable unqualified

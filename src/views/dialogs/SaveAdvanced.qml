@@ -21,7 +21,7 @@ DialogFrame {
         }
     ]
 
-    Tick {
+    CheckField {
         id: optimized
         objectName: "optimized"
         text: "Reduce file size"
@@ -36,7 +36,7 @@ DialogFrame {
         text: "Pictures keep their quality, so scans stay about the same size."
         Accessible.ignored: true // read as the description of the check box
     }
-    Tick {
+    CheckField {
         id: annotatedOnly
         objectName: "annotatedOnly"
         text: "Keep only pages with annotations"

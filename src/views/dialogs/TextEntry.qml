@@ -69,15 +69,15 @@ DialogFrame {
     }
 
     Flickable {
-        objectName: "answers"
+        objectName: "replies"
         x: Theme.inset
-        visible: answers.text !== ""
+        visible: replies.text !== ""
         width: parent.width - 2 * x
-        height: Math.min(answers.height, 3 * Theme.control)
-        contentHeight: answers.height
+        height: Math.min(replies.height, 3 * Theme.control)
+        contentHeight: replies.height
         clip: true
         T.ScrollBar.vertical: ScrollBar { }
 
-        Label { id: answers; width: parent.width; topPadding: Theme.gap; text: dialog.viewModel.answers; wrapMode: Text.Wrap }
+        Label { id: replies; width: parent.width; topPadding: Theme.gap; text: dialog.viewModel.replies; wrapMode: Text.Wrap }
     }
 }

@@ -15,8 +15,8 @@ Column {
         columns: 6
         Repeater {
             id: swatches
-            function near(index: int, way: int): Swatch {
-                return index + way >= 0 && index + way < count ? itemAt(index + way) as Swatch : null
+            function neighbor(index: int, offset: int): Swatch {
+                return index + offset >= 0 && index + offset < count ? itemAt(index + offset) as Swatch : null
             }
             model: ["#ff4f68", "#f8e71c", "#8fd136", "#3676f5", "#f278e6", "#000000",
                     "#fc5a5a", "#f8c11c", "#8fb536", "#36b5f5", "#ba78e6", "#6e6e6e",
@@ -33,10 +33,10 @@ Column {
                 required property string modelData
                 required property int index
 
-                KeyNavigation.left: swatches.near(index, -1)
-                KeyNavigation.right: swatches.near(index, 1)
-                KeyNavigation.up: swatches.near(index, -grid.columns)
-                KeyNavigation.down: swatches.near(index, grid.columns)
+                KeyNavigation.left: swatches.neighbor(index, -1)
+                KeyNavigation.right: swatches.neighbor(index, 1)
+                KeyNavigation.up: swatches.neighbor(index, -grid.columns)
+                KeyNavigation.down: swatches.neighbor(index, grid.columns)
                 Keys.onReleased: event => {
                     if ([Qt.Key_Left, Qt.Key_Right, Qt.Key_Up, Qt.Key_Down].includes(event.key) && !event.isAutoRepeat)
                         panel.viewModel.pickColor(value)
@@ -60,7 +60,7 @@ Column {
         fading: true
         tint: panel.viewModel.isMultiColorSelection ? Theme.paper : panel.viewModel.selectedColor.value
         value: panel.viewModel.selectedOpacity * 100
-        several: panel.viewModel.isMultiOpacitySelection
+        hasSeveralValues: panel.viewModel.isMultiOpacitySelection
         onMoved: value => panel.viewModel.selectedOpacity = value / 100
         onChosen: value => panel.viewModel.pickOpacity(value / 100)
     }

@@ -12,7 +12,7 @@ FocusScope {
     readonly property alias viewer: pages
     readonly property alias room: uncovered
     // Whether a notice covers the upper edge.
-    readonly property bool hasSign: hidden.visible || saving.visible
+    readonly property bool hasNotice: hidden.visible || saving.visible
     // Area that is covered by floating controls. The menu of the selection avoids it.
     property rect covered
 
@@ -37,7 +37,7 @@ FocusScope {
         Accessible.name: "%3, page %1 of %2".arg(view.viewModel.currentPage).arg(view.viewModel.pageCount).arg(view.viewModel.name)
     }
     ReadOut {
-        active: pages.activeFocus && !isNameHeard
+        active: pages.activeFocus && !isNameAnnounced
         interval: 300 // so that not every page is read while the user scrolls
         cause: view.viewModel.name + view.viewModel.currentPage // without the page count, which is known later
         text: "Page %1 of %2, %3".arg(view.viewModel.currentPage).arg(view.viewModel.pageCount).arg(view.viewModel.name)
@@ -103,7 +103,7 @@ FocusScope {
         target: view.viewModel
         function onSavingStateChanged() { saved.text = view.viewModel.savingState === LoadingState.LoadSuccessful ? "Saved" : "" }
     }
-    SavingSign {
+    SavingIndicator {
         id: saving
         anchors { top: parent.top; horizontalCenter: uncovered.horizontalCenter; margins: Theme.gap }
         savingState: view.viewModel.savingState

@@ -73,7 +73,7 @@ DocumentCode::DocumentCode()
 {
     _focusPause.setSingleShot(true);
     _focusPause.setInterval(2s);
-    connect(&_focusPause, &QTimer::timeout, this, &DocumentCode::takeFocusBack);
+    connect(&_focusPause, &QTimer::timeout, this, &DocumentCode::restoreFocus);
 }
 
 void DocumentCode::setViewer(DocumentViewer* viewer)
@@ -131,28 +131,29 @@ void DocumentCode::link()
     _viewer->setSelectedText(&_viewModel->selectedText);
     for (const Link& link : links)
         link.apply(*_viewer, *_viewModel);
-    takeTool();
-    _viewModelChanges = _viewModel->propertyChanged.subscribe([this](const QString& property) { take(property); });
+    applyTool();
+    _viewModelChanges =
+        _viewModel->propertyChanged.subscribe([this](const QString& property) { applyProperty(property); });
 }
 
-void DocumentCode::take(const QString& property)
+void DocumentCode::applyProperty(const QString& property)
 {
-    const auto isMeant = [&](const Link& link) { return property == QLatin1String(link.property); };
+    const auto isMatch = [&](const Link& link) { return property == QLatin1String(link.property); };
     const auto apply = [this](const Link& link) {
-        _viewer->whenFree([self = QPointer(this), &link] {
+        _viewer->runAfterStroke([self = QPointer(this), &link] {
             if (self)
                 link.apply(*self->_viewer, *self->_viewModel);
         });
     };
-    if (const auto* const link = std::ranges::find_if(links, isMeant); link != std::end(links))
+    if (const auto* const link = std::ranges::find_if(links, isMatch); link != std::end(links))
         apply(*link);
-    else if (const auto* const trigger = std::ranges::find_if(triggers, isMeant); trigger != std::end(triggers))
+    else if (const auto* const trigger = std::ranges::find_if(triggers, isMatch); trigger != std::end(triggers))
         apply(*trigger);
     else if (property == u"tool")
-        takeTool();
+        applyTool();
 }
 
-void DocumentCode::takeTool()
+void DocumentCode::applyTool()
 {
     auto& context = _viewModel->presentation().context;
     _viewer->setTool(ToolHandlerConverter(context).convert(context.tools().currentTool().value()));
@@ -185,8 +186,8 @@ bool DocumentCode::pressKey(int key, int modifiers)
     // Which key has the plus sign or the zero, with or without Shift, depends on the keyboard layout.
     const bool isAnywhere = key == Qt::Key_Plus || key == Qt::Key_0;
     const auto wanted = isAnywhere ? held & ~Qt::KeyboardModifiers(Qt::ShiftModifier) : held;
-    const auto isMeant = [&](const Key& known) { return known.key == key && known.modifiers == wanted; };
-    const auto* const found = std::ranges::find_if(keys, isMeant);
+    const auto isMatch = [&](const Key& known) { return known.key == key && known.modifiers == wanted; };
+    const auto* const found = std::ranges::find_if(keys, isMatch);
     if (found == std::end(keys))
         return false;
     (_viewModel.get()->*found->command).execute();
@@ -202,7 +203,7 @@ void DocumentCode::watchFocus()
             Qt::UniqueConnection);
 }
 
-void DocumentCode::takeFocusBack()
+void DocumentCode::restoreFocus()
 {
     const auto* const window = _viewer ? _viewer->window() : nullptr;
     if (!window || !_viewer->isEnabled() || !_viewer->isVisible())

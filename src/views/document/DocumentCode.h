@@ -32,10 +32,10 @@ public:
 
 private:
     void link();
-    void take(const QString& property);
-    void takeTool();
+    void applyProperty(const QString& property);
+    void applyTool();
     void watchFocus();
-    void takeFocusBack();
+    void restoreFocus();
 
     QPointer<DocumentViewer> _viewer;
     std::shared_ptr<DocVM> _viewModel;

@@ -21,7 +21,7 @@ Item {
     // Surface over the page. Keeps mouse events away from the page.
     component Sheet: Surface {
         property rect place
-        readonly property bool passesWheel: true
+        readonly property bool letsWheelThrough: true
         x: place.x
         y: place.y
         elevation: 2
@@ -149,6 +149,6 @@ Item {
     component MenuGap: Item {
         width: 9
         height: Theme.control
-        Separator { standing: true; anchors.centerIn: parent }
+        Separator { isVertical: true; anchors.centerIn: parent }
     }
 }

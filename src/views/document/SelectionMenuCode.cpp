@@ -35,13 +35,13 @@ QRectF besideCovered(const QRectF& place, const QSizeF& view, const QRectF& cove
 
 QRectF placePanelsFreely(const QRectF& selection, const QSizeF& view, const QRectF& bar, const QSizeF& panels)
 {
-    const QRectF taken = selection.united(bar);
-    if (const double below = taken.bottom() + gap; below + panels.height() + gap <= view.height())
+    const QRectF occupied = selection.united(bar);
+    if (const double below = occupied.bottom() + gap; below + panels.height() + gap <= view.height())
         return centeredOver(selection, view, panels, below);
-    if (const double above = taken.top() - gap - panels.height(); above >= gap)
+    if (const double above = occupied.top() - gap - panels.height(); above >= gap)
         return centeredOver(selection, view, panels, above);
-    const double right = taken.right() + gap;
-    const double x = right + panels.width() + gap <= view.width() ? right : taken.left() - gap - panels.width();
+    const double right = occupied.right() + gap;
+    const double x = right + panels.width() + gap <= view.width() ? right : occupied.left() - gap - panels.width();
     const QRectF beside{{within(x, panels.width(), view.width()),
                             within(selection.center().y() - panels.height() / 2, panels.height(), view.height())},
         panels};

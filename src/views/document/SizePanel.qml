@@ -15,7 +15,7 @@ Column {
         from: panel.viewModel.minSize
         to: panel.viewModel.maxSize
         value: panel.viewModel.size
-        several: panel.viewModel.isMultiSizeSelection
+        hasSeveralValues: panel.viewModel.isMultiSizeSelection
         onMoved: value => panel.viewModel.size = value
         onChosen: value => panel.viewModel.pickSize(value)
     }

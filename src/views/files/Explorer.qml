@@ -14,37 +14,37 @@ ScreenFrame {
     onBack: screen.viewModel.commandExit.execute()
     actions: PushButton { objectName: "open"; text: "Open file"; icon.name: "Open"; command: screen.viewModel.commandOpenFile }
 
-    component Way: ScreenWay { width: parent?.width ?? 0; folded: screen.isNarrow } // qmllint disable unqualified
+    component Entry: NavigationItem { width: parent?.width ?? 0; folded: screen.isNarrow } // qmllint disable unqualified
 
     Flickable {
         id: list
-        width: ways.width + 2 * Theme.gap
+        width: entries.width + 2 * Theme.gap
         height: parent.height
-        contentHeight: Math.max(height, ways.height + others.height + 2 * Theme.gap)
+        contentHeight: Math.max(height, entries.height + others.height + 2 * Theme.gap)
         clip: true
         boundsBehavior: Flickable.StopAtBounds
 
         Column {
-            id: ways
+            id: entries
             x: Theme.gap
             width: screen.isNarrow ? 48 : screen.width < 900 ? 200 : 280
             spacing: Theme.hair
 
-            Way {
+            Entry {
                 objectName: "history"
                 icon.name: "Recent"
                 title: "Recent Files"
                 checked: screen.viewModel.isHistoryActive
                 onClicked: screen.viewModel.isHistoryActive = true
             }
-            Way {
+            Entry {
                 objectName: "folders"
                 icon.name: "Folder"
                 title: "My Folders"
                 checked: screen.viewModel.isUserFoldersActive
                 onClicked: screen.viewModel.isUserFoldersActive = true
             }
-            Way {
+            Entry {
                 objectName: "blank"
                 icon.name: "CreateNew"
                 title: "Blank Document"
@@ -52,19 +52,19 @@ ScreenFrame {
                 onCheckedChanged: checked && ViewTags.focus("newTitle") // the user can type immediately
                 onClicked: screen.viewModel.isNewDocumentActive = true
             }
-            Item { width: 1; height: 2 * Theme.gap; Separator { x: Theme.inset; y: Theme.gap; width: ways.width - 2 * Theme.inset } }
-            Way { objectName: "build"; icon.name: "Merge"; title: "Combine files"; command: screen.viewModel.commandBuildDocument }
-            Way { objectName: "picture"; icon.name: "Image"; title: "New from picture"; command: screen.viewModel.commandFromImageFile }
-            Way { objectName: "photo"; icon.name: "Camera"; title: "New from photo"; command: screen.viewModel.commandTakePhoto }
+            Item { width: 1; height: 2 * Theme.gap; Separator { x: Theme.inset; y: Theme.gap; width: entries.width - 2 * Theme.inset } }
+            Entry { objectName: "build"; icon.name: "Merge"; title: "Combine files"; command: screen.viewModel.commandBuildDocument }
+            Entry { objectName: "picture"; icon.name: "Image"; title: "New from picture"; command: screen.viewModel.commandFromImageFile }
+            Entry { objectName: "photo"; icon.name: "Camera"; title: "New from photo"; command: screen.viewModel.commandTakePhoto }
         }
         Column {
             id: others
             x: Theme.gap
             y: list.contentHeight - height - Theme.gap
-            width: ways.width
+            width: entries.width
 
-            Way { objectName: "settings"; icon.name: "Settings"; title: "Settings"; command: screen.viewModel.commandShowSettings }
-            Way {
+            Entry { objectName: "settings"; icon.name: "Settings"; title: "Settings"; command: screen.viewModel.commandShowSettings }
+            Entry {
                 objectName: "help"
                 visible: screen.viewModel.commandShowHelp.isEnabled
                 icon.name: "Help"
@@ -73,7 +73,7 @@ ScreenFrame {
             }
         }
     }
-    Separator { standing: true; x: list.width; height: parent.height }
+    Separator { isVertical: true; x: list.width; height: parent.height }
 
     ViewRegion {
         objectName: "part"

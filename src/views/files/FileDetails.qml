@@ -69,7 +69,7 @@ Flickable {
             PushButton {
                 objectName: "pin"
                 readonly property bool isPinned: details.viewModel.commandUnpin.isEnabled
-                visible: !details.viewModel.isPicture
+                visible: !details.viewModel.isImage
                 icon.name: isPinned ? "Unpin" : "Pin"
                 text: isPinned ? "Remove shortcut" : "Add shortcut"
                 enabled: !details.isPinning

@@ -21,7 +21,7 @@ RowList {
     Keys.onDownPressed: list.items.selectedIndex.value = Math.min(count - 1, currentIndex + 1)
     onPicked: chosen(items.selectedItem.value)
 
-    Separator { parent: list; standing: true; anchors.right: parent.right; height: parent.height }
+    Separator { parent: list; isVertical: true; anchors.right: parent.right; height: parent.height }
 
     // qmllint disable unqualified
     delegate: FileListItem {
@@ -30,7 +30,7 @@ RowList {
         readonly property DirectoryViewModel folder: item as DirectoryViewModel
         readonly property FileViewModel file: item as FileViewModel
         width: list.width - 2 * Theme.gap
-        icon.name: folder ? "Folder" : file.isPicture ? "Image" : "File"
+        icon.name: folder ? "Folder" : file.isImage ? "Image" : "File"
         name: item.name
         checked: item.isSelected && !folder
         within: item.isSelected && folder !== null

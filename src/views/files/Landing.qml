@@ -12,7 +12,7 @@ Rectangle {
 
     color: Theme.desk
 
-    component Way: ListItem { width: parent?.width ?? 0 }
+    component Entry: ListItem { width: parent?.width ?? 0 }
 
     Surface {
         id: side
@@ -50,7 +50,7 @@ Rectangle {
                 command: screen.viewModel.commandOpenFilesBrowser
             }
             Item { width: 1; height: Theme.inset }
-            Way {
+            Entry {
                 objectName: "explore"
                 icon.name: "Folder"
                 text: "Files and new documents"
@@ -63,9 +63,9 @@ Rectangle {
             width: parent.width - 2 * Theme.gap
             spacing: Theme.hair
 
-            Way { objectName: "settings"; icon.name: "Settings"; text: "Settings"; command: screen.viewModel.commandShowSettings }
-            Way { objectName: "tour"; icon.name: "Tour"; text: "Take the tour"; command: screen.viewModel.commandWalkthrough }
-            Way {
+            Entry { objectName: "settings"; icon.name: "Settings"; text: "Settings"; command: screen.viewModel.commandShowSettings }
+            Entry { objectName: "tour"; icon.name: "Tour"; text: "Take the tour"; command: screen.viewModel.commandWalkthrough }
+            Entry {
                 objectName: "help"
                 visible: screen.viewModel.commandShowHelp.isEnabled
                 icon.name: "Help"
@@ -103,6 +103,6 @@ Rectangle {
             onPressed: file => screen.viewModel.commandOpen.execute(file)
             onChosen: file => screen.viewModel.commandOpen.execute(file)
         }
-        FirstSheet { anchors.centerIn: parent; visible: recent.count === 0 && parent.width > width }
+        EmptyStateIllustration { anchors.centerIn: parent; visible: recent.count === 0 && parent.width > width }
     }
 }

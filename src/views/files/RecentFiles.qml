@@ -11,19 +11,19 @@ Item {
     readonly property bool isNarrow: width < 640 // hides the details; a click opens the file
 
     // If there are no files, moves the focus from the list to the next control.
-    function passKeysOn() {
-        if (recent.areKeysLost)
+    function moveFocusOn() {
+        if (recent.isEmptyListFocused)
             nextItemInFocusChain().forceActiveFocus(Qt.OtherFocusReason)
     }
 
     RecentItems {
         id: recent
-        readonly property bool areKeysLost: activeFocus && count === 0 && part.viewModel.isActive
+        readonly property bool isEmptyListFocused: activeFocus && count === 0 && part.viewModel.isActive
         objectName: "recent"
         focus: true
         anchors { left: parent.left; right: details.left; top: parent.top; bottom: clear.top; leftMargin: Theme.gap }
         files: part.viewModel.parts
-        onAreKeysLostChanged: Qt.callLater(part.passKeysOn) // qmllint disable
+        onIsEmptyListFocusedChanged: Qt.callLater(part.moveFocusOn) // qmllint disable
         onPressed: file => part.isNarrow ? chosen(file) : part.viewModel.parts.selectedItem.value = file
         onChosen: file => file.commandOpen.execute()
     }

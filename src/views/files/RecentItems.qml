@@ -34,7 +34,7 @@ GridView {
         padding: Theme.inset
         title: name.elidedText
         Accessible.name: name.text
-        description: grid.count > 0 ? item?.folderApart() ?? "" : ""
+        description: grid.count > 0 ? item?.distinguishingFolder() ?? "" : ""
         subject: item
         isFramedByPicture: true
         imageHandler: item?.createThumbnailHandler
@@ -43,7 +43,7 @@ GridView {
         onDoubleClicked: grid.chosen(item)
 
         FileName { id: name; text: sheet.item?.name ?? ""; lineWidth: sheet.availableWidth }
-        Hint { parent: sheet; text: sheet.title === name.text ? "" : name.text }
+        ButtonToolTip { parent: sheet; text: sheet.title === name.text ? "" : name.text }
         IconButton {
             objectName: "remove"
             focusPolicy: sheet.checked ? Qt.StrongFocus : Qt.NoFocus

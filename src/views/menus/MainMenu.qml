@@ -20,7 +20,7 @@ Item {
         Behavior on width { NumberAnimation { duration: Theme.normal; easing.type: menu.isOpen ? Theme.easingIn : Theme.easingOut } }
 
         MouseArea { // keeps mouse events between the buttons away from the page
-            readonly property bool passesWheel: true
+            readonly property bool letsWheelThrough: true
             width: Theme.rail + (menu.isOpen ? Theme.sidePanel : 0)
             height: parent.height
             hoverEnabled: true
@@ -36,7 +36,7 @@ Item {
             clip: true
             containmentMask: menu.isOpen ? panel : null
 
-            Separator { standing: true; height: parent.height }
+            Separator { isVertical: true; height: parent.height }
             ViewRegion {
                 id: panel
                 objectName: "panel"

@@ -30,7 +30,7 @@ Item {
             id: list
             property Item shown: null // row of the current document, which is scrolled into view
             // Minimum height of the list, because the settings below it are rarely used.
-            readonly property int fewRows: Math.max(170, 0.6 * pane.height)
+            readonly property int minimumListHeight: Math.max(170, 0.6 * pane.height)
 
             function reveal() {
                 if (!shown)
@@ -41,7 +41,7 @@ Item {
             }
 
             width: parent.width
-            height: Math.min(documents.height, Math.max(fewRows, pane.height - rest.height))
+            height: Math.min(documents.height, Math.max(minimumListHeight, pane.height - rest.height))
             contentHeight: documents.height
             onShownChanged: Qt.callLater(reveal) // qmllint disable
 

@@ -141,7 +141,7 @@ FocusScope {
         }
         // qmllint enable unqualified
     }
-    ListSign {
+    EmptyListMessage {
         anchors.fill: list
         loadingState: panel.viewModel.loadingState
         isListEmpty: list.count === 0 && panel.viewModel.bookmarks.flattenedCollection.count === 0

@@ -42,7 +42,7 @@ FocusScope {
             detail: item?.author + ", " + item?.dateLabel
             checked: item === panel.viewModel.selectedItem
             picture: Component {
-                ToolSpot {
+                ToolBadge {
                     icon: row.item?.icon ?? ""
                     value: row.item?.color ?? "transparent"
                     Accessible.role: Accessible.StaticText
@@ -66,7 +66,7 @@ FocusScope {
         }
         // qmllint enable unqualified
     }
-    ListSign {
+    EmptyListMessage {
         anchors.fill: list
         loadingState: panel.viewModel.loadingState
         isListEmpty: list.count === 0 && panel.viewModel.results.count === 0

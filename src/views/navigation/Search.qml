@@ -35,7 +35,7 @@ FocusScope {
             text: panel.viewModel.query
             onTextEdited: panel.viewModel.query = text
             onAccepted: panel.viewModel.commandFindNext.execute()
-            onActiveFocusChanged: if (!activeFocus) panel.viewModel?.stay()
+            onActiveFocusChanged: if (!activeFocus) panel.viewModel?.cancelPendingJump()
             Keys.onDownPressed: panel.viewModel.commandFindNext.execute()
             Keys.onUpPressed: panel.viewModel.commandFindPrevious.execute()
 
@@ -58,13 +58,13 @@ FocusScope {
         }
         Row {
             x: -Theme.inset
-            Tick {
+            CheckField {
                 objectName: "matchCase"
                 text: "Match case"
                 checked: panel.viewModel.isCaseSensitive
                 onEdited: value => panel.viewModel.isCaseSensitive = value
             }
-            Tick {
+            CheckField {
                 objectName: "wholeWords"
                 text: "Whole words"
                 checked: panel.viewModel.isWholeWord
@@ -136,7 +136,7 @@ FocusScope {
         }
         // qmllint enable unqualified
     }
-    ListSign {
+    EmptyListMessage {
         anchors.fill: list
         loadingState: panel.viewModel.loadingState
         isListEmpty: list.count === 0 && panel.viewModel.results.count === 0

@@ -17,7 +17,7 @@ ScreenFrame {
         rightPadding: leftPadding
         text: screen.width < 900 ? "" : title // qmllint disable unqualified
         Accessible.name: title
-        Hint { text: button.text === "" ? button.title : "" }
+        ButtonToolTip { text: button.text === "" ? button.title : "" }
     }
 
     color: Theme.desk

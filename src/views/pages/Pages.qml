@@ -22,7 +22,7 @@ Item {
         zoom: width / 2 / 1.6
         isToolbarVisible: false
         isEditModeEnabled: false
-        isFollowedGently: true
+        scrollsOnlyIfHidden: true
         pages: panel.viewModel.pages
         focusPage: panel.viewModel.focussedPage
         commandThumbTapped: panel.viewModel.commandNavigateToPage

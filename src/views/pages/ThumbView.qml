@@ -23,7 +23,7 @@ FocusScope {
     property InsertPageOptionsViewModel insertOptions: null
     property alias scrollKey: list.scrollKey
     property real zoom: 100                // thumbnail size in percent of 160 × 175
-    property bool isFollowedGently: false  // scrolls to `focusPage` only if it is out of view
+    property bool scrollsOnlyIfHidden: false  // scrolls to `focusPage` only if it is out of view
     property int focusPage: 0
     property bool showsFiles: false        // shows the names of the files from which the pages come
     readonly property ThumbViewCode code: code
@@ -36,7 +36,7 @@ FocusScope {
             return
         _focused = page
         list.beginAt(focusPage - 1)
-        isFollowedGently ? list.showItem(focusPage - 1) : list.scrollTo(focusPage - 1)
+        scrollsOnlyIfHidden ? list.showItem(focusPage - 1) : list.scrollTo(focusPage - 1)
     }
 
     function scrollTo(index: int) { list.scrollTo(index) }
@@ -64,15 +64,15 @@ FocusScope {
         itemWidth: Math.floor(control.zoom / 100 * 160)
         itemHeight: itemWidth + 15
         canReorder: code.isEditModeEnabled && !code.isSelectingRange && code.commandPageReorder
-        carried: Item {
+        dragImage: Item {
             id: sheet
-            readonly property IThumbVM page: code.pages.at(list.reorder.carriedIndex) ?? null
-            readonly property real turned: page?.rotationInDegrees ?? 0
+            readonly property IThumbVM page: code.pages.at(list.reorder.pressedIndex) ?? null
+            readonly property real pageRotation: page?.rotationInDegrees ?? 0
             ImageAsync {
                 anchors.centerIn: parent
-                width: sheet.turned % 180 === 0 ? parent.width : parent.height
-                height: sheet.turned % 180 === 0 ? parent.height : parent.width
-                rotation: sheet.turned
+                width: sheet.pageRotation % 180 === 0 ? parent.width : parent.height
+                height: sheet.pageRotation % 180 === 0 ? parent.height : parent.width
+                rotation: sheet.pageRotation
                 stretch: ImageAsync.Uniform
                 subject: sheet.page
                 imageHandler: sheet.page?.createThumbnailHandler
@@ -81,7 +81,7 @@ FocusScope {
         onReordering: code.rememberOrder()
         onReordered: code.reorder()
         onColumnsChanged: visiblePages.start()
-        onHeld: index => control.commandDeletePages && options.openFor(control.pages.at(index), list.view.itemAtIndex(index))
+        onLongPressed: index => control.commandDeletePages && options.openFor(control.pages.at(index), list.view.itemAtIndex(index))
 
         delegate: ImageListItem {
             id: thumb
@@ -100,9 +100,9 @@ FocusScope {
             isSelected: code.isEditModeEnabled ? list.isSelected(item) : item.isHero
             first: item.isHero
             choosing: code.isEditModeEnabled
-            lifted: list.isLifted(index)
+            isDragged: list.isItemDragged(index)
             focusPolicy: code.isEditModeEnabled ? Qt.ClickFocus : Qt.NoFocus // the keys apply to the selected pages
-            onClicked: list.isHeld || code.tap(index) || list.press(index)
+            onClicked: list.isLongPressed || code.tap(index) || list.press(index)
             Keys.onReturnPressed: event => event.isAutoRepeat || clicked()
             Keys.onEnterPressed: event => Keys.returnPressed(event)
 
@@ -168,7 +168,7 @@ FocusScope {
     component Gap: Item {
         implicitWidth: 9
         implicitHeight: Theme.control
-        Separator { standing: true; x: 4; anchors.verticalCenter: parent?.verticalCenter }
+        Separator { isVertical: true; x: 4; anchors.verticalCenter: parent?.verticalCenter }
     }
     component PagesButton: IconButton {
         enabled: code.hasSelection

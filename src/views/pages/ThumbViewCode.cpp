@@ -112,7 +112,7 @@ void ThumbViewCode::rotate(bool isClockwise, IThumbVM* page)
 void ThumbViewCode::duplicatePages()
 {
     if (commandDuplicatePages)
-        commandDuplicatePages->execute(markup::toVariant(selectedPages.items()));
+        commandDuplicatePages->execute(qml::toVariant(selectedPages.items()));
     selectedPages.clear();
 }
 
@@ -120,7 +120,7 @@ void ThumbViewCode::duplicatePages()
 void ThumbViewCode::deletePages()
 {
     if (commandDeletePages)
-        commandDeletePages->execute(markup::toVariant(selectedPages.items()));
+        commandDeletePages->execute(qml::toVariant(selectedPages.items()));
 }
 
 void ThumbViewCode::rememberOrder()

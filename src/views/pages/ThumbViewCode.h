@@ -24,7 +24,7 @@ using ToolbarStates::ToolbarState;
 class ThumbViewCode : public QObject {
     Q_OBJECT
     QML_ELEMENT
-    Q_PROPERTY(ObservableCollectionBase* pages READ pagesInMarkup WRITE setPages NOTIFY pagesChanged)
+    Q_PROPERTY(ObservableCollectionBase* pages READ pagesInQml WRITE setPages NOTIFY pagesChanged)
     LIST(std::shared_ptr<IThumbVM>, selectedPages) // in the order in which they were selected
     Q_PROPERTY(bool hasSelection READ hasSelection NOTIFY hasSelectionChanged)
     Q_PROPERTY(bool isToolbarVisible READ isToolbarVisible WRITE setIsToolbarVisible NOTIFY isToolbarVisibleChanged)
@@ -92,7 +92,7 @@ public:
     Q_SIGNAL void visiblePagesChanged();
 
 private:
-    ObservableCollectionBase* pagesInMarkup() const { return _pages; }
+    ObservableCollectionBase* pagesInQml() const { return _pages; }
     void setToolbarState(ToolbarState state);
     void selectRangeTo(int index);
 

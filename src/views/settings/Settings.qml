@@ -31,7 +31,7 @@ ScreenFrame {
         currentIndex: screen.viewModel.parts.selectedIndex.value
         Keys.onUpPressed: screen.viewModel.parts.selectedIndex.value = Math.max(0, currentIndex - 1)
         Keys.onDownPressed: screen.viewModel.parts.selectedIndex.value = Math.min(count - 1, currentIndex + 1)
-        delegate: ScreenWay {
+        delegate: NavigationItem {
             required property SettingsPage item
             required property int index
 
@@ -44,7 +44,7 @@ ScreenFrame {
         }
     }
     // qmllint enable unqualified
-    Separator { standing: true; x: pages.width + 2 * Theme.gap; height: parent.height }
+    Separator { isVertical: true; x: pages.width + 2 * Theme.gap; height: parent.height }
 
     Flickable {
         id: scroller

@@ -24,7 +24,7 @@ FocusScope {
     }
 
     Rectangle { anchors.fill: parent; color: Theme.desk }
-    FirstSheet {
+    EmptyStateIllustration {
         visible: !splash.isTouring
         x: (sheet.x - width) / 2
         anchors.verticalCenter: parent.verticalCenter

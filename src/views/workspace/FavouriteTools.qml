@@ -33,9 +33,9 @@ Item {
             y: Theme.tight
             width: 48
             height: Math.min(contentHeight, strip.room)
-            interactive: contentHeight > height && !isCarrying
-            clip: !isCarrying
-            property bool isCarrying: false
+            interactive: contentHeight > height && !isDragging
+            clip: !isDragging
+            property bool isDragging: false
             property int known: 0
             onCountChanged: Qt.callLater(showAdded) // qmllint disable
             T.ScrollBar.vertical: ScrollBar { interactive: false }
@@ -51,7 +51,7 @@ Item {
 
             // qmllint disable unqualified
             delegate: IconButton {
-                id: spot
+                id: toolButton
                 required property int index
                 required property Tool item
                 readonly property bool isSized: strip.viewModel.hasThickness(item)
@@ -60,23 +60,23 @@ Item {
                 readonly property bool isOverBin: below > 0 && below < bin.height
                 // Fingers and pens scroll the list. They drag a tool only after a long press on it.
                 property bool isByPen: false
-                property bool isRested: false
+                property bool isLongPressed: false
                 property real pressedAt: 0 // vertical position of the press; moving away from it is not a long press
                 property bool wasDragged: false // the button is not notified when a drag ends its press
                 // The touch came from the hand that holds the pen.
-                readonly property bool isLost: PointerWatch.isTouchLost
+                readonly property bool isLost: PointerWatch.isTouchCanceled
                 width: 48
                 height: isSized ? 60 : 48
                 z: drag.active ? 1 : 0
-                scale: isRested || drag.active ? 1.1 : 1
+                scale: isLongPressed || drag.active ? 1.1 : 1
                 down: pressed && !wasDragged
                 onPressed: begin()
-                onReleased: isRested = false
-                onCanceled: isRested = false
+                onReleased: isLongPressed = false
+                onCanceled: isLongPressed = false
 
                 function begin() {
-                    isByPen = code.isPenNear(spot)
-                    isRested = false
+                    isByPen = code.isPenNear(toolButton)
+                    isLongPressed = false
                     pressedAt = pressY
                     wasDragged = false
                 }
@@ -84,9 +84,9 @@ Item {
                     wasDragged = true
                     if (!isOver)
                         return
-                    isRested = false
-                    bin.isHit = false
-                    list.isCarrying = false
+                    isLongPressed = false
+                    bin.isDropTarget = false
+                    list.isDragging = false
                     if (!isLost)
                         code.drop(index, list.indexAt(24, centre), drag.activeTranslation.y, isOverBin)
                 }
@@ -100,34 +100,34 @@ Item {
                 transform: Translate { y: drag.active ? drag.activeTranslation.y : 0 }
 
                 contentItem: Item {
-                    ToolSpot {
+                    ToolBadge {
                         anchors.horizontalCenter: parent.horizontalCenter
-                        y: 6 - spot.topPadding
-                        icon: Translation.toolIcon(spot.item.type)
-                        value: strip.viewModel.hasColor(spot.item) ? spot.item.color.value : "transparent"
+                        y: 6 - toolButton.topPadding
+                        icon: Translation.toolIcon(toolButton.item.type)
+                        value: strip.viewModel.hasColor(toolButton.item) ? toolButton.item.color.value : "transparent"
                     }
                     Label {
-                        anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: 2 - spot.bottomPadding }
-                        visible: spot.isSized
-                        text: "%L1".arg(spot.item.thickness.value)
+                        anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: 2 - toolButton.bottomPadding }
+                        visible: toolButton.isSized
+                        text: "%L1".arg(toolButton.item.thickness.value)
                         font.pixelSize: Theme.caption
                     }
                 }
                 Timer {
                     interval: Application.styleHints.mousePressAndHoldInterval
-                    running: spot.down
-                    onTriggered: spot.isRested = Math.abs(spot.pressY - spot.pressedAt) < Application.styleHints.startDragDistance
+                    running: toolButton.down
+                    onTriggered: toolButton.isLongPressed = Math.abs(toolButton.pressY - toolButton.pressedAt) < Application.styleHints.startDragDistance
                 }
                 PointHandler { id: finger; acceptedDevices: PointerDevice.TouchScreen }
                 DragHandler {
                     id: drag
                     target: null
-                    dragThreshold: spot.isRested || !finger.active && !spot.isByPen ? -1 : 32767
+                    dragThreshold: toolButton.isLongPressed || !finger.active && !toolButton.isByPen ? -1 : 32767
                     xAxis.enabled: false
-                    onActiveChanged: spot.move(!active)
+                    onActiveChanged: toolButton.move(!active)
                 }
-                Binding { target: bin; property: "isHit"; value: spot.isOverBin; when: drag.active }
-                Binding { target: list; property: "isCarrying"; value: true; when: spot.isRested || drag.active }
+                Binding { target: bin; property: "isDropTarget"; value: toolButton.isOverBin; when: drag.active }
+                Binding { target: list; property: "isDragging"; value: true; when: toolButton.isLongPressed || drag.active }
             }
             // qmllint enable unqualified
         }
@@ -140,10 +140,10 @@ Item {
             StripButton { objectName: "add"; icon.name: "Add"; text: "Add current tool"; command: strip.viewModel.commandAdd }
             StripButton {
                 id: bin
-                property bool isHit: false // a dragged tool is over this button
+                property bool isDropTarget: false // a dragged tool is over this button
                 objectName: "delete"
                 icon.name: "Delete"
-                ink: isHit ? Theme.danger : Theme.text
+                ink: isDropTarget ? Theme.danger : Theme.text
                 text: "Remove from favorites"
                 enabled: strip.viewModel.selectedTool
                 command: strip.viewModel.commandRemove

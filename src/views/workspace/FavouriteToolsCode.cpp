@@ -3,7 +3,7 @@
 
 bool FavouriteToolsCode::isPenNear(const QQuickItem* item)
 {
-    return PointerHub::of(*item->window()).isHandResting();
+    return PointerHub::of(*item->window()).isPenNear();
 }
 
 void FavouriteToolsCode::drop(int index, int place, double distance, bool isOverBin) noexcept

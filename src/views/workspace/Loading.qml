@@ -15,7 +15,7 @@ Surface {
 
     SequentialAnimation {
         running: true
-        PauseAnimation { duration: Theme.patience }
+        PauseAnimation { duration: Theme.loadingDelay }
         NumberAnimation { target: loading; property: "opacity"; to: 1; duration: Theme.normal }
     }
 

@@ -12,7 +12,7 @@ FocusScope {
 
     required property WorkspaceViewModel viewModel
     readonly property DocumentViewer viewer: (documentRegion.content as Document)?.viewer ?? null
-    readonly property bool isDrawnOn: viewer?.isDrawnOn ?? false // the layout does not change during a stroke
+    readonly property bool isDrawing: viewer?.isDrawing ?? false // the layout does not change during a stroke
     readonly property bool isDocumentFree: !viewModel.overlayVM && !viewModel.dialogVM
     readonly property bool arePagesFree: !viewModel.dialogVM && viewModel.overlayVM as PageManagerVM !== null
 
@@ -20,20 +20,20 @@ FocusScope {
     // window is wide.
     readonly property int strip: Theme.rail + Theme.gap
     readonly property bool isPanelPinned: viewModel.menuVM.pinningState.value === MainMenuVisibility.Full
-    readonly property bool isMenuBeside: isPanelPinned && width >= 900
-    readonly property int panelOver: isPanelPinned && !isMenuBeside && width >= 800 ? Theme.sidePanel : 0
-    readonly property int menuRoom: strip + Theme.gap + (isMenuBeside ? Theme.sidePanel : 0)
+    readonly property bool isPanelBeside: isPanelPinned && width >= 900
+    readonly property int coveringPanelWidth: isPanelPinned && !isPanelBeside && width >= 800 ? Theme.sidePanel : 0
+    readonly property int menuWidth: strip + Theme.gap + (isPanelBeside ? Theme.sidePanel : 0)
     readonly property bool isPanelOpen: viewModel.menuVM.visibilityState.value === MainMenuVisibility.Full
     // Width of the area on the left that only wide pages use, below the controls. It is 0 if the main menu is pinned or
     // always open.
     readonly property real margin: viewModel.menuVM.pinningState.value === MainMenuVisibility.Minimized ? freeRegion.x : 0
     readonly property int favourites: viewModel.favouritesVisibility.value
     readonly property bool isLocked: viewModel.documentVM?.loadingState === DocLoadingState.PasswordRequired
-    readonly property bool isRestyling: viewModel.documentVM?.selectionMenuVM.isEditing ?? false
+    readonly property bool isEditingStyle: viewModel.documentVM?.selectionMenuVM.isEditing ?? false
 
     focus: true
-    Keys.onEscapePressed: code.leave()
-    onIsPanelOpenChanged: isPanelOpen || code.returnKeys()
+    Keys.onEscapePressed: code.closeFrontmost()
+    onIsPanelOpenChanged: isPanelOpen || code.returnFocus()
 
     WorkspaceCode { id: code; viewModel: screen.viewModel; menu: menuRegion; pages: documentRegion }
 
@@ -42,7 +42,7 @@ FocusScope {
     component Fading: FocusScope {
         property bool isWanted: true
         property bool isUsed: false
-        readonly property bool passesWheel: true
+        readonly property bool letsWheelThrough: true
         readonly property bool isShown: isWanted && (code.isAwake || isUsed || focus)
 
         width: childrenRect.width
@@ -76,15 +76,15 @@ FocusScope {
             id: freeRegion
             readonly property bool isLeft: screen.favourites === FavouriteToolsVisibility.LeftVisible
             anchors {
-                fill: screen.isDrawnOn ? null : parent
-                leftMargin: screen.menuRoom + screen.panelOver + (isLeft ? screen.strip : 0)
+                fill: screen.isDrawing ? null : parent
+                leftMargin: screen.menuWidth + screen.coveringPanelWidth + (isLeft ? screen.strip : 0)
                 rightMargin: screen.favourites === FavouriteToolsVisibility.RightVisible ? screen.strip + Theme.gap : 0
             }
         }
         ViewRegion {
             id: documentRegion
             objectName: "document"
-            anchors { fill: screen.isDrawnOn ? null : freeRegion; leftMargin: -screen.panelOver }
+            anchors { fill: screen.isDrawing ? null : freeRegion; leftMargin: -screen.coveringPanelWidth }
             focus: true
             viewModel: screen.viewModel.documentVM
             isRecyclingEnabled: true
@@ -97,10 +97,10 @@ FocusScope {
         // qmllint disable unqualified
         component Covering: Binding {
             target: screen.viewer
-            when: screen.viewer !== null && !screen.isDrawnOn
+            when: screen.viewer !== null && !screen.isDrawing
             restoreMode: Binding.RestoreNone
         }
-        Covering { property: "coveredWidth"; value: (screen.isPanelOpen && !screen.isMenuBeside ? Theme.sidePanel : 0) + screen.margin }
+        Covering { property: "coveredWidth"; value: (screen.isPanelOpen && !screen.isPanelBeside ? Theme.sidePanel : 0) + screen.margin }
         Covering { property: "margin"; value: screen.margin }
         Binding {
             target: documentRegion.content as Document
@@ -126,7 +126,7 @@ FocusScope {
 
         Fading {
             anchors { bottom: parent.bottom; horizontalCenter: documentRegion.horizontalCenter; bottomMargin: Theme.gap }
-            isWanted: screen.viewModel.pageCount > 0 && !screen.isRestyling || indicator.isEditMode
+            isWanted: screen.viewModel.pageCount > 0 && !screen.isEditingStyle || indicator.isEditMode
             isUsed: indicator.isEditMode
 
             Surface {
@@ -192,7 +192,7 @@ FocusScope {
         RadialMenu {
             id: radialMenu
             objectName: "radialMenu"
-            readonly property bool passesWheel: true
+            readonly property bool letsWheelThrough: true
             container: freeRegion
             pages: documentRegion
             // Next to the zoom controls, even if there are no favorite tools above them. Covers them in a narrow
@@ -200,10 +200,10 @@ FocusScope {
             anchors {
                 right: parent.right
                 bottom: parent.bottom
-                rightMargin: Math.max(0, Math.min(screen.strip + 2 * Theme.gap, parent.width - screen.menuRoom - width))
+                rightMargin: Math.max(0, Math.min(screen.strip + 2 * Theme.gap, parent.width - screen.menuWidth - width))
                 bottomMargin: 2 * Theme.wide
             }
-            visible: screen.viewModel.documentVM !== null && !screen.isLocked && !screen.isRestyling
+            visible: screen.viewModel.documentVM !== null && !screen.isLocked && !screen.isEditingStyle
             viewModel: screen.viewModel
             onTypingEnded: documentRegion.forceActiveFocus()
         }
@@ -247,7 +247,7 @@ FocusScope {
         onDropped: drop => code.drop(drop.urls)
     }
     Rectangle { anchors.fill: parent; visible: dropArea.containsDrag && !frost.visible; color: Theme.scrim }
-    Readout {
+    ValueDisplay {
         anchors.centerIn: parent
         visible: dropArea.containsDrag
         text: "Open (Readonly)"
@@ -260,7 +260,7 @@ FocusScope {
     Column {
         readonly property Document document: documentRegion.content as Document
         readonly property ScreenFrame frame: overlayRegion.content as ScreenFrame
-        readonly property bool isEdgeTaken: frame ? x + width > frame.actionRow.x : document?.hasSign ?? false
+        readonly property bool isEdgeTaken: frame ? x + width > frame.actionRow.x : document?.hasNotice ?? false
 
         parent: overlayRegion.content ? overlayRegion : document?.room ?? documentRegion
         z: 1
@@ -269,7 +269,7 @@ FocusScope {
         spacing: Theme.gap
         // qmllint disable unqualified
         Repeater {
-            model: screen.viewModel.currentWork
+            model: screen.viewModel.runningOperations
             Loading {
                 required property int index
                 required property string item

@@ -28,7 +28,7 @@ void WorkspaceCode::stayAwake()
         Q_EMIT isAwakeChanged();
 }
 
-void WorkspaceCode::rest()
+void WorkspaceCode::fadeControls()
 {
     if (!isAwake())
         return;
@@ -69,45 +69,45 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
     if (watched != _window || !_viewModel)
         return false;
     if (event->type() == QEvent::TabletMove || event->type() == QEvent::TabletPress) {
-        _viewModel->presentation().context.tools().noticePen();
-        _isFingerForMenu = false; // the touch came from the hand that holds the pen
+        _viewModel->presentation().context.tools().onPenUsed();
+        _closesMenuOnRelease = false; // the touch came from the hand that holds the pen
     }
     switch (event->type()) {
     case QEvent::FocusOut:
-        _onlyDragsWrite = QDeadlineTimer(QDeadlineTimer::Forever);
+        _ignoreClicksUntil = QDeadlineTimer(QDeadlineTimer::Forever);
         break;
     // Some systems send this before the click that activates the window, others after it.
     case QEvent::FocusIn:
-        if (!_onlyDragsWrite.hasExpired())
-            _onlyDragsWrite.setRemainingTime(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+        if (!_ignoreClicksUntil.hasExpired())
+            _ignoreClicksUntil.setRemainingTime(QGuiApplication::styleHints()->mouseDoubleClickInterval());
         break;
     case QEvent::MouseMove: {
         const auto& move = static_cast<const QMouseEvent&>(*event);
         if (move.source() == Qt::MouseEventNotSynthesized) // otherwise, a pen or a finger has caused it
             stayAwake();
-        passOnDrag(move);
+        sendDelayedPress(move);
         break;
     }
     case QEvent::MouseButtonDblClick: // sent right after the press, and withheld with it
-        return _heldPress != nullptr;
+        return _delayedPress != nullptr;
     case QEvent::MouseButtonRelease:
-        _heldPress.reset();
+        _delayedPress.reset();
         break;
     case QEvent::TabletMove:
     case QEvent::TouchUpdate:
-        if (!isWorking(*event))
+        if (!isToolInput(*event))
             stayAwake();
-        return _isTouchTaken && event->type() == QEvent::TouchUpdate;
+        return _isTouchWithheld && event->type() == QEvent::TouchUpdate;
     case QEvent::KeyPress: // may move the focus to a control that has faded out
         if (const int key = static_cast<const QKeyEvent&>(*event).key(); key == Qt::Key_Tab || key == Qt::Key_Backtab)
             stayAwake();
         break;
     case QEvent::MouseButtonPress:
-        return holdBack(static_cast<const QMouseEvent&>(*event));
+        return delayPress(static_cast<const QMouseEvent&>(*event));
     case QEvent::TabletPress: {
         const auto& pen = static_cast<const QTabletEvent&>(*event);
-        noticePress(pen);
-        if (isBesideMenu(pen.scenePosition()))
+        onPress(pen);
+        if (isOutsideMenu(pen.scenePosition()))
             closeMenu();
         break;
     }
@@ -122,11 +122,11 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
     return false;
 }
 
-bool WorkspaceCode::noticePress(const QPointerEvent& event)
+bool WorkspaceCode::onPress(const QPointerEvent& event)
 {
-    const bool isForPages = isWorking(event) && isOnPages(event.points().first().scenePosition());
+    const bool isForPages = isToolInput(event) && isOnPages(event.points().first().scenePosition());
     if (isForPages)
-        rest();
+        fadeControls();
     else if (isAwake())
         stayAwake(); // the user may be tapping repeatedly on a control that would fade out
     return isForPages;
@@ -136,44 +136,44 @@ bool WorkspaceCode::noticePress(const QPointerEvent& event)
 // about to touch the page.
 bool WorkspaceCode::beginTouch(const QTouchEvent& event)
 {
-    const bool isForPages = noticePress(event);
+    const bool isForPages = onPress(event);
     const QPointF press = event.points().first().scenePosition();
-    _isFingerForMenu = isBesideMenu(press) && !PointerHub::of(*_window).isHandResting();
-    _isTouchTaken = _isFingerForMenu && isForPages;
-    return _isTouchTaken;
+    _closesMenuOnRelease = isOutsideMenu(press) && !PointerHub::of(*_window).isPenNear();
+    _isTouchWithheld = _closesMenuOnRelease && isForPages;
+    return _isTouchWithheld;
 }
 
-bool WorkspaceCode::endTouch(bool isLifted)
+bool WorkspaceCode::endTouch(bool isReleased)
 {
-    if (std::exchange(_isFingerForMenu, false) && isLifted)
+    if (std::exchange(_closesMenuOnRelease, false) && isReleased)
         closeMenu();
-    return std::exchange(_isTouchTaken, false);
+    return std::exchange(_isTouchWithheld, false);
 }
 
 // Delays a press that closes the menu or activates the window, so that a click does not draw a dot. The same applies to
 // the second click of a double click that has closed a dialog. Presses of a pen are not delayed, because users do not
 // tap with it to close something.
-bool WorkspaceCode::holdBack(const QMouseEvent& press)
+bool WorkspaceCode::delayPress(const QMouseEvent& press)
 {
-    _heldPress.reset();
+    _delayedPress.reset();
     const bool isMouse = press.deviceType() == QInputDevice::DeviceType::Mouse;
     if (isMouse)
         stayAwake(); // otherwise, the next click on a control that has faded out would draw a dot on the page
-    const bool isForMenu = isBesideMenu(press.scenePosition());
-    const bool isForPages = isMouse && isWorking(press) && isOnPages(press.scenePosition());
+    const bool isForMenu = isOutsideMenu(press.scenePosition());
+    const bool isForPages = isMouse && isToolInput(press) && isOnPages(press.scenePosition());
     if (isForMenu) {
         closeMenu();
-        _onlyDragsWrite.setRemainingTime(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+        _ignoreClicksUntil.setRemainingTime(QGuiApplication::styleHints()->mouseDoubleClickInterval());
     } else if (!isForPages) {
-        _onlyDragsWrite = {};
+        _ignoreClicksUntil = {};
     }
-    if (_onlyDragsWrite.hasExpired() || !isForPages || !(isForMenu || leavesDots()))
+    if (_ignoreClicksUntil.hasExpired() || !isForPages || !(isForMenu || changesPageOnClick()))
         return false;
-    _heldPress.reset(press.clone());
+    _delayedPress.reset(press.clone());
     return true;
 }
 
-bool WorkspaceCode::isBesideMenu(const QPointF& press) const
+bool WorkspaceCode::isOutsideMenu(const QPointF& press) const
 {
     if (!_menu || !_viewModel->menuVM()->commandHide.isEnabled() || _viewModel->dialogVM()
         || _menu->contains(_menu->mapFromScene(press)))
@@ -191,34 +191,34 @@ void WorkspaceCode::closeMenu()
 // Whether the current tool uses the event. Such events do not show the controls that have faded out, because they would
 // be in the way of the next stroke. With the hand tool, all events show them, so that users who have only a pen can
 // reach them.
-bool WorkspaceCode::isWorking(const QEvent& event) const
+bool WorkspaceCode::isToolInput(const QEvent& event) const
 {
     IAppContext& context = _viewModel->presentation().context;
     const auto tool = context.tools().currentTool().value();
     const bool isTouch = event.type() == QEvent::TouchBegin || event.type() == QEvent::TouchUpdate;
     return tool && tool->type != ToolType::Pan
-        && (!isTouch || context.settings().useTouchToAnnotate.value() || PointerHub::of(*_window).isHandResting());
+        && (!isTouch || context.settings().useTouchToAnnotate.value() || PointerHub::of(*_window).isPenNear());
 }
 
 // With these tools, each click changes the page. With others, a click may select a word even if it also activates the
 // window.
-bool WorkspaceCode::leavesDots() const
+bool WorkspaceCode::changesPageOnClick() const
 {
     const auto type = _viewModel->presentation().context.tools().currentTool().value()->type;
     return type == ToolType::Pen1 || type == ToolType::Pen2 || type == ToolType::Eraser;
 }
 
-void WorkspaceCode::passOnDrag(const QMouseEvent& move)
+void WorkspaceCode::sendDelayedPress(const QMouseEvent& move)
 {
     if (move.buttons() == Qt::NoButton)
-        _heldPress.reset(); // another window has received the release
+        _delayedPress.reset(); // another window has received the release
     // Distance that a hand may move during a click. Even small handwriting is larger.
-    constexpr double tremble = 4;
+    constexpr double clickTolerance = 4;
     // Does not use `scenePosition`, because Qt updates that of a stored event together with the next one.
-    if (!_heldPress || (move.position() - _heldPress->position()).manhattanLength() < tremble)
+    if (!_delayedPress || (move.position() - _delayedPress->position()).manhattanLength() < clickTolerance)
         return;
-    _onlyDragsWrite = {};
-    const auto press = std::exchange(_heldPress, nullptr);
+    _ignoreClicksUntil = {};
+    const auto press = std::exchange(_delayedPress, nullptr);
     QCoreApplication::sendEvent(_window, press.get());
 }
 
@@ -226,11 +226,11 @@ void WorkspaceCode::passOnDrag(const QMouseEvent& move)
 bool WorkspaceCode::isOnPages(const QPointF& press) const
 {
     const auto route = PointerRoute::find(*_window, toPortable(press));
-    return _pages && !route.isStockControl() && !route.stops().empty()
-        && _pages->isAncestorOf(route.stops().front().item);
+    return _pages && !route.isStockControl() && !route.listenerEntries().empty()
+        && _pages->isAncestorOf(route.listenerEntries().front().item);
 }
 
-void WorkspaceCode::returnKeys()
+void WorkspaceCode::returnFocus()
 {
     const auto* const focused = _window ? _window->activeFocusItem() : nullptr;
     const bool isInMenu = focused && _menu->isAncestorOf(focused) && !focused->property("visualFocus").toBool();
@@ -238,7 +238,7 @@ void WorkspaceCode::returnKeys()
         _pages->forceActiveFocus();
 }
 
-void WorkspaceCode::leave()
+void WorkspaceCode::closeFrontmost()
 {
     auto& hide = _viewModel->menuVM()->commandHide;
     if (hide.isEnabled() && !_viewModel->overlayVM())

@@ -34,9 +34,9 @@ public:
 
     // Call it when the panel of the menu was closed. Returns the focus to the document, unless the user is navigating
     // with Tab.
-    Q_INVOKABLE void returnKeys();
+    Q_INVOKABLE void returnFocus();
     // Closes an open panel of the menu, or otherwise the screen above the documents.
-    Q_INVOKABLE void leave();
+    Q_INVOKABLE void closeFrontmost();
 
     // Whether there is a document among the dragged files. `drop` opens only documents.
     Q_INVOKABLE bool canDrop(const QList<QUrl>& urls) const { return !documents(urls).isEmpty(); }
@@ -50,17 +50,17 @@ private:
     static QStringList documents(const QList<QUrl>& urls); // paths of the PDF files
     void watchWindow();
     bool eventFilter(QObject* window, QEvent* event) override;
-    void rest();
-    bool isWorking(const QEvent& event) const; // whether the current tool uses the event
-    bool noticePress(const QPointerEvent& event); // returns whether the current tool uses the event on a page
+    void fadeControls();
+    bool isToolInput(const QEvent& event) const; // whether the current tool uses the event
+    bool onPress(const QPointerEvent& event); // returns whether the current tool uses the event on a page
     // Return whether the touch is withheld from the pages.
     bool beginTouch(const QTouchEvent& event);
-    bool endTouch(bool isLifted);
-    bool holdBack(const QMouseEvent& press); // whether the press is delayed until it is known to be a click or a drag
-    bool isBesideMenu(const QPointF& press) const; // whether the press is outside of the open menu
+    bool endTouch(bool isReleased);
+    bool delayPress(const QMouseEvent& press); // whether the press is delayed until it is known to be a click or a drag
+    bool isOutsideMenu(const QPointF& press) const; // whether the press is outside of the open menu
     void closeMenu();
-    bool leavesDots() const; // whether each click with the current tool changes the page
-    void passOnDrag(const QMouseEvent& move);
+    bool changesPageOnClick() const; // whether each click with the current tool changes the page
+    void sendDelayedPress(const QMouseEvent& move);
     bool isOnPages(const QPointF& press) const;
 
     QPointer<WorkspaceViewModel> _viewModel;
@@ -70,9 +70,9 @@ private:
     QPointer<QQuickWindow> _window;
     // While this has not expired, only drags draw on the page, and clicks do not. Lasts while another window has the
     // focus, and for the time of a double click after that, and after the menu was closed by a click.
-    QDeadlineTimer _onlyDragsWrite{0};
-    std::unique_ptr<QMouseEvent> _heldPress; // delayed until it is known to be a click or a drag
-    bool _isFingerForMenu = false; // lifting the finger closes the menu
+    QDeadlineTimer _ignoreClicksUntil{0};
+    std::unique_ptr<QMouseEvent> _delayedPress; // delayed until it is known to be a click or a drag
+    bool _closesMenuOnRelease = false; // lifting the finger closes the menu
     // The touch is withheld from the pages, with all fingers that follow. Otherwise, the second one would draw.
-    bool _isTouchTaken = false;
+    bool _isTouchWithheld = false;
 };

@@ -31,7 +31,7 @@ bool isMostOf(const IPdfElement& region, const IPdfElement& other)
     const Rectangle2D shown = region.page()->cropBounds();
     const Rectangle2D part = region.bounds().intersect(shown);
     const Rectangle2D whole = other.bounds().intersect(shown);
-    return whole.contains(part, 1) && part.area() > whole.area() / 2; // other programs round the corners
+    return whole.contains(part, 1) && part.area() > whole.area() / 2; // other programs round the coordinates
 }
 
 } // namespace
@@ -166,22 +166,22 @@ void CommandMoveElements::apply(ICommandDelegate& document)
     const quint32 pageCount = document.getPdf()->pageCount();
     std::erase_if(_requests, [&](const auto& request) { return request.targetPage > pageCount; });
 
-    Requests back;
+    Requests inverse;
     for (const auto& [element, targetPage, offset, targetIndex, measure] : _requests) {
         const auto page = element->page();
-        const Matrix2D turnBack = turnBetween(*document.getPdf()->getPage(targetPage), *page);
-        back.push_back(
-            {element, page->pageNumber(), -offset.transform(turnBack), element->index(), measureOf(element)});
+        const Matrix2D inverseRotation = rotationBetween(*document.getPdf()->getPage(targetPage), *page);
+        inverse.push_back(
+            {element, page->pageNumber(), -offset.transform(inverseRotation), element->index(), measureOf(element)});
     }
     // Undo must restore the elements from bottom to top, because each one needs those below it to get its old index.
-    std::ranges::sort(back, {}, &ElementMoveRequest::targetIndex);
+    std::ranges::sort(inverse, {}, &ElementMoveRequest::targetIndex);
     move(document, _requests);
-    _back = std::move(back);
+    _inverseRequests = std::move(inverse);
 }
 
 void CommandMoveElements::applyInverse(ICommandDelegate& document)
 {
-    move(document, _back);
+    move(document, _inverseRequests);
 }
 
 void CommandMoveElements::move(ICommandDelegate& document, const Requests& requests)
@@ -225,5 +225,5 @@ void CommandFlattenPage::apply(ICommandDelegate& document)
 void CommandImportXfdf::apply(ICommandDelegate& document)
 {
     const auto pdf = document.getPdf();
-    _leftOut = pdf->importXfdf(_content);
+    _skippedCount = pdf->importXfdf(_content);
 }

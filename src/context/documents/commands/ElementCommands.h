@@ -32,7 +32,7 @@ private:
     PdfElements _elements;
 };
 
-// Gives pages, or parts of them, a scale in place of the one that they had. What is measured there is measured anew.
+// Sets the scale of pages or of regions on them, replaces the previous one, and updates the measurements there.
 class CommandCalibratePages : public IDocumentCommand {
 public:
     explicit CommandCalibratePages(PdfElements viewports) : _viewports(std::move(viewports)) { }
@@ -70,7 +70,7 @@ public:
 private:
     PdfElements _elements;
     Matrix2D _matrix;
-    IPdfDocument::Measures _measures; // of those that have come to where another scale holds
+    IPdfDocument::Measures _measures; // previous scales of elements that were moved to a region with another scale
 };
 
 class CommandUpdateElements : public ExchangeCommand {
@@ -131,7 +131,7 @@ private:
     static void move(ICommandDelegate& document, const Requests& requests);
 
     Requests _requests; // each moves its element to the top of the z-order of the target page
-    Requests _back;
+    Requests _inverseRequests;
 };
 
 class CommandModifyLine : public ExchangeCommand {
@@ -179,7 +179,7 @@ public:
     {
     }
 
-    bool endsHistory() const override { return true; }
+    bool clearsHistory() const override { return true; }
     void apply(ICommandDelegate& document) override { document.getPdf()->flattenAnnotations(_annotations); }
 
 private:
@@ -190,7 +190,7 @@ class CommandFlattenPage : public PermanentCommand {
 public:
     CommandFlattenPage(Range<quint32> pages, bool includeForms) : _pages(pages), _includeForms(includeForms) { }
 
-    bool endsHistory() const override { return true; }
+    bool clearsHistory() const override { return true; }
     void apply(ICommandDelegate& document) override;
 
 private:
@@ -204,9 +204,12 @@ public:
     explicit CommandImportXfdf(QByteArray content) : _content(std::move(content)) { }
 
     void apply(ICommandDelegate& document) override;
-    int leftOut() const { return _leftOut; } // number of annotations that were skipped because their pages do not exist
+    int skippedCount() const
+    {
+        return _skippedCount;
+    } // number of annotations that were skipped because their pages do not exist
 
 private:
     QByteArray _content;
-    int _leftOut = 0;
+    int _skippedCount = 0;
 };

@@ -16,26 +16,27 @@ bool isOn(const IPdfWidgetRadioButton& button)
 
 } // namespace
 
-template <class Switch> void CommandUpdateSwitch<Switch>::apply(ICommandDelegate& document)
+template <class Toggle> void CommandUpdateToggle<Toggle>::apply(ICommandDelegate& document)
 {
     const auto on = findOn(*document.getPdf());
     document.getPdf()->update(_field, _isOn);
     // Ignores fields that are still on. They have the same name, but belong to another group: in some forms, the name
     // is empty.
-    const auto earlier = std::ranges::find_if(on, [&](const auto& field) { return field == _field || !isOn(*field); });
-    _earlier = earlier == on.end() ? nullptr : *earlier;
+    const auto previouslyOn =
+        std::ranges::find_if(on, [&](const auto& field) { return field == _field || !isOn(*field); });
+    _previouslyOn = previouslyOn == on.end() ? nullptr : *previouslyOn;
 }
 
-template <class Switch> void CommandUpdateSwitch<Switch>::applyInverse(ICommandDelegate& document)
+template <class Toggle> void CommandUpdateToggle<Toggle>::applyInverse(ICommandDelegate& document)
 {
-    if (_earlier)
-        document.getPdf()->update(_earlier, true);
+    if (_previouslyOn)
+        document.getPdf()->update(_previouslyOn, true);
     else
         document.getPdf()->update(_field, !_isOn);
 }
 
-template <class Switch>
-std::vector<std::shared_ptr<Switch>> CommandUpdateSwitch<Switch>::findOn(IPdfDocument& pdf) const
+template <class Toggle>
+std::vector<std::shared_ptr<Toggle>> CommandUpdateToggle<Toggle>::findOn(IPdfDocument& pdf) const
 {
     // Starts with the page of the field, because most groups are on one page, and searching others is slow. Searches
     // only that page for check boxes, because most have no group.
@@ -45,15 +46,15 @@ std::vector<std::shared_ptr<Switch>> CommandUpdateSwitch<Switch>::findOn(IPdfDoc
         pages.resize(1);
     AnnotationSearchQuery query;
     query.isAny({_field->type()});
-    std::vector<std::shared_ptr<Switch>> on;
+    std::vector<std::shared_ptr<Toggle>> on;
     for (auto page = pages.begin(); page != pages.end() && on.empty(); ++page)
         if ((*page)->hasAnnotations())
             for (const auto& annotation : (*page)->searchAnnotations(query))
-                if (auto field = std::dynamic_pointer_cast<Switch>(annotation);
+                if (auto field = std::dynamic_pointer_cast<Toggle>(annotation);
                     field && isOn(*field) && field->name() == _field->name())
                     on.push_back(std::move(field));
     return on;
 }
 
-template class CommandUpdateSwitch<IPdfWidgetCheckBox>;
-template class CommandUpdateSwitch<IPdfWidgetRadioButton>;
+template class CommandUpdateToggle<IPdfWidgetCheckBox>;
+template class CommandUpdateToggle<IPdfWidgetRadioButton>;

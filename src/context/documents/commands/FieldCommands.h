@@ -41,20 +41,20 @@ public:
 
 // Switches a check box or radio button. Switching one on may switch off another one of its group, which undo then
 // switches on again.
-template <class Switch> class CommandUpdateSwitch : public IDocumentCommand {
+template <class Toggle> class CommandUpdateToggle : public IDocumentCommand {
 public:
-    CommandUpdateSwitch(std::shared_ptr<Switch> field, bool isOn) : _field(std::move(field)), _isOn(isOn) { }
+    CommandUpdateToggle(std::shared_ptr<Toggle> field, bool isOn) : _field(std::move(field)), _isOn(isOn) { }
 
     void apply(ICommandDelegate& document) override;
     void applyInverse(ICommandDelegate& document) override;
 
 private:
-    std::vector<std::shared_ptr<Switch>> findOn(IPdfDocument& pdf) const;
+    std::vector<std::shared_ptr<Toggle>> findOn(IPdfDocument& pdf) const;
 
-    std::shared_ptr<Switch> _field;
+    std::shared_ptr<Toggle> _field;
     bool _isOn;
-    std::shared_ptr<Switch> _earlier; // field of the group that was on before; null if there was none
+    std::shared_ptr<Toggle> _previouslyOn; // field of the group that was on before; null if there was none
 };
 
-using CommandUpdateCheckBox = CommandUpdateSwitch<IPdfWidgetCheckBox>;
-using CommandUpdateRadioButton = CommandUpdateSwitch<IPdfWidgetRadioButton>;
+using CommandUpdateCheckBox = CommandUpdateToggle<IPdfWidgetCheckBox>;
+using CommandUpdateRadioButton = CommandUpdateToggle<IPdfWidgetRadioButton>;

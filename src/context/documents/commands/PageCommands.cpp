@@ -15,21 +15,21 @@ void CommandDeletePages::apply(ICommandDelegate& document)
 void InsertPagesCommand::apply(ICommandDelegate& document)
 {
     const auto pdf = document.getPdf();
-    if (_undone.empty()) {
+    if (_removedPages.empty()) {
         const quint32 countBefore = pdf->pageCount();
         insert(*pdf);
         const quint32 first = std::clamp(_beforePage, quint32(1), countBefore + 1);
         for (quint32 i = 0; i < pdf->pageCount() - countBefore; ++i)
             _numbers.push_back(first + i);
     } else
-        pdf->attachPages(_numbers.front(), _undone);
-    announce(document);
+        pdf->attachPages(_numbers.front(), _removedPages);
+    notifyInserted(document);
 }
 
 void InsertPagesCommand::applyInverse(ICommandDelegate& document)
 {
     const PagesDeleteArgs args(_numbers);
-    _undone = document.getPdf()->deletePages(args);
+    _removedPages = document.getPdf()->deletePages(args);
     document.invalidateDocStructure(StructureChangedArgs::create(args));
 }
 
@@ -39,7 +39,7 @@ void CommandImportPages::insert(IPdfDocument& pdf)
     _source = nullptr;
 }
 
-void CommandImportPages::announce(ICommandDelegate& document)
+void CommandImportPages::notifyInserted(ICommandDelegate& document)
 {
     std::set<quint32> pages;
     for (quint32 page = _startPage; page <= document.getPdf()->pageCount(); ++page)

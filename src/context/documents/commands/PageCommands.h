@@ -9,7 +9,7 @@ class CommandDeletePages : public PermanentCommand {
 public:
     explicit CommandDeletePages(PagesDeleteArgs args) : _args(std::move(args)) { }
 
-    bool endsHistory() const override { return true; }
+    bool clearsHistory() const override { return true; }
     void apply(ICommandDelegate& document) override;
 
 private:
@@ -28,12 +28,12 @@ protected:
     explicit InsertPagesCommand(quint32 beforePage) : _beforePage(beforePage) { }
 
     virtual void insert(IPdfDocument& pdf) = 0;
-    virtual void announce(ICommandDelegate& document) = 0;
+    virtual void notifyInserted(ICommandDelegate& document) = 0;
 
 private:
     quint32 _beforePage;
     std::vector<quint32> _numbers; // page numbers of the new pages
-    std::vector<std::shared_ptr<IPdfPage>> _undone;
+    std::vector<std::shared_ptr<IPdfPage>> _removedPages;
 };
 
 class CommandCreatePages : public InsertPagesCommand {
@@ -42,7 +42,7 @@ public:
 
 protected:
     void insert(IPdfDocument& pdf) override { pdf.createPages(_args); }
-    void announce(ICommandDelegate& document) override
+    void notifyInserted(ICommandDelegate& document) override
     {
         document.invalidateDocStructure(StructureChangedArgs::create(_args));
     }
@@ -60,7 +60,7 @@ public:
 
 protected:
     void insert(IPdfDocument& pdf) override { pdf.duplicatePages(_args); }
-    void announce(ICommandDelegate& document) override
+    void notifyInserted(ICommandDelegate& document) override
     {
         document.invalidateDocStructure(StructureChangedArgs::create(_args));
     }
@@ -79,7 +79,7 @@ public:
 
 protected:
     void insert(IPdfDocument& pdf) override;
-    void announce(ICommandDelegate& document) override;
+    void notifyInserted(ICommandDelegate& document) override;
 
 private:
     quint32 _startPage;

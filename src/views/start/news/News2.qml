@@ -14,5 +14,5 @@ NewsSlide {
         color: Theme.paper
         border { width: 1; color: Theme.line }
     }
-    InkWord { anchors.centerIn: parent; anchors.verticalCenterOffset: -12 }
+    HandwrittenWord { anchors.centerIn: parent; anchors.verticalCenterOffset: -12 }
 }
