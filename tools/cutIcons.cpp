@@ -3,8 +3,8 @@
 #include <iostream>
 #include <regex>
 
-// cutIcons FONT MAP TARGET: writes a font with the letters that the map names as "\uf267", and no others. The whole
-// font would take some megabytes of memory, twice.
+// cutIcons FONT MAP TARGET: writes a subset of the font with the characters that occur in the map as "\uf267". The
+// complete font would take several megabytes of memory, twice.
 int main(int, char** arguments)
 {
     hb_subset_input_t* const wanted = hb_subset_input_create_or_fail();
@@ -18,7 +18,7 @@ int main(int, char** arguments)
     hb_face_t* const font = hb_face_create(file, 0);
     hb_face_t* const subset = hb_subset_or_fail(font, wanted);
     if (!subset) {
-        std::cerr << "The letters of " << arguments[1] << " cannot be cut out.\n";
+        std::cerr << "Cannot create a subset of " << arguments[1] << ".\n";
         return 1;
     }
     hb_blob_t* const content = hb_face_reference_blob(subset);

@@ -1,23 +1,23 @@
 #!/usr/bin/env bash
-# tools/elsewhere.sh RELEASE [TESTS]: as root, does what ./check does, but in another release of Debian, such as trixie.
-# The release lies in build/RELEASE (3 GB), also what is built there: the next time goes on from that.
+# tools/elsewhere.sh RELEASE [TESTS]: runs ./check in a chroot with another Debian release, such as trixie. Needs root.
+# Keeps the release and its build in build/RELEASE (3 GB), so that the next run is faster.
 source "$(dirname "$0")/setup.sh"
-release=${1:?Which release of Debian?}
+release=${1:?Usage: tools/elsewhere.sh RELEASE [TESTS]}
 shift
-there=$top/build/$release
-inOwnMounts=(unshare --mount --propagation private) # they are gone as soon as it ends, however it does
-if [[ ! -e $there/quillmark ]]; then
+root=$top/build/$release
+withOwnMounts=(unshare --mount --propagation private) # mounts disappear when the command ends, even if it fails
+if [[ ! -e $root/quillmark ]]; then
     command -v debootstrap >/dev/null || apt-get install -y -q --no-install-recommends debootstrap
-    "${inOwnMounts[@]}" debootstrap --variant=minbase "$release" "$there"
-    cp /etc/apt/apt.conf.d/99* "$there/etc/apt/apt.conf.d/" 2>/dev/null || true # what this computer tells apt besides
-    mkdir -p "$there"/{built,quillmark}
+    "${withOwnMounts[@]}" debootstrap --variant=minbase "$release" "$root"
+    cp /etc/apt/apt.conf.d/99* "$root/etc/apt/apt.conf.d/" 2>/dev/null || true # such as a proxy
+    mkdir -p "$root"/{built,quillmark}
 fi
-exec "${inOwnMounts[@]}" bash -ec '
-    there=$1 top=$2
-    mount -t proc proc "$there/proc"
-    mount --rbind /dev "$there/dev"
-    mount --rbind /sys "$there/sys"
-    mount --bind "$top" "$there/quillmark"
-    mount --bind "$there/built" "$there/quillmark/build"
-    exec chroot "$there" env -i HOME=/root LANG=C.UTF-8 PATH="$PATH" ${JOBS:+JOBS=$JOBS} /quillmark/check "${@:3}"
-' _ "$there" "$top" "$@"
+exec "${withOwnMounts[@]}" bash -ec '
+    root=$1 top=$2
+    mount -t proc proc "$root/proc"
+    mount --rbind /dev "$root/dev"
+    mount --rbind /sys "$root/sys"
+    mount --bind "$top" "$root/quillmark"
+    mount --bind "$root/built" "$root/quillmark/build"
+    exec chroot "$root" env -i HOME=/root LANG=C.UTF-8 PATH="$PATH" ${JOBS:+JOBS=$JOBS} /quillmark/check "${@:3}"
+' _ "$root" "$top" "$@"

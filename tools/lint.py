@@ -1,11 +1,11 @@
 #!/usr/bin/env python3
-"""Checks what the compiler does not: tools/lint.py BUILD_FOLDER
+"""tools/lint.py BUILD_FOLDER: finds problems that the compiler does not report.
 
-- a closure or braced temporary inside a `co_await` expression: g++ 12 destroys it twice, so it gets a name before
-- rooms keep to the libraries that are theirs: MuPDF's and Qt's headers are visible everywhere
-- the code is formatted, and no line of markup is longer than a reader can follow
-- a `Text` says what format its words have: unasked, it takes those of a hostile file for markup and loads its pictures
-- clang-tidy finds no fault (a file is looked at again only when it or what it includes has changed)
+- lambdas and braced temporaries in `co_await` expressions, because g++ 12 destroys them twice
+- MuPDF and Qt headers that a module may not include
+- unformatted code, and long lines in QML files
+- `Text` items without a `textFormat`, because they would interpret text from a malicious file as HTML and load images
+- warnings of clang-tidy; unchanged files are skipped
 """
 
 import hashlib
@@ -41,13 +41,13 @@ QT_MODULES = {
 
 
 def withoutCommentsAndTexts(code):
-    """The same text with comments and string contents blanked, so that positions stay."""
+    """Replaces comments and strings with spaces, so that all positions stay the same."""
     blank = lambda match: re.sub(r"[^\n]", " ", match.group(0))
     return re.sub(r'//[^\n]*|/\*.*?\*/|R"(\w*)\(.*?\)\1"|"(?:\\.|[^"\\\n])*"|\'(?:\\.|[^\'\\\n])+\'', blank, code, flags=re.S)
 
 
 def opensBlock(code, brace):
-    """In formatted code a block's brace follows a space, a braced value's follows its type, `=`, `return`, `(` or `,`."""
+    """Whether the brace begins a block, not a braced initializer. Expects formatted code."""
     return code[brace - 1].isspace() and not re.search(r"(?:[=(,]|\breturn|\bco_return)\s*$", code[:brace])
 
 
@@ -61,7 +61,7 @@ def closingOf(code, opening):
 
 
 def expressionAround(code, position):
-    """The statement in which a co_await stands; of an `if`, `for` or `while` only the head."""
+    """Returns the statement that contains a co_await. For `if`, `for`, `while` and `switch`, only returns the condition."""
     start, depth = position, 0
     while start > 0 and not (depth == 0 and code[start - 1] == ";"):
         character = code[start - 1]
@@ -95,7 +95,7 @@ def coroutineTraps(path, code):
         expression = expressionAround(code, match.start())
         if CLOSURE.search(expression) or BRACED_TEMPORARY.search(expression):
             line = code.count("\n", 0, match.start()) + 1
-            yield f"{path}:{line}: give the closure or braced temporary beside this co_await a name on the line before"
+            yield f"{path}:{line}: assign the lambda or braced temporary in this co_await expression to a variable first"
 
 
 def qtModules():
@@ -107,23 +107,23 @@ def foreignIncludes(path, code, modules):
     parts = Path(path).parts
     if parts[0] != "src" or parts[1] == "app":
         return
-    room = parts[1]
+    name = parts[1]
     for number, line in enumerate(code.splitlines(), 1):
         include = re.match(r'#include [<"]([^>"]+)', line)
         if not include:
             continue
         header = include.group(1)
-        if header.startswith("mupdf/") and not (room == "engine" and (path.endswith(".cpp") or "inner" in parts)):
-            yield f"{path}:{number}: only the inside of the engine sees MuPDF"
+        if header.startswith("mupdf/") and not (name == "engine" and (path.endswith(".cpp") or "inner" in parts)):
+            yield f"{path}:{number}: only .cpp files and inner/ of engine may include MuPDF"
         module = header.split("/")[0] if "/" in header else modules.get(header)
-        if module and module.startswith("Qt") and module not in QT_MODULES.get(room, CORE):
-            yield f"{path}:{number}: {header} belongs to {module}, which room '{room}' does not use"
+        if module and module.startswith("Qt") and module not in QT_MODULES.get(name, CORE):
+            yield f"{path}:{number}: {name} may not use {module} ({header})"
 
 
 def longLines(path):
     for number, line in enumerate(Path(path).read_text().splitlines(), 1):
         if len(line) > MARKUP_WIDTH:
-            yield f"{path}:{number}: longer than {MARKUP_WIDTH} characters: give the item a block, or a repeated one a component"
+            yield f"{path}:{number}: longer than {MARKUP_WIDTH} characters: use several lines, or a component for repeated items"
 
 
 def guessedFormats(path):
@@ -132,20 +132,20 @@ def guessedFormats(path):
     for match in re.finditer(r"\bText \{", code):
         item = markup[match.end():closingOf(code, match.end() - 1)]
         if not re.search(r'\btextFormat:|\btext: "[^"]*"\s*[\n;}]', item):
-            yield f"{path}:{code.count(chr(10), 0, match.start()) + 1}: say `textFormat: Text.PlainText`"
+            yield f"{path}:{code.count(chr(10), 0, match.start()) + 1}: set a `textFormat`, usually Text.PlainText"
 
 
 def badFormat(paths):
     run = subprocess.run(["clang-format-19", "--dry-run", "-Werror", *paths], capture_output=True, text=True)
-    return sorted({line.split(":")[0] + ": run clang-format-19 -i on it" for line in run.stderr.splitlines() if "error:" in line})
+    return sorted({line.split(":")[0] + ": not formatted, run clang-format-19 -i" for line in run.stderr.splitlines() if "error:" in line})
 
 
 PRECOMPILED = re.compile(r"-Xclang -include(-pch)? -Xclang \S+ ")
 
 
 def tidy(entry, folder):
-    """Looks at one file, unless it looked the same the last time it was found clean. Precompiled headers are left out:
-    with them, nobody would see that the file lacks an include."""
+    """Runs clang-tidy on a file, unless its preprocessed code has passed before. Does not use precompiled headers,
+    because they would hide missing includes."""
     command = shlex.split(PRECOMPILED.sub("", entry["command"]))
     command = command[next(i for i, a in enumerate(command) if "clang++" in a):command.index("-o")]
     code = subprocess.run([*command, "-E", "-P", entry["file"]], cwd=entry["directory"], capture_output=True).stdout
@@ -162,12 +162,12 @@ def tidy(entry, folder):
 
 
 def ownFiles(*patterns):
-    """Of src, tests and benchmarks, also those that are not committed yet."""
+    """Returns matching files in src, tests and benchmarks, including uncommitted ones."""
     patterns = [f"{folder}/{pattern}" for folder in ("src", "tests", "benchmarks") for pattern in patterns]
     listing = ["git", "ls-files", "--cached", "--others", "--exclude-standard", *patterns]
     run = subprocess.run(listing, stdout=subprocess.PIPE, text=True)
     if not run.stdout:
-        sys.exit("Lint: git does not tell which files there are, so none was looked at.")
+        sys.exit("Lint: git found no files to check.")
     return [path for path in run.stdout.splitlines() if Path(path).exists()]
 
 
@@ -193,7 +193,7 @@ def main():
     with ThreadPoolExecutor(int(os.environ.get("JOBS", os.cpu_count()))) as pool:
         findings += filter(None, pool.map(lambda entry: tidy(entry, stamps), entries))
 
-    print("\n".join(findings) or "Lint: nothing found.")
+    print("\n".join(findings) or "Lint: no problems found.")
     sys.exit(bool(findings))
 
 

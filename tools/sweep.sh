@@ -1,12 +1,14 @@
 #!/usr/bin/env bash
-# tools/sweep.sh FOLDER: tries the PDF engine on every PDF below a folder. One process for each, with a time limit, so that
-# a crash or an endless document is counted and the sweep goes on. Other programs judge what it saves.
-# PASSWORDS="one two" are tried on protected documents, LIMIT=60 is the time for each in seconds.
-folder=$(realpath -- "${1:?Which folder?}")
+# tools/sweep.sh FOLDER: tests the PDF engine with all PDF files in a folder and its subfolders. Each file gets a
+# process of its own, so that crashes and endless loops do not stop the sweep. Other programs check the saved files.
+#
+# Environment variables: PASSWORDS="one two" for encrypted documents, LIMIT=60 for the time limit per file in seconds
+folder=$(realpath -- "${1:?Usage: tools/sweep.sh FOLDER}")
 source "$(dirname "$0")/setup.sh"
 build release sweep >/dev/null
 
-# The file as most programs write it today, or protected: without and with a password to open it.
+# makeVariant KIND FILE TARGET: copies the file as it is, rewrites it with object streams, or encrypts it, without
+# (protected) or with (locked) a password for opening it.
 makeVariant() {
     case $1 in
     plain) cp "$2" "$3" ;;
@@ -21,8 +23,8 @@ sweepOne() {
     folder=$(mktemp -d)
     for variant in plain streams protected locked; do
         makeVariant $variant "$1" "$folder/$variant.pdf"
-        [ -s "$folder/$variant.pdf" ] || continue # qpdf cannot read it, or its password is not known
-        # shellcheck disable=SC2086 # the passwords are several words
+        [ -s "$folder/$variant.pdf" ] || continue # qpdf cannot read the file, or does not know its password
+        # shellcheck disable=SC2086 # PASSWORDS contains several words
         result=$(timeout --kill-after=5 "${LIMIT:-60}" build/release/tools/sweep/sweep "$folder/$variant.pdf" \
             open ${PASSWORDS:-} 2>/dev/null)
         code=$?

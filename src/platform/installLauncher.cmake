@@ -1,10 +1,10 @@
-# Writes the program's launcher into the desktop's menu. Desktops find a program by its name only in the folders that
-# were known at login, which a new ~/.local/bin is not: outside the system's own folders the launcher names the place.
+# Installs the .desktop file. Outside of /usr, it contains the absolute path of the program, because the desktop only
+# has ~/.local/bin in its PATH if that existed at login.
 get_filename_component(prefix "${CMAKE_INSTALL_PREFIX}" ABSOLUTE)
 set(PROGRAM quillmark)
 if(NOT prefix MATCHES "^/usr(/local)?$")
     set(PROGRAM "${prefix}/bin/quillmark")
-    if(PROGRAM MATCHES "[^A-Za-z0-9/._+-]") # only then: xdg-open 1.1.3 takes quotes for a part of the name
+    if(PROGRAM MATCHES "[^A-Za-z0-9/._+-]") # xdg-open 1.1.3 would search for a name with quotes
         set(PROGRAM "\"${PROGRAM}\"")
     endif()
 endif()

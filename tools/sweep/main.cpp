@@ -1,6 +1,6 @@
-// sweep FILE [PASSWORD …]: does with one document what the program does with every document, also over a restart, and
-// lets other programs judge the files. Prints what came of it: "ok", "refused" (it cannot be read at all), "locked"
-// (none of the passwords opens it), or "failed" with the step.
+// sweep FILE [PASSWORD …]: reads, edits and saves a document as Quillmark does, and checks the result with qpdf and
+// Poppler. Prints "ok", "refused" (the file cannot be read), "locked" (no password is correct), or "failed" with the
+// step and the reason.
 
 #include <engine/Field.h>
 #include <engine/Library.h>
@@ -21,17 +21,17 @@ using namespace rudu;
 
 namespace {
 
-// Some pages never end. Whoever looks at them goes on after a while, and so does the sweep.
+// Cancels after ten seconds, because drawing some malformed pages never ends. That is no failure.
 void drawFirstPage(const PDFDoc& document)
 {
-    constexpr std::chrono::seconds patience(10);
+    constexpr std::chrono::seconds timeout(10);
     PDFDraw draw;
     std::mutex mutex;
     std::condition_variable changed;
     bool isDone = false;
-    std::thread impatient([&] {
+    std::thread watchdog([&] {
         std::unique_lock lock(mutex);
-        if (!changed.wait_for(lock, patience, [&] { return isDone; }))
+        if (!changed.wait_for(lock, timeout, [&] { return isDone; }))
             draw.setCancel(true);
     });
     const auto finish = [&] {
@@ -40,7 +40,7 @@ void drawFirstPage(const PDFDoc& document)
             isDone = true;
         }
         changed.notify_one();
-        impatient.join();
+        watchdog.join();
     };
     try {
         draw.toPng(document.page(1), 800, 800);
@@ -51,13 +51,13 @@ void drawFirstPage(const PDFDoc& document)
     finish();
 }
 
-// Some trees promise more pages than they have. Reading one that is not there sets the count right.
+// Some files have fewer pages than their /Count. The engine corrects the page count when a missing page is accessed.
 void settlePageCount(const PDFDoc& document)
 {
     try {
         static_cast<void>(document.page(document.pageCount()));
     } catch (const ArgumentOutOfRangeError&) {
-        // Now it is right.
+        // The page count is correct now.
     }
 }
 
@@ -100,7 +100,7 @@ void readAnnotations(const PDFDoc& document)
 const std::vector<std::vector<Point2D>> stroke = {{{10, 10}, {20, 30}, {40, 30}}};
 const QString strokeId = QStringLiteral("the-stroke-of-the-sweep");
 
-// It leaves no trace on the page, so every picture has to stay as it was.
+// Adds an invisible stroke, so that the rendered pages must not change.
 void addStroke(PDFDoc& document, int page)
 {
     Annot ink = document.createAnnot(AnnotType::Ink, {5, 5, 45, 35});
@@ -119,20 +119,20 @@ void requireStroke(const PDFDoc& document, int page)
     const std::vector<Annot> annots = document.page(page).annots();
     if (std::ranges::none_of(
             annots, [](const Annot& annot) { return annot.uniqueId() == strokeId && annot.inkStrokes() == stroke; }))
-        throw Error(QStringLiteral("The stroke is gone from page %1.").arg(page));
+        throw Error(QStringLiteral("The stroke is missing on page %1.").arg(page));
 }
 
-// What another program says about a file. Nothing when it takes too long.
-struct Answer {
+// Result of another program. Has no text if the program takes too long.
+struct Output {
     int exitCode = -1;
     QByteArray text;
 };
-Answer ask(const QString& program, const QStringList& arguments)
+Output run(const QString& program, const QStringList& arguments)
 {
-    constexpr int patienceMs = 20'000;
+    constexpr int timeoutMs = 20'000;
     QProcess process;
     process.start(program, arguments);
-    if (!process.waitForFinished(patienceMs)) {
+    if (!process.waitForFinished(timeoutMs)) {
         process.kill();
         process.waitForFinished();
         return {};
@@ -140,40 +140,40 @@ Answer ask(const QString& program, const QStringList& arguments)
     return {process.exitCode(), process.readAllStandardOutput()};
 }
 
-// What other readers find in a file.
+// How other programs read a file.
 struct Findings {
-    int faults = 0; // 1: such as they forgive; 2: worse
+    int severity = 0; // of the problems that qpdf reports; 1: warnings, 2: errors
     QByteArray text;
-    std::vector<QByteArray> pictures; // of the first pages
+    std::vector<QByteArray> images; // of the first three pages
 };
 Findings findingsIn(const QString& path, const QString& password)
 {
     const QTemporaryDir folder;
     const QStringList key{"-upw", password, "-opw", password};
-    const int code = ask("qpdf", {"--check", "--password=" + password, path}).exitCode;
-    Findings findings{code == 0 ? 0 : code == 3 ? 1 : 2, ask("pdftotext", key + QStringList{path, "-"}).text, {}};
-    ask("pdftoppm", key + QStringList{"-r", "36", "-gray", "-l", "3", path, folder.filePath("page")});
+    const int code = run("qpdf", {"--check", "--password=" + password, path}).exitCode;
+    Findings findings{code == 0 ? 0 : code == 3 ? 1 : 2, run("pdftotext", key + QStringList{path, "-"}).text, {}};
+    run("pdftoppm", key + QStringList{"-r", "36", "-gray", "-l", "3", path, folder.filePath("page")});
     for (const QString& name : QDir(folder.path()).entryList(QDir::Files))
-        findings.pictures.push_back(readFile(folder.filePath(name)).value());
+        findings.images.push_back(readFile(folder.filePath(name)).value());
     return findings;
 }
 
 void requireSame(const Findings& before, const Findings& after)
 {
-    if (after.faults > before.faults)
-        throw Error(QStringLiteral("Others find the file damaged."));
-    if (before.faults > after.faults) // they may find more than before
+    if (after.severity > before.severity)
+        throw Error(QStringLiteral("qpdf reports new problems."));
+    if (before.severity > after.severity) // saving has repaired the file, so there may be more text
         return;
     if (after.text != before.text)
-        throw Error(QStringLiteral("Others read another text."));
-    if (after.pictures != before.pictures)
-        throw Error(QStringLiteral("Others show other pages."));
+        throw Error(QStringLiteral("pdftotext returns different text."));
+    if (after.images != before.images)
+        throw Error(QStringLiteral("pdftoppm renders the pages differently."));
 }
 
-// One document in its working copy, with a restart whenever somebody wants it.
-class Desk {
+// A document with its working copy.
+class Session {
 public:
-    Desk(const QString& file, const QString& password) : _password(password)
+    Session(const QString& file, const QString& password) : _password(password)
     {
         replaceFile(copy, readFile(file).value());
         restart();
@@ -183,6 +183,7 @@ public:
         }
     }
 
+    // Saves the changes to the working copy, and opens that again.
     void restart()
     {
         if (document)
@@ -208,25 +209,25 @@ public:
     std::shared_ptr<PDFDoc> document;
 };
 
-// A note that was saved and then taken away can be read nowhere in the next file.
+// Saves a note, removes it, and saves again. The second file must not contain its text any more.
 void requireErased(const QString& file, const QString& password)
 {
     const QString text = QStringLiteral("the note of the sweep");
-    Desk first(file, password);
+    Session first(file, password);
     Annot note = first.document->createAnnot(AnnotType::Text, {10, 10, 30, 30});
     note.setContents(text);
     first.document->page(1).appendAnnot(note);
     const QString noted = first.save(QStringLiteral("noted.pdf"));
-    Desk second(noted, password);
+    Session second(noted, password);
     Page page = second.document->page(1);
     page.removeAnnot(int(page.annots().size()) - 1);
     second.restart();
     const QStringList options{"--password=" + password, "--decrypt", "--qdf", "--object-streams=disable"};
     const auto contains = [&](const QString& path) {
-        return ask("qpdf", options + QStringList{path, "-"}).text.contains(text.toLatin1());
+        return run("qpdf", options + QStringList{path, "-"}).text.contains(text.toLatin1());
     };
     if (!contains(noted) || contains(second.save(QStringLiteral("erased.pdf"))))
-        throw Error(QStringLiteral("The note can still be read."));
+        throw Error(QStringLiteral("The file still contains the removed note."));
 }
 
 int report(const char* result, const QString& message = {})
@@ -240,7 +241,7 @@ int report(const char* result, const QString& message = {})
 int main(int argc, char** argv)
 {
     if (argc < 2) {
-        std::fputs("Which file?\n", stderr);
+        std::fputs("Usage: sweep FILE [PASSWORD …]\n", stderr);
         return 2;
     }
     initialize();
@@ -272,23 +273,23 @@ int main(int argc, char** argv)
         step = "annotations";
         readAnnotations(*document);
         step = "restart";
-        Desk desk(path, password);
+        Session session(path, password);
         const Findings before = findingsIn(path, password);
-        const int last = desk.document->pageCount();
-        addStroke(*desk.document, 1);
-        desk.restart();
+        const int last = session.document->pageCount();
+        addStroke(*session.document, 1);
+        session.restart();
         step = "working copy";
-        requireSame(before, findingsIn(desk.copy, password));
+        requireSame(before, findingsIn(session.copy, password));
         step = "save";
-        addStroke(*desk.document, last);
-        const QString saved = desk.save(QStringLiteral("saved.pdf"));
+        addStroke(*session.document, last);
+        const QString saved = session.save(QStringLiteral("saved.pdf"));
         requireSame(before, findingsIn(saved, password));
         step = "reopen";
-        const Desk again(saved, password);
+        const Session again(saved, password);
         requireStroke(*again.document, 1);
         requireStroke(*again.document, last);
         if (last != document->pageCount())
-            throw Error(QStringLiteral("Pages are gone."));
+            throw Error(QStringLiteral("Pages are missing."));
         step = "erase";
         requireErased(path, password);
         return report("ok");
