@@ -678,6 +678,11 @@ void DocumentViewer::retractFormTap()
     _forms->retractTap();
 }
 
+bool DocumentViewer::hitsNextFormField(const DocumentInput& input) const
+{
+    return input.page() && _forms->isNextField(input.page(), input.pagePoint());
+}
+
 bool DocumentViewer::enterForm()
 {
     const auto page = getPage(_currentPage);

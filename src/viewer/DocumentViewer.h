@@ -165,6 +165,8 @@ public:
     bool showFormElements(const std::shared_ptr<DocumentViewerPage>& page, const std::shared_ptr<IPdfWidget>& widget);
     void beginFormTap(); // call it before each tap
     void retractFormTap(); // undoes what the last tap has changed in a form
+    // Whether the input is on another form field than the one that the last tap has changed.
+    bool hitsNextFormField(const DocumentInput& input) const;
     // Moves the focus to the first form field of the visible page. Returns false if there is none.
     bool enterForm();
     void hideAllForms();

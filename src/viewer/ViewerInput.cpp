@@ -180,8 +180,10 @@ void ViewerInput::tapCanceled()
 
 bool ViewerInput::doubleTapped(const PointerSample& tap)
 {
-    _viewer.retractFormTap(); // the first tap may have ticked a box beside it
     const DocumentInput input = DocumentInput::fromTap(_viewer, tap);
+    if (_viewer.hitsNextFormField(input)) // the user ticks neighboring boxes quickly
+        return tapped(tap);
+    _viewer.retractFormTap(); // the first tap may have ticked a box beside it
     if (offer(&IDocumentHandler::processDoubleTap, input))
         return true;
     if (!input.page())

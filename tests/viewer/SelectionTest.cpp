@@ -1138,6 +1138,16 @@ TEST_F(FilledPageTest, aDoubleTapBesideAFieldLeavesItAsItWas)
     EXPECT_TRUE(waitUntil([&] { return !red->isSelected(); }));
 }
 
+TEST_F(FilledPageTest, quickTapsOnNeighboringFieldsAreNoDoubleTap)
+{
+    const auto blue = field<IPdfWidgetRadioButton>(3);
+    for (const int x : {66, 84}) {
+        desk.fingerDown(1, {x, 270});
+        desk.fingerUp(1, {x, 270});
+    }
+    EXPECT_TRUE(waitUntil([&] { return blue->isSelected(); }));
+}
+
 TEST_F(FilledPageTest, choosingOneRadioButtonClearsTheOther)
 {
     const auto red = field<IPdfWidgetRadioButton>(2);

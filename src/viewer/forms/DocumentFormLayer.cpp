@@ -93,6 +93,14 @@ void DocumentFormLayer::retractTap()
         field->retractPress().forget();
 }
 
+bool DocumentFormLayer::isNextField(const std::shared_ptr<DocumentViewerPage>& page, const Point2D& point) const
+{
+    const auto last = _tapped.lock();
+    return last && std::ranges::any_of(page->content()->fields(), [&](const auto& widget) {
+        return widget != last->widget() && !widget->isReadonly() && widget->bounds().contains(point);
+    });
+}
+
 bool DocumentFormLayer::enter(const std::shared_ptr<DocumentViewerPage>& page)
 {
     return std::ranges::any_of(
