@@ -302,7 +302,8 @@ private:
     {
         const auto copy = DataPageElementBase::createCopy(item, true);
         copy->setPage(_doc->getPage(page));
-        return [doc = _doc, copy]() -> Task<> { co_await doc->pasteElements({copy}); };
+        const std::vector<std::shared_ptr<DataPageElementBase>> copies{copy};
+        return [doc = _doc, copies]() -> Task<> { co_await doc->pasteElements(copies); };
     }
 
     std::shared_ptr<DataMarkupBase> anyRecord(const std::shared_ptr<IPdfPage>& page)

@@ -24,7 +24,8 @@ T.ItemDelegate {
     readonly property size availableSize: Qt.size(width - 2 * padding, height - textHeight - Theme.gap - 2 * padding)
     readonly property real upright: Math.min(availableSize.width / paper.width, availableSize.height / paper.height)
     // Rotation must not enlarge the page.
-    readonly property real pageScale: isSideways ? Math.min(availableSize.width / paper.height, availableSize.height / paper.width, upright) : upright
+    readonly property real sideways: Math.min(availableSize.width / paper.height, availableSize.height / paper.width)
+    readonly property real pageScale: isSideways ? Math.min(sideways, upright) : upright
     readonly property size sheet: Qt.size(Math.round((isSideways ? paper.height : paper.width) * pageScale),
                                           Math.round((isSideways ? paper.width : paper.height) * pageScale))
 

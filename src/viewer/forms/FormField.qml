@@ -46,8 +46,11 @@ FocusScope {
     }
 
     // Keys that a field uses must not scroll the page, and Delete must not delete what is selected there.
-    Keys.onPressed: event => event.accepted = [Qt.Key_Left, Qt.Key_Up, Qt.Key_Right, Qt.Key_Down, Qt.Key_Delete, Qt.Key_Backspace].includes(event.key)
-                                              || usesPageKeys && [Qt.Key_PageUp, Qt.Key_PageDown, Qt.Key_Home, Qt.Key_End].includes(event.key)
+    Keys.onPressed: event => {
+        const fieldKeys = [Qt.Key_Left, Qt.Key_Up, Qt.Key_Right, Qt.Key_Down, Qt.Key_Delete, Qt.Key_Backspace]
+        const pageKeys = [Qt.Key_PageUp, Qt.Key_PageDown, Qt.Key_Home, Qt.Key_End]
+        event.accepted = fieldKeys.includes(event.key) || usesPageKeys && pageKeys.includes(event.key)
+    }
 
     // The focused control forwards its keys to this item, so that Tab follows the order of the form instead of Qt's
     // focus chain.

@@ -25,7 +25,8 @@ FocusScope {
         transformOrigin: Item.TopLeft
         wrapMode: Text.Wrap
         tabStopDistance: 2 * font.pixelSize // as `TextLayout` draws it
-        color: field.box.isStored && preeditText === "" ? "transparent" : field.shownInk // qmllint disable unqualified
+        // qmllint disable unqualified
+        color: field.box.isStored && preeditText === "" ? "transparent" : field.shownInk
         cursorDelegate: Caret { color: field.shownInk; visible: area.cursorVisible }
         // qmllint enable unqualified
         selectionColor: Theme.selection

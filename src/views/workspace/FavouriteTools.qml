@@ -107,7 +107,8 @@ Item {
                         value: strip.viewModel.hasColor(toolButton.item) ? toolButton.item.color.value : "transparent"
                     }
                     Label {
-                        anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: 2 - toolButton.bottomPadding }
+                        anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom }
+                        anchors.bottomMargin: 2 - toolButton.bottomPadding
                         visible: toolButton.isSized
                         text: "%L1".arg(toolButton.item.thickness.value)
                         font.pixelSize: Theme.caption
@@ -116,7 +117,10 @@ Item {
                 Timer {
                     interval: Application.styleHints.mousePressAndHoldInterval
                     running: toolButton.down
-                    onTriggered: toolButton.isLongPressed = Math.abs(toolButton.pressY - toolButton.pressedAt) < Application.styleHints.startDragDistance
+                    onTriggered: {
+                        const distance = Math.abs(toolButton.pressY - toolButton.pressedAt)
+                        toolButton.isLongPressed = distance < Application.styleHints.startDragDistance
+                    }
                 }
                 PointHandler { id: finger; acceptedDevices: PointerDevice.TouchScreen }
                 DragHandler {
