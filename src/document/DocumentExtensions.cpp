@@ -314,7 +314,7 @@ std::unique_ptr<IVectorGraphic> createGraphic(PageOverlayMode mode, const PaperS
     return createGraphic(mode, Rectangle2D(0, 0, size.dimensions().width(), size.dimensions().height()));
 }
 
-void pad(QString& text, TextElementType previousType)
+void pad(QString& text, TextElementType previousType, QStringView nextText)
 {
     switch (previousType) {
     case TextElementType::Flow:
@@ -324,7 +324,7 @@ void pad(QString& text, TextElementType previousType)
         text += u'\n';
         return;
     case TextElementType::Line:
-        if (const LineBreak end = lineBreakAfter(text); end == LineBreak::WithinWord)
+        if (const LineBreak end = lineBreakAfter(text, nextText); end == LineBreak::WithinWord)
             text.chop(1);
         else if (end == LineBreak::BetweenWords && !text.endsWith(u' '))
             text += u' ';

@@ -46,7 +46,7 @@ std::unique_ptr<IVectorGraphic> createGraphic(PageOverlayMode mode, const PaperS
 
 // Appends the separator between a text element of this type and the next one: line breaks or a space. If a line ends
 // with a hyphenated word, removes the hyphen instead.
-void pad(QString& text, TextElementType previousType);
+void pad(QString& text, TextElementType previousType, QStringView nextText);
 
 NumberFormats getRelevantList(const IPdfMeasure& measure, MeasureType type);
 // Return the size on the page of one real-world unit of this measure, such as a meter of a floor plan.

@@ -157,20 +157,16 @@ Point2D DocumentTextElement::caretEnd() const
 
 QString DocumentTextElement::toString() const
 {
-    QString text;
-    appendTo(text);
-    return text;
-}
-
-void DocumentTextElement::appendTo(QString& text) const
-{
     if (_type == TextElementType::Character)
-        text += QChar::requiresSurrogates(_value) ? QString::fromUcs4(&_value, 1) : expandLigature(QChar(_value));
+        return QChar::requiresSurrogates(_value) ? QString::fromUcs4(&_value, 1) : expandLigature(QChar(_value));
+    QString text;
     for (size_t i = 0; i < _children.size(); ++i) {
+        const QString next = _children[i]->toString();
         if (i > 0)
-            pad(text, levelBelow(_type));
-        _children[i]->appendTo(text);
+            pad(text, levelBelow(_type), next);
+        text += next;
     }
+    return text;
 }
 
 void DocumentTextElement::updateBounds()

@@ -46,7 +46,6 @@ public:
     // Null for a page, and for nodes from `createPart`.
     std::shared_ptr<const DocumentTextElement> parent() const { return _parent.lock(); }
     const Children& children() const { return _children; }
-    void appendTo(QString& text) const;
 
     // These functions do not update the quad. Call `updateBounds` after changing the children.
     void addChild(std::shared_ptr<const DocumentTextElement> child) { _children.push_back(std::move(child)); }

@@ -57,9 +57,10 @@ QString TextSelectionArgs::toString() const
 {
     QString text;
     for (size_t i = 0; i < _elements.size(); ++i) {
+        const QString next = _elements[i]->toString();
         if (i > 0)
-            pad(text, separatorLevel(*_elements[i - 1], *_elements[i]));
-        _elements[i]->appendTo(text);
+            pad(text, separatorLevel(*_elements[i - 1], *_elements[i]), next);
+        text += next;
     }
     return text;
 }

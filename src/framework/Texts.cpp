@@ -78,6 +78,14 @@ QRegularExpression emailPattern()
         QStringLiteral(R"(^%1@%2\.%3\.?\z)").arg(local, label, topLevel), QRegularExpression::CaseInsensitiveOption);
 }
 
+// Whether a hyphen between these texts is part of the word, as in "Baden-Württemberg" or "non-EU". Hyphenation rarely
+// divides a word before a capital letter, except for names such as "McCarthy" and words in capitals.
+bool isCompound(QStringView before, QStringView after)
+{
+    return !after.isEmpty() && after.front().isUpper() && !before.endsWith(u"Mc")
+        && (before.back().isLower() || (after.size() > 1 && after[1].isLower()));
+}
+
 } // namespace
 
 QByteArray fromHexToByteArray(const QString& hex)
@@ -102,7 +110,7 @@ QString expandLigature(QChar character)
     return found == std::end(ligatures) ? QString(character) : QString::fromUtf16(found->letters);
 }
 
-LineBreak lineBreakAfter(QStringView line)
+LineBreak lineBreakAfter(QStringView line, QStringView nextLine)
 {
     if (line.isEmpty() || isWrittenWithoutSpaces(line.back()))
         return LineBreak::WithoutSpace;
@@ -110,9 +118,10 @@ LineBreak lineBreakAfter(QStringView line)
     const QChar before = line.size() > 1 ? line[line.size() - 2] : u' ';
     constexpr QStringView hyphens = u"-\u2010";
     constexpr QStringView dashes = u"-\u2010\u2011\u2012\u2013\u2014";
-    if (last == QChar::SoftHyphen || (hyphens.contains(last) && before.isLetter()))
+    if (last == QChar::SoftHyphen
+        || (hyphens.contains(last) && before.isLetter() && !isCompound(line.chopped(1), nextLine)))
         return LineBreak::WithinWord;
-    if (dashes.contains(last) && !before.isSpace()) // a dash that is not a hyphen, such as between numbers
+    if (dashes.contains(last) && !before.isSpace()) // a dash that stays, such as between numbers
         return LineBreak::WithoutSpace;
     return LineBreak::BetweenWords;
 }

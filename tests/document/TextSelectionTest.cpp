@@ -146,6 +146,11 @@ TEST(CopiedText, goesOnBehindALineAsItWasWritten)
         const char* copied;
     } cases[] = {
         {"al-", "so", "also"},
+        {"Weber-", "Lorenz", "Weber-Lorenz"},
+        {"EU-", "Beamte", "EU-Beamte"},
+        {"non-", "EU", "non-EU"},
+        {"Mc-", "Carthy", "McCarthy"},
+        {"INTERNA-", "TIONAL", "INTERNATIONAL"},
         {"pages 34-", "35", "pages 34-35"},
         {"34\u2013", "35", "34\u201335"},
         {"so -", "or not", "so - or not"},
