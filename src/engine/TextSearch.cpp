@@ -10,7 +10,7 @@ namespace rudu {
 
 namespace {
 
-// Replaces the hyphen of a word that is divided at the end of a line. It matches a hyphen, or nothing.
+// Replaces a hyphen after a letter at the end of a line. It matches a hyphen, or nothing.
 constexpr char16_t lineHyphen = 0xAD;
 // Separates columns, so that no match extends across them.
 constexpr char16_t columnBreak = 0xFFFF;
@@ -79,7 +79,7 @@ public:
         const std::vector<TextLine>& lines = extractor.lines();
         for (std::size_t i = 0; i < lines.size(); ++i) {
             if (i > 0)
-                endLine(lines[i - 1], lines[i].flowId);
+                endLine(lines[i - 1], lines[i]);
             for (const TextWord& word : lines[i].words) {
                 if (&word != &lines[i].words.front())
                     add(' ', {});
@@ -116,15 +116,17 @@ private:
         _origins.push_back(_characters.size());
     }
 
-    void endLine(const TextLine& line, int nextFlowId)
+    void endLine(const TextLine& line, const TextLine& next)
     {
-        const bool isSameFlow = line.flowId == nextFlowId;
-        const LineBreak end = isSameFlow ? lineBreakAfter(line.words.back().text) : LineBreak::BetweenWords;
+        const bool isSameFlow = line.flowId == next.flowId;
+        const QString& text = line.words.back().text;
+        const LineBreak end = isSameFlow ? lineBreakAfter(text) : LineBreak::BetweenWords;
         if (!isSameFlow)
             addFolded(columnBreak);
         if (end == LineBreak::WithinWord) {
             _text.back() = lineHyphen;
-            _characters.back().character = QChar::SoftHyphen;
+            if (lineBreakAfter(text, next.words.front().text) == LineBreak::WithinWord) // not in "Weber-Lorenz"
+                _characters.back().character = QChar::SoftHyphen;
         } else if (end == LineBreak::BetweenWords)
             add(' ', {});
     }
@@ -158,7 +160,8 @@ private:
     bool isInWord(std::size_t position) const
     {
         const auto isWordCharacter = [&](std::size_t i) {
-            return _text[i] == lineHyphen || QChar(_text[i]).isLetterOrNumber() || QChar(_text[i]).isMark();
+            const QChar character = _text[i] == lineHyphen ? _characters[_origins[i]].character : QChar(_text[i]);
+            return character == QChar::SoftHyphen || character.isLetterOrNumber() || character.isMark();
         };
         return position > 0 && position < _text.size() && isWordCharacter(position - 1) && isWordCharacter(position);
     }

@@ -501,6 +501,9 @@ TEST(TextSearch, findsPageByPageWhatIsAskedFor)
 
     text.append(line(50, 700, "pages 34-") + line(50, 688, "35 of it"));
     EXPECT_EQ(search(text, "34-35").at(0).text, "34-35");
+    text.append(line(50, 700, "Java-") + line(50, 688, "Script"));
+    for (const char* const part : {"java", "script", "java-script", "javascript"})
+        EXPECT_EQ(search(text, part, false, true).size(), 1) << part;
 
     const TextHit divided = search(text, "concatenated").at(0);
     EXPECT_EQ(divided.quads.size(), 2);
