@@ -12,7 +12,7 @@ namespace {
 
 // Replaces a hyphen after a letter at the end of a line. It matches a hyphen, or nothing.
 constexpr char16_t lineHyphen = 0xAD;
-// Separates columns, so that no match extends across them.
+// Separates columns, so that no match extends across them, except for a word that is divided between them.
 constexpr char16_t columnBreak = 0xFFFF;
 constexpr int contextLength = 40; // on either side
 
@@ -119,14 +119,15 @@ private:
 
     void endLine(const TextLine& line, const TextLine& next)
     {
-        const bool isSameFlow = line.flowId == next.flowId;
         const QString& text = line.words.back().text;
-        const LineBreak end = isSameFlow ? lineBreakAfter(text) : LineBreak::BetweenWords;
-        if (!isSameFlow)
+        const QString& nextText = next.words.front().text;
+        const LineBreak end = lineBreakAfter(text);
+        if (line.flowId != next.flowId && (end != LineBreak::WithinWord || !nextText.front().isLower())) {
             addFolded(columnBreak);
-        if (end == LineBreak::WithinWord) {
+            add(' ', {});
+        } else if (end == LineBreak::WithinWord) {
             _text.back() = lineHyphen;
-            if (lineBreakAfter(text, next.words.front().text) == LineBreak::WithinWord) // not in "Weber-Lorenz"
+            if (lineBreakAfter(text, nextText) == LineBreak::WithinWord) // not in "Weber-Lorenz"
                 _characters.back().character = QChar::SoftHyphen;
         } else if (end == LineBreak::BetweenWords)
             add(' ', {});
