@@ -158,6 +158,19 @@ private:
         return position;
     }
 
+    double heightAt(std::size_t position) const
+    {
+        const TextQuad2D& quad = _characters[_origins[position]].quad;
+        return (quad.point4 - quad.point1).length();
+    }
+
+    // Whether the number of a footnote begins at this position, directly after a word.
+    bool isFootnoteMark(std::size_t position) const
+    {
+        return QChar(_text[position]).isDigit() && !QChar(_text[position - 1]).isDigit()
+            && heightAt(position) < 0.8 * heightAt(position - 1);
+    }
+
     // Whether the characters before and after this position belong to the same word.
     bool isInWord(std::size_t position) const
     {
@@ -165,7 +178,8 @@ private:
             const QChar character = _text[i] == lineHyphen ? _characters[_origins[i]].character : QChar(_text[i]);
             return character == QChar::SoftHyphen || character.isLetterOrNumber() || character.isMark();
         };
-        return position > 0 && position < _text.size() && isWordCharacter(position - 1) && isWordCharacter(position);
+        return position > 0 && position < _text.size() && isWordCharacter(position - 1) && isWordCharacter(position)
+            && !isFootnoteMark(position);
     }
 
     QString plainText(std::size_t begin, std::size_t end) const

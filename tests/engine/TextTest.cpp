@@ -504,6 +504,8 @@ TEST(TextSearch, findsPageByPageWhatIsAskedFor)
     text.append(line(50, 700, "Java-") + line(50, 688, "Script"));
     for (const char* const part : {"java", "script", "java-script", "javascript"})
         EXPECT_EQ(search(text, part, false, true).size(), 1) << part;
+    text.append("50 700 Td (Smith) Tj /H 6 Tf 4 Ts (12) Tj");
+    EXPECT_EQ(search(text, "smith", false, true).size(), 1); // the number refers to a footnote
 
     const TextHit divided = search(text, "concatenated").at(0);
     EXPECT_EQ(divided.quads.size(), 2);
