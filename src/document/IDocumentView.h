@@ -19,6 +19,9 @@ public:
     // Whether any part of the region is visible.
     virtual bool isRegionVisible(quint32 /*pageNumber*/, const Rectangle2D& /*region*/) const { return true; }
 
+    // The visible part of a page, in the coordinates of the page. Empty if the page is not visible.
+    virtual Rectangle2D visiblePart(quint32 /*pageNumber*/) const { return {}; }
+
     // The position in the upper left corner of the view. Its page number is 0 if nothing is displayed yet.
     virtual PageDestination place() const { return {}; }
 

@@ -819,6 +819,12 @@ bool DocumentViewer::isRegionVisible(quint32 pageNumber, const Rectangle2D& regi
     return page && page->state() == PageRenderMode::Visible && page->visiblePage().intersectsWith(region);
 }
 
+Rectangle2D DocumentViewer::visiblePart(quint32 pageNumber) const
+{
+    const auto page = getPage(static_cast<int>(pageNumber));
+    return page ? page->visiblePage() : Rectangle2D();
+}
+
 void DocumentViewer::showRegion(quint32 pageNumber, const Rectangle2D& region)
 {
     runAfterStroke([=, this] {

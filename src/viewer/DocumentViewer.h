@@ -214,6 +214,7 @@ public:
     Subscription createHighlight(quint32 pageNumber, const Rectangle2D& rectangle) override;
     void showRegion(quint32 pageNumber, const Rectangle2D& region) override;
     bool isRegionVisible(quint32 pageNumber, const Rectangle2D& region) const override;
+    Rectangle2D visiblePart(quint32 pageNumber) const override;
     // Call it when the view's height changes, for the region where the user is typing: an on-screen keyboard may have
     // taken the space. Scrolls to the region, unless it was not visible before.
     void keepRegionVisible(quint32 pageNumber, const Rectangle2D& region);

@@ -710,6 +710,30 @@ TEST_F(DocVMTest, onACroppedPageTextIsPastedWhereItShows)
     EXPECT_EQ(annotations(view).at(0), Rectangle2D(818, 296, 1018, 496));
 }
 
+TEST_F(DocVMTest, picturesAreInsertedIntoTheVisiblePartWhenZoomedIn)
+{
+    struct ZoomedReader : Reader {
+        explicit ZoomedReader(const Rectangle2D& visible) : Reader({}), visible(visible) { }
+        Rectangle2D visiblePart(quint32) const override { return visible; }
+        Rectangle2D visible;
+    };
+    auto& view = show(1);
+    write("cache/picture.png", png(600, 600));
+    storage->pick = makeShared<FileWrapper>(path("cache/picture.png"), StorageType::External);
+    const std::pair<Rectangle2D, Rectangle2D> cases[] = {
+        {{100, 500, 300, 600}, {Point2D(200, 550), 50, 50}},
+        {{0, 500, 612, 600}, {Point2D(306, 396), 550.8, 550.8}}, // the whole width is visible
+    };
+    for (const auto& [visible, inserted] : cases) {
+        ZoomedReader reader(visible);
+        view.contextDoc()->attachView(reader);
+        view.commandInsertImageFromFile.execute();
+        ASSERT_TRUE(waitForWork());
+        EXPECT_TRUE(annotations(view).back().equals(inserted, 0.01));
+        view.contextDoc()->detachView(reader);
+    }
+}
+
 TEST_F(DocVMTest, aPictureThatCannotBeReadKeepsNoOtherFromBeingPasted)
 {
     auto& view = show(1);

@@ -15,12 +15,6 @@ namespace {
 
 constexpr double maxFraction = 0.9; // of the page's width and height
 
-Rectangle2D largestImage(const IPdfPage& page)
-{
-    const Rectangle2D bounds = page.cropBounds();
-    return bounds.scale(maxFraction, bounds.center());
-}
-
 // Converts an offset on the displayed page, which may be rotated, to the coordinates of the page.
 Point2D toPageOffset(const IPdfPage& page, const Point2D& offset)
 {
@@ -371,13 +365,30 @@ Task<DocClipboard::Record> DocClipboard::createTextFromClipboard(std::shared_ptr
     co_return record;
 }
 
+// Returns the largest bounds for a new image, in the middle of the page. If neither the whole width nor the whole
+// height of the page is visible, the bounds are in the middle of the visible part, so that the user can see the whole
+// image.
+Rectangle2D DocClipboard::maxImageBounds(const IPdfPage& page) const
+{
+    constexpr double maxVisibleFraction = 0.5; // of the visible part's width and height
+    constexpr double nearlyWhole = 0.99; // tolerance for rounded scroll positions
+    const Rectangle2D bounds = page.cropBounds();
+    const auto* const view = _document.contextDoc()->view();
+    const Rectangle2D visible = view ? view->visiblePart(page.pageNumber()).intersect(bounds) : Rectangle2D();
+    const bool isZoomedIn = visible.hasDimensions() && visible.width() < nearlyWhole * bounds.width()
+        && visible.height() < nearlyWhole * bounds.height();
+    return isZoomedIn ? visible.scale(maxVisibleFraction, visible.center())
+                      : bounds.scale(maxFraction, bounds.center());
+}
+
 Task<DocClipboard::Record> DocClipboard::createImageFromClipboard(std::shared_ptr<IPdfPage> page)
 {
+    const Rectangle2D maxBounds = maxImageBounds(*page);
     const auto image = co_await _presentation.clipboard->tryGetBitmap(ImageFormat::Png);
     if (!image || !image->stream || image->width == 0 || image->height == 0)
         co_return nullptr;
     co_await toPool();
-    co_return DataRectangle::createNewImage(page, largestImage(*page), /*forceMaxBounds=*/false, /*isUpright=*/true,
+    co_return DataRectangle::createNewImage(page, maxBounds, /*forceMaxBounds=*/false, /*isUpright=*/true,
         image->stream->readAll(), image->width, image->height, PhotoOrientation::Normal);
 }
 
@@ -386,13 +397,14 @@ Task<std::shared_ptr<DataMarkupBase>> DocClipboard::createImageFromFile(std::sha
     const auto page = _document.targetPage();
     if (!page)
         co_return nullptr;
+    const Rectangle2D maxBounds = maxImageBounds(*page);
     QBuffer content;
     content.open(QIODevice::ReadWrite);
     co_await file->copyTo(content);
     const auto properties = co_await file->getImageProperties();
     co_await toPool();
     co_return DataRectangle::createNewImage(
-        page, largestImage(*page), /*forceMaxBounds=*/false, /*isUpright=*/true, content.data(), properties);
+        page, maxBounds, /*forceMaxBounds=*/false, /*isUpright=*/true, content.data(), properties);
 }
 
 Task<> DocClipboard::insertFromFile()

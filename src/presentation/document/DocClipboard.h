@@ -54,6 +54,7 @@ private:
 
     Task<std::vector<Clip>> readClipboard(std::shared_ptr<IPdfPage> page, QStringList& failures);
     Task<Record> createTextFromClipboard(std::shared_ptr<IPdfPage> page);
+    Rectangle2D maxImageBounds(const IPdfPage& page) const;
     Task<Record> createImageFromClipboard(std::shared_ptr<IPdfPage> page);
     Task<Record> createImageFromFile(std::shared_ptr<IFile> file); // null if there is no page
     Task<> insertImage(std::shared_ptr<IFile> file);
