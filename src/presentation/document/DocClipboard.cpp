@@ -423,9 +423,23 @@ Task<> DocClipboard::insertImage(std::shared_ptr<IFile> file)
     if (!file) // the user has canceled
         co_return;
     auto pending = beginPaste();
-    const auto record = co_await createImageFromFile(file);
-    if (!record || !completePaste(pending))
-        co_return;
-    const auto added = co_await _document.getDataEditor()->addAnnotation(record);
+    std::shared_ptr<IPdfMarkup> added;
+    try {
+        const auto record = co_await createImageFromFile(file);
+        if (!record || !completePaste(pending))
+            co_return;
+        added = co_await _document.getDataEditor()->addAnnotation(record);
+    } catch (const CanceledError&) {
+        throw;
+    } catch (const InvalidOperationError&) {
+        throw;
+    } catch (const StorageError&) {
+        throw;
+    } catch (...) { // such as EngineError, which has no message for the user
+        Logger::write(std::current_exception(), true);
+        throw FormatError(
+            QStringLiteral("“%1” cannot be inserted. It is damaged, or it is not a JPEG, PNG or TIFF picture.")
+                .arg(file->name()));
+    }
     selectAndShow({added}, added->page());
 }
