@@ -14,6 +14,7 @@
 #include <QImage>
 #include <QImageReader>
 #include <QMimeData>
+#include <QMimeDatabase>
 #include <QUrl>
 
 namespace {
@@ -97,13 +98,22 @@ Task<std::optional<QString>> ClipboardService::tryGetText()
     co_return isSvgSource(*content, text) ? std::nullopt : std::optional(text);
 }
 
+// Also returns images in unsupported formats, such as HEIC, so that the user gets a message about them. Omits those if
+// the clipboard contains a bitmap, too, because some programs copy an image both as a file and as a bitmap.
 Task<std::vector<std::shared_ptr<IFile>>> ClipboardService::tryGetImages()
 {
     std::vector<std::shared_ptr<IFile>> images;
     const auto* const content = co_await readClipboard();
+    const bool hasBitmap = content && content->hasImage();
+    const auto isImage = [&](const QFileInfo& file) {
+        if (isSupportedImageExtension(u'.' + file.suffix().toLower()))
+            return true;
+        const auto type = QMimeDatabase().mimeTypeForFile(file, QMimeDatabase::MatchExtension);
+        return !hasBitmap && type.name().startsWith(u"image/");
+    };
     for (const auto& url : content ? content->urls() : QList<QUrl>()) {
         const QFileInfo file(url.toLocalFile());
-        if (file.isFile() && isSupportedImageExtension(u'.' + file.suffix().toLower()))
+        if (file.isFile() && isImage(file))
             images.push_back(std::make_shared<FileWrapper>(file.filePath(), StorageType::External));
     }
     co_return images;

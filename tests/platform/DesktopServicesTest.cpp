@@ -220,7 +220,7 @@ TEST(ClipboardService, givesTextPicturesAndImageFiles)
 
     const QTemporaryDir folder;
     QList<QUrl> urls{QUrl::fromLocalFile(folder.path()), QUrl("https://example.org/a.png")};
-    for (const auto* name : {"a.png", "b.JPG", "c.pdf"}) {
+    for (const auto* name : {"a.png", "c.pdf", "d.heic", "b.JPG"}) {
         QFile file(folder.filePath(name));
         ASSERT_TRUE(file.open(QIODevice::WriteOnly));
         urls.push_back(QUrl::fromLocalFile(file.fileName()));
@@ -230,7 +230,7 @@ TEST(ClipboardService, givesTextPicturesAndImageFiles)
     files->setText(folder.filePath("a.png")); // file managers also set the paths as text
     QGuiApplication::clipboard()->setMimeData(files);
     const auto images = await(service.tryGetImages());
-    ASSERT_EQ(images.size(), 2u);
+    ASSERT_EQ(images.size(), 3u);
     EXPECT_EQ(images.back()->name(), "b.JPG"); // upper-case extension, as written by cameras
     EXPECT_FALSE(await(service.tryGetText())); // paths of copied files are not returned as text
 

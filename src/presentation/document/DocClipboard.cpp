@@ -323,9 +323,15 @@ Task<std::vector<DocClipboard::Clip>> DocClipboard::readClipboard(std::shared_pt
     std::vector<ClipSource> sources;
     sources.push_back({QStringLiteral("Failed to paste text from clipboard."), QStringLiteral("The copied text"),
         createTextFromClipboard(page)});
-    for (const auto& file : co_await _presentation.clipboard->tryGetImages())
-        sources.push_back({QStringLiteral("Failed to paste image files from clipboard."),
-            QStringLiteral("“%1”").arg(file->name()), createImageFromFile(file)});
+    const auto supportedTypes = _presentation.storage->supportedImageFileTypes();
+    for (const auto& file : co_await _presentation.clipboard->tryGetImages()) {
+        const QString name = QStringLiteral("“%1”").arg(file->name());
+        if (std::ranges::find(supportedTypes, file->extension().toLower()) == supportedTypes.end())
+            failures << notReadable(name);
+        else
+            sources.push_back(
+                {QStringLiteral("Failed to paste image files from clipboard."), name, createImageFromFile(file)});
+    }
     sources.push_back({QStringLiteral("Failed to paste bitmap from clipboard."), QStringLiteral("The copied picture"),
         createImageFromClipboard(page), true});
 
