@@ -346,7 +346,10 @@ QByteArray FDFDoc::toXfdf() const
             annots.push_back(placed.annot);
         xml.writeStartElement(QStringLiteral("pdf"));
         xml.writeDefaultNamespace(ownNamespace);
-        xml.writeCharacters(QString::fromLatin1(toPdf(annots).toBase64()));
+        const QByteArray pdf = toPdf(annots);
+        constexpr qsizetype pieceSize = 3 << 18; // divisible by 3, so that only the last piece has Base64 padding
+        for (qsizetype start = 0; start < pdf.size(); start += pieceSize) // in pieces, to save memory
+            xml.writeCharacters(QString::fromLatin1(pdf.mid(start, pieceSize).toBase64()));
         xml.writeEndElement();
     }
     xml.writeStartElement(QStringLiteral("annots"));
