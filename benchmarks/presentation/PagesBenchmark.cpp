@@ -66,7 +66,7 @@ void firstOfManyPictures(benchmark::State& state)
 }
 BENCHMARK(firstOfManyPictures)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
 
-// Time until the thumbnails are updated.
+// Time until the thumbnails are notified of the new order.
 void pageMovedAmongPictures(benchmark::State& state)
 {
     const ShownProgram program(longFile().path());

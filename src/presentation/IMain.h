@@ -18,8 +18,8 @@ Q_ENUM_NS(FavouriteToolsVisibility)
 } // namespace FavouriteToolsVisibilities
 using FavouriteToolsVisibilities::FavouriteToolsVisibility;
 
-// Interface of the workspace for other view models and their views: commands that open the other screens, dialogs, and
-// the options that several forms share. Add a command here for each new screen.
+// The workspace, as other view models and their views access it. It has a command for each screen that can be opened,
+// shows dialogs, and provides the options that several forms have in common.
 class IMain : public ViewModelBase {
     Q_OBJECT
     QML_NAMED_ELEMENT(Main)

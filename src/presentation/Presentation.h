@@ -33,8 +33,8 @@ struct Presentation : PresentationServices {
     IAppContext& context;
     IMain& main;
     PageBackground lastBackground; // look of the pages that were created last, as the default for the next ones
-    // Elements that were copied from one document and can be pasted into any. After that document is closed, they may
-    // still refer to its pages.
+    // Elements that were copied from one document and can be pasted into any. They may refer to its pages, and so keep
+    // that document in memory after it is closed.
     using CopiedElements = std::vector<std::shared_ptr<IPdfElement>>;
     const std::shared_ptr<CopiedElements> copiedElements = std::make_shared<CopiedElements>();
 };

@@ -106,7 +106,7 @@ TEST(DialogsTest, paperIsThatOfThePrinterWhichWasChosenLast)
 
     task->papers["Office"] = {};
     dialog->printer.set("Office");
-    EXPECT_FALSE(dialog->commandPrint.isEnabled()); // this printer does not support the selected paper size
+    EXPECT_FALSE(dialog->commandPrint.isEnabled()); // the paper sizes of this printer are not known yet
     dialog->commandCancel.execute();
     task->answer("Office", {"Letter"});
     EXPECT_FALSE(dialog->commandPrint.isEnabled());

@@ -455,7 +455,7 @@ TEST_F(DocVMTest, whatComesFromALargePageShowsOnASmallOneAndKeepsItsPlaceOnTheNe
     using Places = std::vector<Rectangle2D>;
     const std::pair<Places, Places> cases[] = {
         {{{500, 20, 540, 40}}, {{160, 0, 200, 20}}},
-        // One of them was cut off by the edge of the page.
+        // Without moving, the edge of the page would cut off one of them.
         {{{10, 700, 20, 710}, {10, 680, 20, 700}}, {{10, 20, 20, 30}, {10, 0, 20, 20}}},
         {{{10, 600, 20, 710}}, {{10, -92, 20, 18}}}, // higher than the page
         {{{10, 700, 20, 710}, {10, 650, 30, 660}}, {{10, 50, 20, 60}, {10, 0, 30, 10}}},
@@ -504,7 +504,8 @@ TEST_F(DocVMTest, whatIsCopiedAgainOnASmallPageKeepsItsPlaceOnTheNext)
         view.commandPasteCopiedElements.execute();
         ASSERT_TRUE(waitForWork());
     }
-    EXPECT_EQ(annotations(view, 3), (std::vector<Rectangle2D>{{160, 692, 200, 712}})); // as far from the top
+    // At the same distance from the top as on the small page.
+    EXPECT_EQ(annotations(view, 3), (std::vector<Rectangle2D>{{160, 692, 200, 712}}));
 }
 
 // A cut annotation is pasted immediately, after another document was shown, or after its page was deleted. In the last

@@ -171,7 +171,7 @@ TEST_F(MainMenuTest, aPanelThatComesLateBelongsToTheDocumentThatIsShownByThen)
     workspace.navigation = createNavigation();
     activate();
     menu->commandShow.execute();
-    menu->commandHide.execute(); // the next panel is opened after the closing animation
+    menu->commandHide.execute(); // the next panel waits until this one is closed
     menu->commandShowBookmarks.execute();
     const auto next = workspace.navigation = createNavigation();
     menu->refreshSelectedDoc();

@@ -6,7 +6,7 @@ namespace {
 
 using Letters = std::vector<std::shared_ptr<QString>>;
 
-// Equal letters are different items.
+// Items are different even if their texts are equal.
 class ReorderPayloadTest : public testing::Test {
 protected:
     // Creates a list from digits, which are indexes in `letters`.

@@ -76,9 +76,10 @@ private:
 
     Presentation& _presentation;
     DocBuilderSourceManager _sources;
-    int _runningOpens =
-        0; // running calls that open files: their sources must not be closed, though no page uses them yet
-    int _resets = 0;
+    // Number of running calls that open files. Meanwhile, no source may be closed, because its pages may not be in the
+    // list yet.
+    int _runningOpens = 0;
+    int _resets = 0; // lets these calls notice that the user has discarded all pages
     std::map<const DocBuilderArrangementVM*, Subscription> _filterChanges;
     Subscription _arrangementsChanged;
 };

@@ -2,7 +2,7 @@
 
 #include <presentation/dialogs/DialogViewModelBase.h>
 
-// A question to the user, or a message with a single button. Escape chooses the last answer.
+// A question to the user, or a message with a single button. Enter chooses `enterAnswer`, Escape the last answer.
 class MessageViewModel : public DialogViewModelBase {
     Q_OBJECT
     VIEW_MODEL(Unknown, Message)

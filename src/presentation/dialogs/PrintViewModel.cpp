@@ -23,7 +23,7 @@ PrintViewModel::PrintViewModel(std::shared_ptr<IPrintTask> task)
     : printer(printersOf(*task),
           [](const QString& name) { return name.isEmpty() ? QStringLiteral("PDF file (pages as pictures)") : name; }),
       paper({PrinterPaper()}, [](const PrinterPaper& size) { return size.name; }),
-      // Pages are printed as images: a higher resolution needs time and memory, and makes no visible difference.
+      // Pages are printed as images. More than 600 dpi would take time and memory without a visible difference.
       dotsPerInch({150, 300, 600}, qualityOf), _task(std::move(task))
 {
     printer.set(_task->defaultPrinter());

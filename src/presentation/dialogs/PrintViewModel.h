@@ -16,8 +16,7 @@ class PrintViewModel : public DialogViewModelBase {
     PROPERTY(int, fromPage, setFromPage, 1)
     PROPERTY(int, toPage, setToPage, 1)
     SELECTION(PrinterPaper, paper)
-    PROPERTY(
-        bool, hasPaperSizes, setHasPaperSizes) // false until the printer has reported its sizes, which may take long
+    PROPERTY(bool, hasPaperSizes, setHasPaperSizes) // false until the printer has reported them, which may take long
     PROPERTY(bool, isLandscape, setIsLandscape)
     PROPERTY(bool, hasAnnotations, setHasAnnotations, true)
     PROPERTY(bool, isAutoRotated, setIsAutoRotated, true)

@@ -31,9 +31,9 @@ template <class T> Rectangle2D boundsOf(const T& elements)
 
 using Copies = std::vector<std::shared_ptr<DataPageElementBase>>;
 
-// If a copy would be completely outside of the page, moves all copies by the shortest distance that makes them visible.
-// If they are larger than the page, they cover it, and those still outside are moved together. With `areWhole`, copies
-// that fit on the page are not cut off by its edge. Returns whether copies were moved.
+// If a copy is completely outside of the page, moves all copies together by the shortest distance onto the page. If all
+// of them do not fit there, those that are still outside are moved again. With `areWhole`, this also applies to copies
+// that fit on the page but are cut off by its edge. Returns whether copies were moved.
 bool moveIntoPage(const Rectangle2D& shown, Copies copies, bool areWhole)
 {
     const auto isShown = [&](const auto& copy) {

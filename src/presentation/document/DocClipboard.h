@@ -7,17 +7,17 @@
 
 class DocVM;
 
-// Copies the selection of a document: annotations within this program, text to the system clipboard. Pastes from there,
-// and inserts images from files and from the camera, on the current page.
+// Copies the selection of a document: annotations within this program, text to the system clipboard. Pastes both onto
+// the current page, and inserts images from other programs, from files and from the camera there.
 class DocClipboard {
 public:
     explicit DocClipboard(DocVM& document);
 
     void copy();
-    void cut(); // keeps what cannot be pasted
+    void cut(); // does not delete elements that cannot be pasted
     void clear() { _copiedElements->clear(); }
-    Task<> replaceCopiesByRecords(); // call this before the document is closed, so that the copied elements can still
-                                     // be pasted
+    // Must be called before the document is closed. Otherwise, the copied elements could not be pasted any more.
+    Task<> replaceCopiesByRecords();
 
     Task<> paste();
     // Cancels the latest paste or insertion while its data is still being read. Returns false if there is none: then,
@@ -34,7 +34,7 @@ private:
         Record record;
     };
 
-    Elements copyableElements() const; // bounds of the selected elements
+    Elements copyableElements() const; // the selected elements, except for those that cannot be pasted
 
     // Copies that were moved, because their page is too small to show them where they were copied. Other pages may be
     // large enough, so the next paste there starts from copies of the sources.
@@ -45,7 +45,8 @@ private:
 
     using PendingPaste = std::shared_ptr<bool>; // its value becomes false when the user cancels
     PendingPaste beginPaste();
-    static bool completePaste(PendingPaste& pending); // call before changing the document; false: the user has canceled
+    // Must be called directly before the document is changed. Returns false if the user has canceled.
+    static bool completePaste(PendingPaste& pending);
 
     Task<> pasteOnto(std::shared_ptr<IPdfPage> page, PendingPaste& pending);
     Task<DataEditor::Markups> addPasted(std::vector<Clip> clips, QStringList& failures);
@@ -64,6 +65,6 @@ private:
     const std::shared_ptr<Elements> _copiedElements = _presentation.copiedElements;
     MovedPaste _moved; // empty if the last paste kept its position, or its elements were copied again
     std::vector<std::weak_ptr<bool>> _pendingPastes;
-    QElapsedTimer _sinceLatestPaste; // time since the latest reading began
+    QElapsedTimer _sinceLatestPaste; // time since the user started the latest paste or insertion
     AsyncLock _pasteLock; // for one paste at a time, because the position of copies depends on the previous one
 };

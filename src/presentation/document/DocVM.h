@@ -37,8 +37,8 @@ class DocVM : public ViewModelPartBase,
     Q_OBJECT
     VIEW_MODEL(Document)
 
-    // For the view of the document. Setting a `trigger…` property always emits its signal, even if the value is the
-    // same.
+    // For the view of the document. The `trigger…` properties are requests to the view: their signals are also emitted
+    // if the value is the same as before.
     Q_PROPERTY(QVariant contextDoc READ contextDocInQml CONSTANT)
     Q_PROPERTY(DocLoadingStates::DocLoadingState loadingState READ loadingState NOTIFY loadingStateChanged)
     Q_PROPERTY(LoadingStates::LoadingState savingState READ savingState NOTIFY savingStateChanged)
@@ -171,7 +171,8 @@ public:
     // These two add the current position to the navigation history, so that the user can go back.
     void changePageWithHistory(int toPage);
     void jumpTo(const PageDestination& destination);
-    void reportNavigationState(); // tells the workspace the page, and whether the user can go back and forward
+    // Reports the current page to the workspace, and whether the user can go back and forward.
+    void reportNavigationState();
     void undoPageNavigation() { moveInHistory(&PageNavigationHistory::undoChange); }
     void redoPageNavigation() { moveInHistory(&PageNavigationHistory::redoChange); }
     DocLayoutMode docLayoutMode() const { return _docLayoutMode; }

@@ -82,7 +82,7 @@ void onFileOpened(Presentation& presentation, ContextResponseType status, FileOp
         presentation.context.analytics().trackDocumentOpen(method);
     if (status != ContextResponseType::AlreadyExists)
         return;
-    presentation.main.commandShowWorkspace.execute(); // a document that was selected already is not shown otherwise
+    presentation.main.commandShowWorkspace.execute(); // another screen may cover the document
     presentation.main.commandShowTabbedDocuments.execute();
 }
 

@@ -35,8 +35,8 @@ public:
     QString sizeText() const { return readableFileSize(size()); }
     bool isImage() const { return !pdfFile(); }
     CreateImageHandler createThumbnailHandler() const;
-    Q_INVOKABLE QString
-    distinguishingFolder() const; // the part of its folder that tells it from recent files of the same name
+    // Returns the part of the file's folder that distinguishes it from recent files with the same name.
+    Q_INVOKABLE QString distinguishingFolder() const;
 
     Task<> updateDetails();
     Task<> updatePinCommands();

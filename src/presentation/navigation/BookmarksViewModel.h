@@ -35,7 +35,7 @@ class BookmarksViewModel : public ViewModelPartBase {
     PROPERTY(bool, isModifyingExpansion, setIsModifyingExpansion) // the menu for expanding or collapsing all is open
     Q_PROPERTY(bool isPageSyncingActive READ isPageSyncingActive WRITE setIsPageSyncingActive NOTIFY
             isPageSyncingActiveChanged) // the selection follows the current page
-    COMMAND_WITH(Item, commandSelect, [this](const Item& item) { selectAndGoTo(item); }) // and goes to its page
+    COMMAND_WITH(Item, commandSelect, [this](const Item& item) { selectAndGoTo(item); }) // also goes to its page
     COMMAND(commandCreateTop, [this] { create(commandCreateTop, nullptr, 0); })
     COMMAND(commandCreateBottom, [this] { create(commandCreateBottom, nullptr, -1); })
     COMMAND(commandCreateAfter, [this] { createAfter(); }, false) // these four are enabled while a bookmark is selected

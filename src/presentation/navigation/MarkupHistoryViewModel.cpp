@@ -17,7 +17,7 @@ const std::vector<MarkupOrder> orders{
     {"Page (High to low)", MarkupOrder::Page, true},
 };
 
-// Returns a negative number if `a` comes before `b`. Markup without a date comes before markup with a date.
+// Returns a negative number if `a` comes before `b` in ascending order. Markup without a date comes first.
 int compare(const MarkupHistoryItemViewModel& a, const MarkupHistoryItemViewModel& b, MarkupOrder::Key key)
 {
     switch (key) {

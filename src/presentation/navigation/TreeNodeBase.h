@@ -79,7 +79,7 @@ public:
 
     const ReadOnlyObservableCollection<Node>& flattenedCollection() const { return _flattened; }
     Nodes getExpandedFlattenedCollection() const; // all nodes, including hidden ones
-    int findFlattenedIndex(const Node& item) const; // index among the visible nodes, or their number if it is hidden
+    int findFlattenedIndex(const Node& item) const; // index among the visible nodes; their count if it is hidden
 
     void insertBefore(const Node& existing, const Node& item) { insertSibling(existing, 0, item); }
     void insertAfter(const Node& existing, const Node& item) { insertSibling(existing, 1, item); }

@@ -31,8 +31,8 @@ public:
     PaperColor selectedColor;
 
     PageBackground background() const;
-    void setBackground(
-        const PageBackground& background); // selects the first pattern if that of `background` is not available
+    // Selects the first pattern if that of `background` is not available.
+    void setBackground(const PageBackground& background);
 
 protected:
     IAppContext& _context;

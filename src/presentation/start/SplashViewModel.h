@@ -13,8 +13,8 @@ Q_ENUM_NS(SplashScreen)
 } // namespace SplashScreens
 using SplashScreens::SplashScreen;
 
-// What the window shows before the workspace: the news after an update, and on the very first start a form for the
-// user's name and the tour.
+// Content of the window before the workspace is shown: the news of a new version, and on the very first start a form
+// for the user's name and the tour.
 class SplashViewModel : public ViewModelBase {
     Q_OBJECT
     VIEW_MODEL(Unknown, Splash)

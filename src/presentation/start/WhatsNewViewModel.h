@@ -4,7 +4,8 @@
 #include <presentation/dialogs/DialogViewModelBase.h>
 #include <presentation/Presentation.h>
 
-// News about this version, shown on the first start after an update. New users see an introduction instead.
+// The new features of this version, shown when it is started for the first time. For new users of the program, the
+// dialog has another title.
 class WhatsNewViewModel : public DialogViewModelBase {
     Q_OBJECT
     VIEW_MODEL(WhatsNew)

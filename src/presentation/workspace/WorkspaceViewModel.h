@@ -31,8 +31,8 @@ class WorkspaceViewModel : public IMain,
     DEPENDENT_PROPERTY(ViewModelBase, overlayVM, setOverlayVM) // a screen that covers the document
     Q_PROPERTY(ViewModelBase* dialogVM READ dialogVM NOTIFY dialogVMChanged) // covers everything
     COMMAND(commandCancelDialog, [this] { cancelDialog(); })
-    Q_PROPERTY(
-        ObservableCollectionBase* runningOperations READ runningOperations CONSTANT) // names of running operations
+    // Names of the running operations.
+    Q_PROPERTY(ObservableCollectionBase* runningOperations READ runningOperations CONSTANT)
 
     // The current document
     PROPERTY(QString, docTitle, setDocTitle)
