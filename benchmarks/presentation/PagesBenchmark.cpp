@@ -41,7 +41,7 @@ void flingThroughThumbnails(benchmark::State& state)
 BENCHMARK(flingThroughThumbnails)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 // Requests the thumbnails of a thousand pages, as after fast scrolling.
-std::vector<Task<QByteArray>> askForPictures(ThumbCache& cache)
+std::vector<Task<QByteArray>> requestThumbnails(ThumbCache& cache)
 {
     std::vector<Task<QByteArray>> pictures;
     for (quint32 page = 1; page <= 1000; ++page)
@@ -49,7 +49,7 @@ std::vector<Task<QByteArray>> askForPictures(ThumbCache& cache)
     return pictures;
 }
 
-void firstOfManyPictures(benchmark::State& state)
+void firstOfManyThumbnails(benchmark::State& state)
 {
     const ShownProgram program(longFile().path());
     ThumbCache& cache = *program.document().contextDoc()->thumbCache();
@@ -57,24 +57,24 @@ void firstOfManyPictures(benchmark::State& state)
         await(cache.clearCache());
         QElapsedTimer time;
         time.start();
-        const auto pictures = askForPictures(cache);
+        const auto pictures = requestThumbnails(cache);
         waitUntil([&] { return std::ranges::any_of(pictures, &Task<QByteArray>::isDone); });
         state.SetIterationTime(msSince(time) / 1000);
         for (const auto& picture : pictures)
             await(picture);
     }
 }
-BENCHMARK(firstOfManyPictures)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
+BENCHMARK(firstOfManyThumbnails)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
 
 // Time until the thumbnails are notified of the new order.
-void pageMovedAmongPictures(benchmark::State& state)
+void movePageAmongThumbnails(benchmark::State& state)
 {
     const ShownProgram program(longFile().path());
     ContextDoc& document = *program.document().contextDoc();
     bool isKnown = false;
     const auto listening = document.docStructureChanged.subscribe([&](const auto&) { isKnown = true; });
     for (auto _ : state) {
-        for (const auto& picture : askForPictures(*document.thumbCache()))
+        for (const auto& picture : requestThumbnails(*document.thumbCache()))
             await(picture);
         await(delay(std::chrono::seconds(1))); // waits until the thumbnails are on the disk
         isKnown = false;
@@ -86,7 +86,7 @@ void pageMovedAmongPictures(benchmark::State& state)
         await(moving);
     }
 }
-BENCHMARK(pageMovedAmongPictures)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
+BENCHMARK(movePageAmongThumbnails)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
 
 // Time until the first progress is reported, and from canceling to the end. The user can cancel at any time.
 void buildDocument(benchmark::State& state)

@@ -48,15 +48,15 @@ public:
             palm.emplace_back(i, states[index], touch, _window.mapToGlobal(touch));
         }
         QTouchEvent touch(touchEvents[index], &_screen, Qt::NoModifier, palm);
-        tell(touch);
+        send(touch);
         QTabletEvent tip(penEvents[index], &_pen, place, _window.mapToGlobal(place), pressure, 0, 0, 0, 0, 0,
             Qt::NoModifier, step == Step::GoOn ? Qt::NoButton : Qt::LeftButton,
             step == Step::End ? Qt::NoButton : Qt::LeftButton);
-        tell(tip);
+        send(tip);
     }
 
 private:
-    void tell(QPointerEvent& event)
+    void send(QPointerEvent& event)
     {
         event.setTimestamp(static_cast<quint64>(msSince(_start)));
         QCoreApplication::sendEvent(&_window, &event);
@@ -75,41 +75,41 @@ private:
 // event to the frame that shows it, and the work of the UI thread for each frame.
 void write(benchmark::State& state, ShownProgram& program)
 {
-    constexpr int readingCount = 1200;
-    constexpr int readingsOfWord = 100;
-    constexpr int lastReading = 80; // last sample of a word; after it, the hand moves to the next word
-    constexpr int readingsOfFrame = 4;
-    constexpr auto readingTime = 4167us;
+    constexpr int sampleCount = 1200;
+    constexpr int samplesPerWord = 100;
+    constexpr int lastSampleOfWord = 80; // last sample of a word; after it, the hand moves to the next word
+    constexpr int samplesPerFrame = 4;
+    constexpr auto sampleInterval = 4167us;
 
     program.workspace().presentation().context.tools().selectTool(ToolType::Pen1);
     WritingHand hand(program.window);
-    std::vector<Clock::time_point> waiting;
+    std::vector<Clock::time_point> pendingSamples;
     std::vector<double> delays;
     std::vector<double> work;
     int frameCount = 0;
     const auto shown = QObject::connect(&program.window, &QQuickWindow::frameSwapped, [&] {
         ++frameCount;
-        for (const auto& reading : std::exchange(waiting, {}))
-            delays.push_back(msSince(reading));
+        for (const auto& sample : std::exchange(pendingSamples, {}))
+            delays.push_back(msSince(sample));
     });
     for (auto _ : state) {
         const auto start = Clock::now();
         double worked = workedMs();
-        for (int i = 0; i < readingCount; ++i) {
-            const int word = i / readingsOfWord;
-            const int reading = i % readingsOfWord;
-            const double t = reading * 0.15;
+        for (int i = 0; i < sampleCount; ++i) {
+            const int word = i / samplesPerWord;
+            const int sample = i % samplesPerWord;
+            const double t = sample * 0.15;
             const QPointF place(
                 450 + 90 * (word % 4) + 3 * t + 6 * std::cos(t), 250 + 40 * (word / 4) + 8 * std::sin(t));
-            if (reading <= lastReading) {
-                waiting.push_back(Clock::now());
-                hand.write(reading == 0          ? Step::Begin
-                        : reading == lastReading ? Step::End
-                                                 : Step::GoOn,
+            if (sample <= lastSampleOfWord) {
+                pendingSamples.push_back(Clock::now());
+                hand.write(sample == 0               ? Step::Begin
+                        : sample == lastSampleOfWord ? Step::End
+                                                     : Step::GoOn,
                     place, 0.5 + 0.3 * std::sin(t * 0.3));
             }
-            waitUntil(start + (i + 1) * readingTime);
-            if (i % readingsOfFrame == readingsOfFrame - 1) {
+            waitUntil(start + (i + 1) * sampleInterval);
+            if (i % samplesPerFrame == samplesPerFrame - 1) {
                 const double now = workedMs();
                 work.push_back(now - std::exchange(worked, now));
             }

@@ -20,7 +20,7 @@ TEST(DialogsTest, theFirstAnswerEndsADialog)
     EXPECT_NO_THROW(await(dialog->task()));
 }
 
-TEST(DialogsTest, deletingAnswersToo)
+TEST(DialogsTest, deletingEndsTheDialog)
 {
     TextEntryViewModel::Options options;
     options.canDelete = true;
@@ -45,7 +45,7 @@ TEST(DialogsTest, aScaleNeedsTwoLengths)
     EXPECT_THROW(await(dialog->task()), CanceledError);
 }
 
-TEST(DialogsTest, aMeasuredLengthIsToldInTheChosenUnit)
+TEST(DialogsTest, measuredLengthIsConvertedToTheSelectedUnit)
 {
     const auto dialog = makeShared<ViewportFormViewModel>(false);
     dialog->setMeasured(Length::fromPostScriptPoints(72));
@@ -91,7 +91,7 @@ TEST(DialogsTest, aBookmarkHasANameAndLeadsToAPageOfTheDocument)
     EXPECT_NO_THROW(await(form->task()));
 }
 
-TEST(DialogsTest, paperIsThatOfThePrinterWhichWasChosenLast)
+TEST(DialogsTest, paperSizesBelongToTheLastSelectedPrinter)
 {
     const auto task = std::make_shared<FakePrintTask>();
     const auto dialog = makeShared<PrintViewModel>(task);
@@ -113,7 +113,7 @@ TEST(DialogsTest, paperIsThatOfThePrinterWhichWasChosenLast)
     await(dialog->disposeAsync());
 }
 
-TEST(DialogsTest, printingWaitsForAFile)
+TEST(DialogsTest, printDialogStaysOpenIfTheUserPicksNoFile)
 {
     const auto task = std::make_shared<FakePrintTask>();
     task->answer("Office", {"A4"});

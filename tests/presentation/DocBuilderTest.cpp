@@ -88,7 +88,7 @@ protected:
 
 } // namespace
 
-TEST(DocBuilderArrangement, readsPagesAsTheyAreWritten)
+TEST(DocBuilderArrangement, parsesPageRanges)
 {
     struct {
         const char* written;
@@ -114,7 +114,7 @@ TEST(DocBuilderArrangement, readsPagesAsTheyAreWritten)
     }
 }
 
-TEST_F(DocBuilderTest, blocksAndPagesStayInStep)
+TEST_F(DocBuilderTest, blocksAndPagesStaySynchronized)
 {
     await(builder->addFiles({numbered('a', 2), numbered('b', 3)}));
     EXPECT_EQ(composition(), "a1 a2 b1 b2 b3 | a1-2 b1-3");
@@ -168,7 +168,7 @@ TEST_F(DocBuilderTest, filesThatCannotBeOpenedAreNamedAndTheOthersAdded)
     EXPECT_EQ(composition(), "a1 b1 s1 | a1 b1 s1");
 }
 
-TEST_F(DocBuilderTest, whatWasWrittenMeanwhileBelongsToIt)
+TEST_F(DocBuilderTest, refreshIncludesLaterEdits)
 {
     const auto source = numbered('a', 3);
     const auto tab = openTab(source);
@@ -195,7 +195,7 @@ TEST_F(DocBuilderTest, whatWasWrittenMeanwhileBelongsToIt)
     EXPECT_EQ(builder->arrangements.at(0)->source, renewed) << "nothing was written since";
 }
 
-TEST_F(DocBuilderTest, allPagesOfATabStayAll)
+TEST_F(DocBuilderTest, refreshAddsNewPagesIfAllWereIncluded)
 {
     const auto source = numbered('a', 3);
     const auto tab = openTab(source);
@@ -215,7 +215,7 @@ TEST_F(DocBuilderTest, allPagesOfATabStayAll)
     EXPECT_EQ(composition(), "b1 a2 | b1 a2") << "nobody has taken it out";
 }
 
-TEST_F(DocBuilderTest, aClosedTabLeavesWhatWasSaved)
+TEST_F(DocBuilderTest, refreshUsesTheSavedFileAfterItsTabWasClosed)
 {
     const auto source = numbered('a', 1);
     const auto other = numbered('b', 1);
@@ -243,7 +243,7 @@ TEST_F(DocBuilderTest, aClosedTabLeavesWhatWasSaved)
     EXPECT_EQ(pagesWithInk(), (std::vector{0, 1, 2}));
 }
 
-TEST_F(DocBuilderTest, aFileThatIsGoneKeepsNoOtherFromBeingMerged)
+TEST_F(DocBuilderTest, missingFileDoesNotPreventMergingOthers)
 {
     const auto source = numbered('a', 1);
     const auto other = numbered('b', 1);
@@ -270,7 +270,7 @@ TEST_F(DocBuilderTest, aFileThatIsGoneKeepsNoOtherFromBeingMerged)
     EXPECT_EQ(poppler::text(read("cache/new.pdf")), "a1 b1");
 }
 
-TEST_F(DocBuilderTest, nothingIsCreatedOnceTheUserHasLeft)
+TEST_F(DocBuilderTest, discardingThePagesCancelsTheCreation)
 {
     await(builder->addFiles({numbered('a', 1)}));
     storage->pick = file("new.pdf", "the old one");
@@ -284,7 +284,7 @@ TEST_F(DocBuilderTest, nothingIsCreatedOnceTheUserHasLeft)
     EXPECT_EQ(storage->suggestedName, "") << "nobody is asked for a name";
 }
 
-TEST_F(DocBuilderTest, aPasswordIsAskedForOnceTheTabIsClosed)
+TEST_F(DocBuilderTest, closedTabRequiresThePasswordAgain)
 {
     const auto secret = file("s.pdf", qpdf::encrypted(textPdf({"s1"}), "word", "owner"));
     const auto tab = openTab(secret);
@@ -304,7 +304,7 @@ TEST_F(DocBuilderTest, aPasswordIsAskedForOnceTheTabIsClosed)
         << "it would lack the last stroke";
 }
 
-TEST_F(DocBuilderTest, theFileIsWhatWasShown)
+TEST_F(DocBuilderTest, createdFileMatchesTheArrangement)
 {
     await(builder->addFiles({numbered('a', 3), numbered('b', 1)}));
     dragPage(3, 1);

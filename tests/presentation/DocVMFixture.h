@@ -37,12 +37,13 @@ protected:
         return bounds;
     }
 
-    std::vector<QString> told; // each with the page, and whether the user can go back and forward
+    std::vector<QString> reportedPages; // each with the page, and whether the user can go back and forward
 
 private:
     void pageChanged(int page, bool canMovePageBack, bool canMovePageForward) override
     {
-        told.push_back(QString::number(page) + (canMovePageBack ? " back" : "") + (canMovePageForward ? " on" : ""));
+        reportedPages.push_back(
+            QString::number(page) + (canMovePageBack ? " back" : "") + (canMovePageForward ? " on" : ""));
     }
     void scaleChanged(double) override { }
     void shareRequested() override { }

@@ -28,7 +28,7 @@ QByteArray png(int width, int height)
 
 } // namespace
 
-TEST_F(DocVMTest, aDocumentIsShownWhereItWasLeft)
+TEST_F(DocVMTest, restoresViewSettingsAndIgnoresInvalidValues)
 {
     const auto document = createDocument(12);
     context().settings().defaultDocLayoutMode.set(DocLayoutMode::Cover);
@@ -66,7 +66,7 @@ TEST_F(DocVMTest, aDocumentIsShownWhereItWasLeft)
     }
 }
 
-TEST_F(DocVMTest, aQuickChangeOfTabAndBackKeepsThePlace)
+TEST_F(DocVMTest, quickTabSwitchKeepsViewSettings)
 {
     const auto document = createDocument(9);
     auto& first = show(document);
@@ -79,7 +79,7 @@ TEST_F(DocVMTest, aQuickChangeOfTabAndBackKeepsThePlace)
     EXPECT_TRUE(second.isNightMode());
 }
 
-TEST_F(DocVMTest, zoomsAndTurnsPagesWithinBounds)
+TEST_F(DocVMTest, zoomAndPageCommandsStayWithinLimits)
 {
     auto& view = show(9);
     view.setScale(20);
@@ -96,7 +96,7 @@ TEST_F(DocVMTest, zoomsAndTurnsPagesWithinBounds)
     EXPECT_EQ(view.currentPage(), 1);
 }
 
-TEST_F(DocVMTest, theSameFitChosenAgainFitsAgain)
+TEST_F(DocVMTest, selectingTheCurrentFitAppliesItAgain)
 {
     auto& view = show(1);
     view.setIsFitToWidth(true);
@@ -110,7 +110,7 @@ TEST_F(DocVMTest, theSameFitChosenAgainFitsAgain)
     EXPECT_TRUE(view.isFitToWidth());
 }
 
-TEST_F(DocVMTest, theWayBackFollowsItsPages)
+TEST_F(DocVMTest, historySkipsDeletedPages)
 {
     auto& view = show(30);
     view.changePage(3);
@@ -119,9 +119,9 @@ TEST_F(DocVMTest, theWayBackFollowsItsPages)
     await(view.deletePages({10}));
     view.undoPageNavigation();
     EXPECT_EQ(view.currentPage(), 3);
-    EXPECT_EQ(told.back(), "3 on");
+    EXPECT_EQ(reportedPages.back(), "3 on");
     view.changePageWithHistory(7);
-    EXPECT_EQ(told.back(), "7 back");
+    EXPECT_EQ(reportedPages.back(), "7 back");
 }
 
 namespace {
@@ -141,7 +141,7 @@ public:
 
 } // namespace
 
-TEST_F(DocVMTest, theWayBackLeadsToTheLineThatWasBeingRead)
+TEST_F(DocVMTest, goingBackRestoresScrollPositionAndZoom)
 {
     auto& view = show(12);
     Reader reader({60, 230});
@@ -163,7 +163,7 @@ TEST_F(DocVMTest, theWayBackLeadsToTheLineThatWasBeingRead)
     view.contextDoc()->detachView(reader);
 }
 
-TEST_F(DocVMTest, theWayBackLeadsToAnotherLineOfTheSamePage)
+TEST_F(DocVMTest, goingBackWorksWithinAPage)
 {
     auto& view = show(12);
     Reader reader({0, 300});
@@ -175,11 +175,11 @@ TEST_F(DocVMTest, theWayBackLeadsToAnotherLineOfTheSamePage)
     view.changePageWithHistory(3); // the page is already shown
     view.undoPageNavigation();
     EXPECT_EQ(view.triggerPageNavigation().zoomPoint, Point2D(0, 300));
-    EXPECT_EQ(told.back(), "3 on");
+    EXPECT_EQ(reportedPages.back(), "3 on");
     view.contextDoc()->detachView(reader);
 }
 
-TEST_F(DocVMTest, theWayBackCountsFacingPagesOnce)
+TEST_F(DocVMTest, facingPagesAreOneHistoryEntry)
 {
     auto& view = show(30);
     view.setDocLayoutMode(DocLayoutMode::Double);
@@ -190,22 +190,22 @@ TEST_F(DocVMTest, theWayBackCountsFacingPagesOnce)
     view.undoPageNavigation();
     EXPECT_EQ(view.currentPage(), 11);
     view.undoPageNavigation();
-    EXPECT_EQ(told.back(), "1 on");
+    EXPECT_EQ(reportedPages.back(), "1 on");
 }
 
-TEST_F(DocVMTest, theWayForwardOpensAlsoWhereNoPageTurns)
+TEST_F(DocVMTest, goingBackToTheCurrentPageEnablesForward)
 {
     auto& view = show(12);
     view.changePage(3);
     view.changePageWithHistory(10);
     view.changePage(3); // the user scrolls back
     view.undoPageNavigation();
-    EXPECT_EQ(told.back(), "3 on");
+    EXPECT_EQ(reportedPages.back(), "3 on");
     view.redoPageNavigation();
     EXPECT_EQ(view.currentPage(), 10);
 }
 
-TEST_F(DocVMTest, undoAndRedoGoToAPageOutOfSight)
+TEST_F(DocVMTest, undoAndRedoGoToAnInvisiblePage)
 {
     auto& view = show(4);
     for (const int page : {2, 3}) {
@@ -219,22 +219,22 @@ TEST_F(DocVMTest, undoAndRedoGoToAPageOutOfSight)
     view.changePage(3);
     view.commandUndo.execute();
     ASSERT_TRUE(waitUntil([&] { return annotations(view, 3).empty(); }));
-    EXPECT_EQ(told.back(), "3");
+    EXPECT_EQ(reportedPages.back(), "3");
     view.commandUndo.execute();
-    EXPECT_TRUE(waitUntil([&] { return told.back() == "2 back"; }));
+    EXPECT_TRUE(waitUntil([&] { return reportedPages.back() == "2 back"; }));
     view.undoPageNavigation();
     view.changePage(3);
     view.commandRedo.execute();
-    EXPECT_TRUE(waitUntil([&] { return told.back() == "2 back"; }));
+    EXPECT_TRUE(waitUntil([&] { return reportedPages.back() == "2 back"; }));
 
     await(view.getDataEditor()->rotatePages(
         PagesRotateArgs({1}, PageRotation::Clockwise90, RotationDirection::Clockwise)));
     view.commandUndo.execute();
-    EXPECT_TRUE(waitUntil([&] { return told.back() == "1 back"; }));
+    EXPECT_TRUE(waitUntil([&] { return reportedPages.back() == "1 back"; }));
     view.contextDoc()->detachView(reader);
 }
 
-TEST_F(DocVMTest, undoGoesToTheHiddenPartOfAPageInSight)
+TEST_F(DocVMTest, undoScrollsToTheHiddenPartOfAVisiblePage)
 {
     // View that shows the end of page 2 and the beginning of page 3.
     struct BetweenPages : Reader {
@@ -262,7 +262,7 @@ TEST_F(DocVMTest, undoGoesToTheHiddenPartOfAPageInSight)
     }
 }
 
-TEST_F(DocVMTest, whatIsDrawnAfterSeveralUndosStays)
+TEST_F(DocVMTest, annotationDrawnAfterSeveralUndosRemains)
 {
     auto& view = show(1);
     const auto draw = [&](double width) {
@@ -280,7 +280,7 @@ TEST_F(DocVMTest, whatIsDrawnAfterSeveralUndosStays)
     EXPECT_EQ(annotations(view, 1).back().width(), 40);
 }
 
-TEST_F(DocVMTest, whatIsSelectedGoesWithItsPage)
+TEST_F(DocVMTest, deletingAPageDeselectsItsContent)
 {
     write("cache/text.pdf", textPdf({"one", "two"}));
     const auto file = makeShared<FileWrapper>(path("cache/text.pdf"), StorageType::External);
@@ -300,7 +300,7 @@ TEST_F(DocVMTest, whatIsSelectedGoesWithItsPage)
     EXPECT_EQ(view.selectedText.count(), 0);
 }
 
-TEST_F(DocVMTest, whatIsPastedHidesNeitherItsSourceNorAnotherCopy)
+TEST_F(DocVMTest, pastedCopiesDoNotCoverTheirSourceOrEachOther)
 {
     struct Case {
         PageRotation rotation;
@@ -332,7 +332,7 @@ TEST_F(DocVMTest, whatIsPastedHidesNeitherItsSourceNorAnotherCopy)
     }
 }
 
-TEST_F(DocVMTest, afterALookAtAnotherDocumentACopyLiesBesideItsSourceAndWhatWasCutWhereItWas)
+TEST_F(DocVMTest, tabSwitchKeepsPastePositions)
 {
     const Rectangle2D place(100, 100, 200, 150);
     const auto record = std::make_shared<DataRectangle>();
@@ -371,7 +371,7 @@ public:
 
 } // namespace
 
-TEST_F(DocVMTest, undoTakesAwayWhatIsStillBeingPasted)
+TEST_F(DocVMTest, undoCancelsAPendingPaste)
 {
     auto& view = show(1);
     const auto record = std::make_shared<DataRectangle>();
@@ -411,7 +411,7 @@ TEST_F(DocVMTest, undoTakesAwayWhatIsStillBeingPasted)
 }
 
 // The disk or the program that provides the image may take long to respond, and then provide nothing.
-TEST_F(DocVMTest, undoLeavesWhatIsDrawnBeforeAPictureFailsToCome)
+TEST_F(DocVMTest, undoOfAFailingInsertionKeepsLaterAnnotations)
 {
     auto& view = show(1);
     write("cache/picture.png", png(60, 40));
@@ -428,7 +428,7 @@ TEST_F(DocVMTest, undoLeavesWhatIsDrawnBeforeAPictureFailsToCome)
     EXPECT_EQ(annotations(view), std::vector{drawn->bounds()});
 }
 
-TEST_F(DocVMTest, copiesKeepTheirPlaceOnOtherPagesAndInOtherDocuments)
+TEST_F(DocVMTest, copiesKeepTheirPositionOnOtherPagesAndInOtherDocuments)
 {
     auto& first = show(2);
     const auto document = first.contextDoc();
@@ -448,7 +448,7 @@ TEST_F(DocVMTest, copiesKeepTheirPlaceOnOtherPagesAndInOtherDocuments)
     EXPECT_TRUE(waitUntil([&] { return annotations(second) == place; }));
 }
 
-TEST_F(DocVMTest, whatComesFromALargePageShowsOnASmallOneAndKeepsItsPlaceOnTheNext)
+TEST_F(DocVMTest, copiesAreMovedOntoASmallPageButNotOnTheNextOne)
 {
     auto& view = show(2);
     await(view.getDataEditor()->createPages(PagesAddArgs(2, 1, PaperSize(200, 100), ColorPalette::white)));
@@ -490,7 +490,7 @@ TEST_F(DocVMTest, whatComesFromALargePageShowsOnASmallOneAndKeepsItsPlaceOnTheNe
         }
 }
 
-TEST_F(DocVMTest, whatIsCopiedAgainOnASmallPageKeepsItsPlaceOnTheNext)
+TEST_F(DocVMTest, copyingAMovedCopyKeepsItsNewPosition)
 {
     auto& view = show(2);
     await(view.getDataEditor()->createPages(PagesAddArgs(2, 1, PaperSize(200, 100), ColorPalette::white)));
@@ -510,7 +510,7 @@ TEST_F(DocVMTest, whatIsCopiedAgainOnASmallPageKeepsItsPlaceOnTheNext)
 
 // A cut annotation is pasted immediately, after another document was shown, or after its page was deleted. In the last
 // case, only a copy without the replies can be pasted.
-TEST_F(DocVMTest, whatWasCutBringsItsAnswersAlong)
+TEST_F(DocVMTest, pastingACutAnnotationRestoresItsReplies)
 {
     enum class Meanwhile { Nothing, OtherDocument, PageDeleted };
     for (const auto meanwhile : {Meanwhile::Nothing, Meanwhile::OtherDocument, Meanwhile::PageDeleted}) {
@@ -557,7 +557,7 @@ TEST_F(DocVMTest, whatWasCutBringsItsAnswersAlong)
 }
 
 // The copies must also look the same after their appearance was regenerated.
-TEST_F(DocVMTest, copiesLookTheSameOnTurnedAndCroppedPages)
+TEST_F(DocVMTest, copiesLookTheSameOnRotatedAndCroppedPages)
 {
     struct Case {
         PageRotation rotation;
@@ -629,7 +629,7 @@ TEST_F(DocVMTest, copiesLookTheSameOnTurnedAndCroppedPages)
     }
 }
 
-TEST_F(DocVMTest, pastedTextLiesInTheMiddleAndShowsWhole)
+TEST_F(DocVMTest, pastedTextIsCenteredAndCompletelyVisible)
 {
     auto& view = show(1);
     clipboard->text = "ink";
@@ -670,7 +670,7 @@ TEST_F(DocVMTest, pastedTextLiesInTheMiddleAndShowsWhole)
         dialogs->shown, std::vector<QString>{"Only the beginning was pasted|The text is too long for the page.|OK"});
 }
 
-TEST_F(DocVMTest, whatIsPastedWhileSomebodyWritesTakesNoStroke)
+TEST_F(DocVMTest, pastingWhileTheUserWritesSelectsNothing)
 {
     auto& view = show(1);
     clipboard->text = "Copied";
@@ -684,7 +684,7 @@ TEST_F(DocVMTest, whatIsPastedWhileSomebodyWritesTakesNoStroke)
     }
 }
 
-TEST_F(DocVMTest, aPasteIntoAClosedDocumentTellsNothing)
+TEST_F(DocVMTest, pastingIntoAClosedDocumentShowsNoMessage)
 {
     auto& view = show(1);
     clipboard->text = QString("word ").repeated(20'000);
@@ -695,7 +695,7 @@ TEST_F(DocVMTest, aPasteIntoAClosedDocumentTellsNothing)
     EXPECT_EQ(dialogs->shown, std::vector<QString>());
 }
 
-TEST_F(DocVMTest, onACroppedPageTextIsPastedWhereItShows)
+TEST_F(DocVMTest, textIsPastedInsideTheCropBox)
 {
     const auto engine = rudu::PDFDoc::create();
     const rudu::Page page = engine->createPage({0, 0, 1224, 792});
@@ -735,7 +735,7 @@ TEST_F(DocVMTest, picturesAreInsertedIntoTheVisiblePartWhenZoomedIn)
     }
 }
 
-TEST_F(DocVMTest, aPictureThatCannotBeReadKeepsNoOtherFromBeingPasted)
+TEST_F(DocVMTest, unreadableImagesDoNotPreventPastingOthers)
 {
     auto& view = show(1);
     const QByteArray half = png(200, 200);
@@ -753,7 +753,7 @@ TEST_F(DocVMTest, aPictureThatCannotBeReadKeepsNoOtherFromBeingPasted)
     EXPECT_EQ(dialogs->shown.front(), "Unable to paste|“text.png” cannot be read.\n\n“half.png” cannot be read.|OK");
 }
 
-TEST_F(DocVMTest, onlyWhatCanBePastedIsCut)
+TEST_F(DocVMTest, cutKeepsElementsThatCannotBePasted)
 {
     auto& view = show(1);
     const auto line = DataLine::createNew(view.getPage(1), {100, 100, 200, 200}, LineEndStyle::None, LineEndStyle::None,
@@ -778,7 +778,7 @@ TEST_F(DocVMTest, copyingNothingLeavesTheClipboardAlone)
     EXPECT_EQ(clipboard->text, "older");
 }
 
-TEST_F(DocVMTest, anExportToAFullDiskIsToldAndLeavesWhatWasThere)
+TEST_F(DocVMTest, exportToAFullDiskShowsAnErrorAndKeepsTheOldFile)
 {
     auto& view = show(1);
     write("cache/old.xfdf", "the old one");
@@ -800,7 +800,7 @@ TEST_F(DocVMTest, anExportToAFullDiskIsToldAndLeavesWhatWasThere)
     EXPECT_EQ(storage->suggestedName, view.name() + ".xfdf");
 }
 
-TEST_F(DocVMTest, onlyWhoConfirmsLosesAnnotations)
+TEST_F(DocVMTest, clearingAndFlatteningRequireConfirmation)
 {
     auto& view = show(1);
     const auto record = std::make_shared<DataRectangle>();
@@ -819,7 +819,7 @@ TEST_F(DocVMTest, onlyWhoConfirmsLosesAnnotations)
     }
 }
 
-TEST_F(DocVMTest, whoeverSavesAgainDuringASaveHasAllInTheFile)
+TEST_F(DocVMTest, savingDuringASaveIncludesTheLatestChanges)
 {
     write("cache/saved.pdf", "");
     storage->pick = makeShared<FileWrapper>(path("cache/saved.pdf"), StorageType::External);
@@ -841,7 +841,7 @@ TEST_F(DocVMTest, whoeverSavesAgainDuringASaveHasAllInTheFile)
     EXPECT_FALSE(document->hasUnsavedChanges.value());
 }
 
-TEST_F(DocVMTest, savingAndClosingClosesOnlyWhatIsSaved)
+TEST_F(DocVMTest, saveAndCloseKeepsAnUnsavedDocumentOpen)
 {
     auto& view = show(1);
     const auto& tabs = context().documents().tabbedDocs();
@@ -857,7 +857,7 @@ TEST_F(DocVMTest, savingAndClosingClosesOnlyWhatIsSaved)
     qpdf::expectValid(read("cache/saved.pdf"));
 }
 
-TEST_F(DocVMTest, aLockedDocumentTakesOnlyItsPasswordAndKeepsItsPlace)
+TEST_F(DocVMTest, unlockingRequiresThePasswordAndRestoresThePage)
 {
     auto& plain = show(9);
     await(plain.contextDoc()->saveScratch());

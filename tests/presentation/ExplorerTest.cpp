@@ -57,7 +57,7 @@ private:
 
 } // namespace
 
-TEST_F(ExplorerTest, opensWhereThereIsSomethingToSee)
+TEST_F(ExplorerTest, startsWithRecentFilesIfThereAreAny)
 {
     const auto empty = makeShared<ExplorerViewModel>(presentation);
     await(empty->activate());
@@ -74,7 +74,7 @@ TEST_F(ExplorerTest, opensWhereThereIsSomethingToSee)
     await(explorer->disposeAsync());
 }
 
-TEST_F(ExplorerTest, countsTheFilesThatAreReallyOpened)
+TEST_F(ExplorerTest, countsOnlyFilesThatWereOpened)
 {
     const auto explorer = makeShared<ExplorerViewModel>(presentation);
     await(explorer->activate());
@@ -91,7 +91,7 @@ TEST_F(ExplorerTest, countsTheFilesThatAreReallyOpened)
     await(explorer->disposeAsync());
 }
 
-TEST_F(ExplorerTest, theRecentFilesFollowWhatIsOpened)
+TEST_F(ExplorerTest, openedFilesAppearInTheRecentFiles)
 {
     const auto history = makeShared<HistoryViewModel>(presentation);
     const auto landing = makeShared<LandingViewModel>(presentation);
@@ -142,7 +142,7 @@ TEST_F(ExplorerTest, aFileIsPinnedToTheStartAndUnpinned)
     EXPECT_FALSE(file->commandUnpin.isEnabled());
 }
 
-TEST_F(ExplorerTest, aFolderFollowsTheDiskAndKeepsWhatIsSelected)
+TEST_F(ExplorerTest, folderFollowsTheDiskAndKeepsItsSelection)
 {
     for (const char* name : {"Plans/Zoo/z.pdf", "Plans/b.pdf", "Plans/d.pdf"})
         create(name);
@@ -172,7 +172,7 @@ TEST_F(ExplorerTest, aFolderFollowsTheDiskAndKeepsWhatIsSelected)
     await(plans->disposeAsync());
 }
 
-TEST_F(ExplorerTest, theWayThroughTheFoldersIsFoundAgain)
+TEST_F(ExplorerTest, selectionInPinnedFoldersIsRestored)
 {
     create("B/one/x.pdf");
     create("B/two/y.pdf");

@@ -30,7 +30,7 @@ protected:
 
 } // namespace
 
-TEST_F(FavouriteToolsTest, picksToolsButRunsActions)
+TEST_F(FavouriteToolsTest, selectsToolsButExecutesActions)
 {
     const auto undoing = strip->tools.at(0);
     const auto marker = strip->tools.at(2);
@@ -44,7 +44,7 @@ TEST_F(FavouriteToolsTest, picksToolsButRunsActions)
     EXPECT_EQ(strip->selectedTool(), nullptr);
 }
 
-TEST_F(FavouriteToolsTest, addsAToolOfWhichOneIsEnoughOnlyOnce)
+TEST_F(FavouriteToolsTest, uniqueToolsAreAddedOnlyOnce)
 {
     controller().selectTool(Pan);
     strip->commandAdd.execute();
@@ -56,7 +56,7 @@ TEST_F(FavouriteToolsTest, addsAToolOfWhichOneIsEnoughOnlyOnce)
     EXPECT_EQ(shown().size(), 4);
 }
 
-TEST_F(FavouriteToolsTest, whatTheUserMovesStaysThere)
+TEST_F(FavouriteToolsTest, movingAFavoriteChangesTheStoredOrder)
 {
     strip->tools.move(2, 0);
     EXPECT_TRUE(waitUntil([&] { return controller().getFavourites().at(0)->type == Pen2; }));

@@ -35,7 +35,7 @@ protected:
 
 } // namespace
 
-TEST_F(MainMenuTest, listsTheOpenDocumentsAndFollowsThem)
+TEST_F(MainMenuTest, tabListFollowsTheOpenDocuments)
 {
     const auto first = createDocument(1);
     const auto second = createDocument(1);
@@ -73,7 +73,7 @@ TEST_F(MainMenuTest, listsTheOpenDocumentsAndFollowsThem)
     EXPECT_EQ(listed.count(), 3);
 }
 
-TEST_F(MainMenuTest, aTabClosesItsDocumentOnceAndAsksForPicturesInWholePixels)
+TEST_F(MainMenuTest, tabClosesItsDocumentOnceAndRequestsThumbnailsInWholePixels)
 {
     createDocument(1);
     activate();
@@ -89,7 +89,7 @@ TEST_F(MainMenuTest, aTabClosesItsDocumentOnceAndAsksForPicturesInWholePixels)
     EXPECT_TRUE(context().documents().tabbedDocs().isEmpty());
 }
 
-TEST_F(MainMenuTest, closesToWhereItIsPinned)
+TEST_F(MainMenuTest, closingReturnsToThePinnedState)
 {
     activate();
     EXPECT_EQ(menu->visibilityState.value(), Minimized);
@@ -112,7 +112,7 @@ TEST_F(MainMenuTest, closesToWhereItIsPinned)
     EXPECT_EQ(panel(), ViewType::Unknown);
 }
 
-TEST_F(MainMenuTest, aPanelChosenWhileAnotherSlidesOutStays)
+TEST_F(MainMenuTest, panelOpenedDuringAClosingAnimationStays)
 {
     settings().isMainMenuPinned.set(true);
     activate();
@@ -143,7 +143,7 @@ TEST_F(MainMenuTest, aPinnedPanelStaysUntilItIsUnpinned)
     EXPECT_EQ(menu->visibilityState.value(), Normal);
 }
 
-TEST_F(MainMenuTest, anotherDocumentExchangesItsPanelsWithoutOpeningThem)
+TEST_F(MainMenuTest, selectingAnotherDocumentReplacesItsPanelsWithoutOpeningThem)
 {
     workspace.navigation = createNavigation();
     activate();
@@ -165,7 +165,7 @@ TEST_F(MainMenuTest, anotherDocumentExchangesItsPanelsWithoutOpeningThem)
     EXPECT_EQ(panel(), ViewType::Tabs);
 }
 
-TEST_F(MainMenuTest, aPanelThatComesLateBelongsToTheDocumentThatIsShownByThen)
+TEST_F(MainMenuTest, delayedPanelBelongsToTheCurrentDocument)
 {
     settings().isMainMenuPinned.set(true);
     workspace.navigation = createNavigation();
@@ -179,7 +179,7 @@ TEST_F(MainMenuTest, aPanelThatComesLateBelongsToTheDocumentThatIsShownByThen)
     EXPECT_EQ(menu->subMenu.value(), next);
 }
 
-TEST_F(MainMenuTest, showsThePartOfTheNavigationThatWasAskedFor)
+TEST_F(MainMenuTest, showsTheRequestedPartOfTheNavigation)
 {
     activate();
     menu->commandShowBookmarks.execute();
@@ -215,7 +215,7 @@ TEST_F(MainMenuTest, openingTheFirstAndClosingTheLastDocumentClosesTheMenu)
     EXPECT_FALSE(menu->isDocumentActive());
 }
 
-TEST_F(MainMenuTest, switchesShowAndChangeTheStateOfTheProgram)
+TEST_F(MainMenuTest, switchesFollowAndChangeTheSettings)
 {
     activate();
     std::vector<QString> announced;
@@ -229,7 +229,7 @@ TEST_F(MainMenuTest, switchesShowAndChangeTheStateOfTheProgram)
     EXPECT_EQ(announced, (std::vector<QString>{"isAnnotatingWithTouch", "isFavouritesVisible", "isFavouritesVisible"}));
 }
 
-TEST_F(MainMenuTest, aCallFromAnotherThreadIsDoneHere)
+TEST_F(MainMenuTest, callsFromOtherThreadsRunOnTheUiThread)
 {
     activate();
     runOnPool([this] { menu->commandShow.execute(); });

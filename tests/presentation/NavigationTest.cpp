@@ -74,7 +74,7 @@ protected:
 } // namespace
 
 // After any sequence of operations, the list contains exactly the visible nodes.
-TEST(TreeTest, theListIsTheOpenPartOfTheTree)
+TEST(TreeTest, flatListContainsExactlyTheVisibleNodes)
 {
     const auto root = makeShared<TreeRoot>();
     std::vector<TreeNodeBase::Node> all;
@@ -122,7 +122,7 @@ TEST(TreeTest, theListIsTheOpenPartOfTheTree)
     EXPECT_EQ(heard, all.back()->root() ? 1 : 0);
 }
 
-TEST_F(NavigationTest, bookmarksStandWhereTheyWereAddedAndStayWithTheirPages)
+TEST_F(NavigationTest, bookmarksKeepTheirPositionAndPage)
 {
     DocVM& document = show(9);
     bookmark(document, "a", 2);
@@ -166,7 +166,7 @@ TEST_F(NavigationTest, bookmarksStandWhereTheyWereAddedAndStayWithTheirPages)
 }
 
 // If the rows were removed one by one, a hundred thousand bookmarks would block the window for minutes.
-TEST_F(NavigationTest, bookmarksLeaveTogetherWithTheirPage)
+TEST_F(NavigationTest, deletingAPageRemovesAdjacentBookmarksAtOnce)
 {
     DocVM& document = show(4);
     for (const auto& [title, page] : {std::pair{"a", 2}, {"b", 2}, {"c", 1}, {"d", 2}, {"e", 2}, {"f", 3}, {"g", 2}})
@@ -180,7 +180,7 @@ TEST_F(NavigationTest, bookmarksLeaveTogetherWithTheirPage)
     EXPECT_EQ(changes, 3);
 }
 
-TEST_F(NavigationTest, theSelectedBookmarkFollowsThePages)
+TEST_F(NavigationTest, selectedBookmarkFollowsTheCurrentPage)
 {
     DocVM& document = show(10);
     const auto chapter = bookmark(document, "two", 2);
@@ -201,7 +201,7 @@ TEST_F(NavigationTest, theSelectedBookmarkFollowsThePages)
     EXPECT_EQ(panel->selectedBookmark()->name(), "also five");
 }
 
-TEST_F(NavigationTest, aLockedDocumentShowsItsBookmarksOnceItIsOpen)
+TEST_F(NavigationTest, bookmarksAppearAfterUnlocking)
 {
     DocVM& plain = show(3);
     bookmark(plain, "a", 2);
@@ -218,7 +218,7 @@ TEST_F(NavigationTest, aLockedDocumentShowsItsBookmarksOnceItIsOpen)
     EXPECT_TRUE(shows(*panel, "a-2"));
 }
 
-TEST_F(NavigationTest, aHitLeadsToItsPageWhereverThatIs)
+TEST_F(NavigationTest, searchSelectsTheNextResultAndFollowsMovedPages)
 {
     write("cache/garden.pdf",
         textPdf({"", "Along the pear tree", "", "A plum & a pear < two plums", "Under the pear tree", ""}));
@@ -285,7 +285,7 @@ TEST_F(NavigationTest, aHitLeadsToItsPageWhereverThatIs)
     EXPECT_EQ(panel->selectedIndex(), -1);
 }
 
-TEST_F(NavigationTest, pagesAreFilteredByWhatTheUserTypes)
+TEST_F(NavigationTest, parsesThePageFilter)
 {
     using Pages = std::set<quint32>;
     const std::pair<const char*, Pages> cases[] = {
@@ -303,7 +303,7 @@ TEST_F(NavigationTest, pagesAreFilteredByWhatTheUserTypes)
         EXPECT_EQ(MarkupHistoryViewModel::extractPagesFromFilter(text, 9), pages) << text;
 }
 
-TEST_F(NavigationTest, markupIsListedAsTheUserWantsIt)
+TEST_F(NavigationTest, markupListIsSortedAndFiltered)
 {
     DocVM& document = show(5);
     const auto mark = [&](int page, std::shared_ptr<DataMarkupBase> record) {

@@ -58,7 +58,7 @@ TEST_F(NewDocumentTest, opensWithTheStoredDefaults)
     }
 }
 
-TEST_F(NewDocumentTest, createsWhatTheFormShowsAndKeepsThePaper)
+TEST_F(NewDocumentTest, createsTheDocumentAndKeepsThePaperSettings)
 {
     openAgain();
     form->setTitle("Minutes");

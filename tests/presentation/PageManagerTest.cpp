@@ -70,7 +70,7 @@ protected:
     }
     // Returns the widths of the thumbnails. They are drawn at the full height of the pages, so that they have the same
     // widths.
-    std::vector<int> pictures()
+    std::vector<int> thumbnailWidths()
     {
         std::vector<int> widths;
         for (const auto& thumb : manager->pages)
@@ -95,7 +95,7 @@ protected:
 
 } // namespace
 
-TEST_F(PageManagerTest, thumbnailsFollowEveryEditFromHereAndElsewhere)
+TEST_F(PageManagerTest, thumbnailsFollowEditsUndoAndRedo)
 {
     open(5);
     EXPECT_TRUE(shows({1, 2, 3, 4, 5}));
@@ -110,7 +110,7 @@ TEST_F(PageManagerTest, thumbnailsFollowEveryEditFromHereAndElsewhere)
     EXPECT_TRUE(shows({1, 3, 4, 2, 5}));
 }
 
-TEST_F(PageManagerTest, deletesThePagesThatWereChosenAlsoWhenAnEarlierEditMovesThem)
+TEST_F(PageManagerTest, deletesTheSelectedPagesEvenIfAnEarlierEditMovesThem)
 {
     open(5);
     currentPage = 5;
@@ -132,7 +132,7 @@ TEST_F(PageManagerTest, deletesThePagesThatWereChosenAlsoWhenAnEarlierEditMovesT
     EXPECT_TRUE(manager->commandDeletePages.isEnabled());
 }
 
-TEST_F(PageManagerTest, aFailedEditIsToldAndTakenBack)
+TEST_F(PageManagerTest, failedEditShowsAnErrorAndRestoresTheOrder)
 {
     open(3);
     document->closeEditor();
@@ -143,14 +143,14 @@ TEST_F(PageManagerTest, aFailedEditIsToldAndTakenBack)
     EXPECT_TRUE(manager->commandPageReorder.isEnabled());
 }
 
-TEST_F(PageManagerTest, eachThumbnailHasThePictureOfItsOwnPage)
+TEST_F(PageManagerTest, eachThumbnailShowsItsOwnPage)
 {
     open(5);
-    EXPECT_EQ(pictures(), shown());
+    EXPECT_EQ(thumbnailWidths(), shown());
     int refreshed = 0;
     QObject::connect(manager->pages.at(4).get(), &IThumbVM::createThumbnailHandlerChanged, [&] { ++refreshed; });
     await(document->deletePages(DataEditor::Pages{document->getPage(2)}));
-    EXPECT_EQ(pictures(), (std::vector{1, 3, 4, 5}));
+    EXPECT_EQ(thumbnailWidths(), (std::vector{1, 3, 4, 5}));
     EXPECT_TRUE(waitUntil([&] { return refreshed == 1; })) << "its number has changed while a picture was on its way";
 
     const QSizeF upright = manager->pages.at(0)->imageSize();
@@ -214,7 +214,7 @@ TEST_F(PageManagerTest, thumbnailsDocumentAndFileAgreeAfterAnyEdits)
     }
     static_cast<void>(await(document->lockEdits()));
     EXPECT_TRUE(waitUntil([&] { return shown() == inDocument() && areNumbersRight(); }));
-    EXPECT_EQ(pictures(), shown());
+    EXPECT_EQ(thumbnailWidths(), shown());
     std::vector<int> notes;
     const auto saved = save();
     for (const auto& page : saved->getPages())
@@ -225,7 +225,7 @@ TEST_F(PageManagerTest, thumbnailsDocumentAndFileAgreeAfterAnyEdits)
     other->dispose();
 }
 
-TEST_F(PageManagerTest, pagesOfAnotherDocumentFollowTheOneInView)
+TEST_F(PageManagerTest, pagesOfAnotherDocumentAreCopiedAfterTheCurrentOne)
 {
     open(3);
     currentPage = 2;

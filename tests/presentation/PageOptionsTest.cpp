@@ -11,19 +11,19 @@ protected:
             sizes.push_back(view.getPage(page)->paperSize().dimensions().toString());
         return sizes;
     }
-    static std::vector<int> turns(const DocVM& view)
+    static std::vector<int> rotations(const DocVM& view)
     {
-        std::vector<int> turns;
+        std::vector<int> rotations;
         for (int page = 1; page <= view.getPageCount(); ++page)
-            turns.push_back(static_cast<int>(view.getPage(page)->rotation()));
-        return turns;
+            rotations.push_back(static_cast<int>(view.getPage(page)->rotation()));
+        return rotations;
     }
     static QString size(double width, double height) { return Dimensions(width, height).toString(); }
 };
 
 } // namespace
 
-TEST_F(PageOptionsTest, newPagesAreLikeTheCurrentOne)
+TEST_F(PageOptionsTest, newPagesHaveTheSizeOfTheCurrentOne)
 {
     auto& view = show(1);
     auto& form = *view.manipulationInsertViewModel();
@@ -39,7 +39,7 @@ TEST_F(PageOptionsTest, newPagesAreLikeTheCurrentOne)
     EXPECT_EQ(form.selectedPageSize.options().size(), IMain::pageSizes().size() + 1);
 }
 
-TEST_F(PageOptionsTest, newPagesGoWhereTheyAreWantedInOneStep)
+TEST_F(PageOptionsTest, newPagesAreInsertedAtTheSelectedPositionInOneUndoStep)
 {
     auto& view = show(6);
     auto& form = *view.manipulationInsertViewModel();
@@ -65,7 +65,7 @@ TEST_F(PageOptionsTest, newPagesGoWhereTheyAreWantedInOneStep)
     EXPECT_EQ(view.getPageCount(), 7);
 }
 
-TEST_F(PageOptionsTest, theFormsMeanThePageInViewAndRememberThePaper)
+TEST_F(PageOptionsTest, formsFollowTheCurrentPageAndRememberTheBackground)
 {
     auto& view = show(9);
     auto& deletion = *view.manipulationDeleteViewModel();
@@ -89,7 +89,7 @@ TEST_F(PageOptionsTest, theFormsMeanThePageInViewAndRememberThePaper)
     EXPECT_EQ(other.selectedBackgroundPattern.value(), PageOverlayMode::GridEngineering);
 }
 
-TEST_F(PageOptionsTest, turnsEveryPageBetweenTheTwo)
+TEST_F(PageOptionsTest, rotatesAllPagesOfTheRange)
 {
     auto& view = show(5);
     auto& form = *view.manipulationRotateViewModel();
@@ -100,10 +100,10 @@ TEST_F(PageOptionsTest, turnsEveryPageBetweenTheTwo)
     form.setRotateToPage(1);
     form.selectedRotation.set(RotationDirection::CounterClockwise);
     press(form.commandRotate);
-    EXPECT_EQ(turns(view), (std::vector{270, 0, 0, 90, 90}));
+    EXPECT_EQ(rotations(view), (std::vector{270, 0, 0, 90, 90}));
 }
 
-TEST_F(PageOptionsTest, deletesOnlyWhatIsConfirmedAndNeverAllPages)
+TEST_F(PageOptionsTest, deletingRequiresConfirmationAndKeepsOnePage)
 {
     auto& view = show(5);
     auto& form = *view.manipulationDeleteViewModel();

@@ -35,7 +35,7 @@ protected:
 
 } // namespace
 
-TEST_F(ReorderPayloadTest, holdsTheStretchThatChangedAndRepeatsItElsewhere)
+TEST_F(ReorderPayloadTest, containsTheChangedRangeAndAppliesItToOtherLists)
 {
     struct Case {
         const char* after; // order after the change of 1 2 3 4 5
@@ -60,7 +60,7 @@ TEST_F(ReorderPayloadTest, holdsTheStretchThatChangedAndRepeatsItElsewhere)
     }
 }
 
-TEST_F(ReorderPayloadTest, refusesListsThatCannotBeOneReorder)
+TEST_F(ReorderPayloadTest, rejectsEmptyListsAndDifferentLengths)
 {
     EXPECT_THROW(ReorderPayload<QString>(order("12"), order("1")), ArgumentError);
     EXPECT_THROW(ReorderPayload<QString>({}, {}), ArgumentError);

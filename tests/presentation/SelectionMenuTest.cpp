@@ -66,16 +66,16 @@ protected:
     // Waits until all edits are done and their callers were notified.
     void settle()
     {
-        const auto hear = []() -> Task<> {
+        const auto runCallbacks = []() -> Task<> {
             co_await toPool();
             co_await toUi();
         };
         await(document->lockEdits()).release();
-        await(hear());
+        await(runCallbacks());
     }
 
     // Returns the available options in the order of the menu.
-    QString offered() const
+    QString availableOptions() const
     {
         QStringList options;
         const auto offer = [&](bool isShown, const char* name) {
@@ -102,7 +102,7 @@ protected:
 
 } // namespace
 
-TEST_F(SelectionMenuTest, offersWhatCanBeDoneWithAllOfIt)
+TEST_F(SelectionMenuTest, offersCommandsThatSupportAllSelectedElements)
 {
     const auto highlight = std::make_shared<DataTextHighlight>();
     highlight->setPage(page);
@@ -121,12 +121,12 @@ TEST_F(SelectionMenuTest, offersWhatCanBeDoneWithAllOfIt)
     };
     for (const auto& [elements, expected] : cases) {
         select(elements);
-        EXPECT_EQ(offered(), expected);
+        EXPECT_EQ(availableOptions(), expected);
         EXPECT_EQ(menu->selectedElementCount(), int(elements.size()));
     }
 }
 
-TEST_F(SelectionMenuTest, copiesLieBesideWhatTheyWereMadeOf)
+TEST_F(SelectionMenuTest, duplicatesAreOffsetFromTheirOriginals)
 {
     const auto line = addLine(2);
     select({line});
@@ -135,7 +135,7 @@ TEST_F(SelectionMenuTest, copiesLieBesideWhatTheyWereMadeOf)
     EXPECT_TRUE(selected[0]->bounds().equals(line->bounds() + Point2D(10, -10), 0.01));
 }
 
-TEST_F(SelectionMenuTest, allSelectedLinesGetTheThicknessInOneStep)
+TEST_F(SelectionMenuTest, thicknessOfAllSelectedLinesChangesInOneUndoStep)
 {
     const auto thin = std::dynamic_pointer_cast<IPdfLine>(addLine(2));
     const auto thick = std::dynamic_pointer_cast<IPdfLine>(addLine(5));
@@ -156,7 +156,7 @@ TEST_F(SelectionMenuTest, allSelectedLinesGetTheThicknessInOneStep)
     EXPECT_EQ(thick->strokeThickness(), 5);
 }
 
-TEST_F(SelectionMenuTest, colourAndOpacityLeaveEachOtherAlone)
+TEST_F(SelectionMenuTest, colorAndOpacityChangeIndependently)
 {
     const auto line = std::dynamic_pointer_cast<IPdfLine>(addLine(2));
     select({line});
@@ -169,7 +169,7 @@ TEST_F(SelectionMenuTest, colourAndOpacityLeaveEachOtherAlone)
     EXPECT_EQ(line->strokeColor(), ColorComponents(0x800000FF));
 }
 
-TEST_F(SelectionMenuTest, theColourReachesItsLineThoughAnotherGoesMeanwhile)
+TEST_F(SelectionMenuTest, colorChangesTheSelectedLineAfterAnotherWasDeleted)
 {
     const auto below = addLine(2);
     const auto line = std::dynamic_pointer_cast<IPdfLine>(addLine(2));
@@ -183,7 +183,7 @@ TEST_F(SelectionMenuTest, theColourReachesItsLineThoughAnotherGoesMeanwhile)
     EXPECT_EQ(above->strokeColor(), ColorPalette::red);
 }
 
-TEST_F(SelectionMenuTest, aNoteIsWrittenReadAndDeleted)
+TEST_F(SelectionMenuTest, notesCanBeAddedEditedAndDeleted)
 {
     const auto line = std::dynamic_pointer_cast<IPdfLine>(addLine(2));
     const auto answer = [&](const auto& act) {
@@ -221,7 +221,7 @@ TEST_F(SelectionMenuTest, aNoteIsWrittenReadAndDeleted)
     EXPECT_EQ(line->contents(), "too long");
 }
 
-TEST_F(SelectionMenuTest, aRegionThatIsRenamedKeepsItsScale)
+TEST_F(SelectionMenuTest, renamingAMeasuringRegionKeepsItsScale)
 {
     const auto record = DataViewport::createFrom(page, true);
     record->setMeasurement(DataMeasure::createNew(1, LengthUnit::Centimeters, 3, LengthUnit::Meters, 2));
@@ -229,7 +229,7 @@ TEST_F(SelectionMenuTest, aRegionThatIsRenamedKeepsItsScale)
     const auto measured = [&] { return std::dynamic_pointer_cast<IPdfViewport>(region)->measurement()->ratioLabel(); };
     const QString scale = measured();
     select({region});
-    EXPECT_EQ(offered(), "copy duplicate text");
+    EXPECT_EQ(availableOptions(), "copy duplicate text");
     press(menu->commandEditTextOfSelected);
     const auto form = std::dynamic_pointer_cast<ViewportFormViewModel>(main.modal().current().value());
     ASSERT_TRUE(form);

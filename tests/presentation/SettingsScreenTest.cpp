@@ -12,7 +12,7 @@ protected:
     ISettings& settings() { return context().settings(); }
 };
 
-TEST_F(SettingsScreenTest, itsPagesComeInTheirOrderAndOneIsShown)
+TEST_F(SettingsScreenTest, showsOnePageAtATimeAndKeepsTheirOrder)
 {
     const auto screen = makeShared<SettingsViewModel>(presentation);
     await(screen->activate());
@@ -30,7 +30,7 @@ TEST_F(SettingsScreenTest, itsPagesComeInTheirOrderAndOneIsShown)
     await(screen->disposeAsync());
 }
 
-TEST_F(SettingsScreenTest, aChoiceWritesItsSettingAtOnceAndFollowsIt)
+TEST_F(SettingsScreenTest, optionsAreStoredImmediatelyAndFollowTheSetting)
 {
     TouchVM touch(presentation);
     SettingOptions& doubleTap = *touch.doubleTapActions();
@@ -51,7 +51,7 @@ TEST_F(SettingsScreenTest, aChoiceWritesItsSettingAtOnceAndFollowsIt)
     EXPECT_EQ(settings().favouritesToolboxSide.value(), FavouritesToolBoxSide::Left);
 }
 
-TEST_F(SettingsScreenTest, theFormAboutTheUserCountsWhenItIsSubmitted)
+TEST_F(SettingsScreenTest, accountDataIsStoredOnlyWhenSubmitted)
 {
     const auto page = makeShared<AccountViewModel>(presentation);
     await(page->activate());
@@ -76,7 +76,7 @@ TEST_F(SettingsScreenTest, theFormAboutTheUserCountsWhenItIsSubmitted)
     await(page->disposeAsync());
 }
 
-TEST_F(SettingsScreenTest, aResetIsAskedForAndTold)
+TEST_F(SettingsScreenTest, resetRequiresConfirmation)
 {
     const auto page = makeShared<MiscViewModel>(presentation);
     settings().setUserFirstName("Ann");

@@ -62,7 +62,7 @@ TEST_F(WorkspaceTest, showsTheDocumentThatWasSelectedLast)
     EXPECT_FALSE(workspace->commandCloseAllDocuments.isEnabled());
 }
 
-TEST_F(WorkspaceTest, documentsOfOneNameAreToldApartByTheirFolders)
+TEST_F(WorkspaceTest, documentsWithTheSameNameShowTheirFolders)
 {
     const QStringList folders{"Anna/Sheet 1", "Anna/Sheet 2", "Bert/Sheet 1", "Bert/Sheet 2", "Carl"};
     for (const QString& folder : folders)
@@ -73,7 +73,7 @@ TEST_F(WorkspaceTest, documentsOfOneNameAreToldApartByTheirFolders)
     EXPECT_EQ(shown, folders);
 }
 
-TEST_F(WorkspaceTest, aNoteThatIsBeingTypedOutlivesTheProgram)
+TEST_F(WorkspaceTest, unfinishedNoteIsStoredWhenTheProgramEnds)
 {
     const auto document = createDocument(1);
     const auto note = makeShared<TextEntryViewModel>();
@@ -91,7 +91,7 @@ TEST_F(WorkspaceTest, aNoteThatIsBeingTypedOutlivesTheProgram)
     EXPECT_EQ(kept->getPage(1)->searchAnnotations(AnnotationSearchQuery()).size(), 1u);
 }
 
-TEST_F(WorkspaceTest, showsAndTakesHalfOfTheViewersScale)
+TEST_F(WorkspaceTest, zoomPercentageIsHalfOfTheViewerScale)
 {
     createDocument(1);
     ASSERT_TRUE(showsPages(1));
@@ -108,7 +108,7 @@ TEST_F(WorkspaceTest, showsAndTakesHalfOfTheViewersScale)
     }
 }
 
-TEST_F(WorkspaceTest, theWayBackLeadsToThePageBeforeAJump)
+TEST_F(WorkspaceTest, goingBackReturnsToThePageBeforeTheJump)
 {
     const auto document = createDocument(12);
     ASSERT_TRUE(showsPages(12));
@@ -129,7 +129,7 @@ TEST_F(WorkspaceTest, theWayBackLeadsToThePageBeforeAJump)
     EXPECT_TRUE(workspace->commandPageHistoryForward.isEnabled());
 }
 
-TEST_F(WorkspaceTest, newPagesTurnNoOtherDocument)
+TEST_F(WorkspaceTest, insertingPagesDoesNotScrollAnotherDocument)
 {
     const auto first = createDocument(5);
     ASSERT_TRUE(showsPages(5));
@@ -149,7 +149,7 @@ TEST_F(WorkspaceTest, newPagesTurnNoOtherDocument)
     EXPECT_EQ(workspace->currentPage(), 1);
 }
 
-TEST_F(WorkspaceTest, aDamagedFileIsToldAndTheOthersOpen)
+TEST_F(WorkspaceTest, damagedFileShowsAMessageAndOthersAreOpened)
 {
     const TaskSource<> neverRead;
     dialogs->reading = neverRead.task();
@@ -171,7 +171,7 @@ TEST_F(WorkspaceTest, aDamagedFileIsToldAndTheOthersOpen)
     EXPECT_FALSE(workspace->overlayVM());
 }
 
-TEST_F(WorkspaceTest, aQuestionAtTheStartKeepsNothingFromBeingStored)
+TEST_F(WorkspaceTest, openQuestionDoesNotBlockDeactivation)
 {
     for (int count = 0; count < 5; ++count)
         createDocument(1);
@@ -188,7 +188,7 @@ TEST_F(WorkspaceTest, aQuestionAtTheStartKeepsNothingFromBeingStored)
     await(opening);
 }
 
-TEST_F(WorkspaceTest, keepsOnlyPinnedFilesForThoseWhoWantNoRecentOnes)
+TEST_F(WorkspaceTest, disabledRecentFilesKeepOnlyPinnedOnes)
 {
     const auto pinned = createPdf("pinned.pdf");
     const auto other = createPdf("other.pdf");
@@ -201,7 +201,7 @@ TEST_F(WorkspaceTest, keepsOnlyPinnedFilesForThoseWhoWantNoRecentOnes)
     EXPECT_TRUE(await(context().files().isPinned(context().files().recentFiles().at(0))));
 }
 
-TEST_F(WorkspaceTest, printingAsksWhichPagesAreMeant)
+TEST_F(WorkspaceTest, printingAsksForThePages)
 {
     createDocument(1);
     ASSERT_TRUE(showsPages(1));
@@ -233,7 +233,7 @@ TEST_F(WorkspaceTest, theFavouritesKeepTheirVisibilityOnTheOtherSide)
     EXPECT_EQ(workspace->favouritesVisibility.value(), RightHidden);
 }
 
-TEST_F(WorkspaceTest, mergingBeginsAnewUnlessTheUserKeepsWhatIsThere)
+TEST_F(WorkspaceTest, mergingReplacesTheArrangementAfterConfirmation)
 {
     const auto merge = [&] {
         workspace->commandOpenSelectedDocInDocBuilder.execute();
