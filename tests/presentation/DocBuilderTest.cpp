@@ -140,7 +140,7 @@ TEST_F(DocBuilderTest, blocksAndPagesStaySynchronized)
     EXPECT_EQ(builder->pages.at(3)->rotation(), PageRotation::None);
 
     builder->commandDeleteArrangement.execute(builder->arrangements.at(1));
-    EXPECT_FALSE(closed.lock()->isDisposed()) << "another block still needs it";
+    EXPECT_FALSE(closed.lock()->isDisposed()) << "another block still uses the file";
     builder->commandDiscardPages.execute(pagesAt({4}));
     EXPECT_EQ(composition(), "b2 b3 b1 b2 | b2-3,1-2");
     EXPECT_TRUE(closed.expired() || closed.lock()->isDisposed());
@@ -157,7 +157,7 @@ TEST_F(DocBuilderTest, filesThatCannotBeOpenedAreNamedAndTheOthersAdded)
     EXPECT_EQ(composition(), "a1 b1 | a1 b1");
     ASSERT_EQ(dialogs->shown.size(), 1U);
     EXPECT_TRUE(dialogs->shown[0].contains("broken.pdf")) << dialogs->shown[0].toStdString();
-    EXPECT_FALSE(dialogs->shown[0].contains("s.pdf")) << "the user knows";
+    EXPECT_FALSE(dialogs->shown[0].contains("s.pdf")) << "the user has canceled this file";
 
     const auto again = builder->addFiles({secret});
     const auto prompt = dialog<PasswordPromptFormViewModel>();
@@ -186,13 +186,13 @@ TEST_F(DocBuilderTest, refreshIncludesLaterEdits)
         tab->addAnnotation(DataRectangle::createNew(tab->getPage(2), {10, 10, 50, 50}, 2, 0xFFFF0000, 0));
     await(builder->refresh()); // called before the annotation was added
     EXPECT_EQ(pagesWithInk(), (std::vector{1, 5}));
-    EXPECT_EQ(builder->pages.items(), before) << "what the user has selected or holds in his hand";
+    EXPECT_EQ(builder->pages.items(), before) << "the thumbnails must be kept, because they may be selected or dragged";
     EXPECT_EQ(builder->pages.at(1)->rotation(), PageRotation::Clockwise90);
     EXPECT_TRUE(outdated.expired() || outdated.lock()->isDisposed());
     EXPECT_EQ(builder->arrangements.at(1)->source, untouched);
     const auto renewed = builder->arrangements.at(0)->source;
     await(builder->refresh());
-    EXPECT_EQ(builder->arrangements.at(0)->source, renewed) << "nothing was written since";
+    EXPECT_EQ(builder->arrangements.at(0)->source, renewed) << "the file has not changed since";
 }
 
 TEST_F(DocBuilderTest, refreshAddsNewPagesIfAllWereIncluded)
@@ -212,7 +212,7 @@ TEST_F(DocBuilderTest, refreshAddsNewPagesIfAllWereIncluded)
     builder->commandDiscardPages.execute(pagesAt({0}));
     await(tab->deletePages(PagesDeleteArgs({1})));
     await(builder->refresh());
-    EXPECT_EQ(composition(), "b1 a2 | b1 a2") << "nobody has taken it out";
+    EXPECT_EQ(composition(), "b1 a2 | b1 a2") << "only the user removes pages of a partly included file";
 }
 
 TEST_F(DocBuilderTest, refreshUsesTheSavedFileAfterItsTabWasClosed)
@@ -281,7 +281,7 @@ TEST_F(DocBuilderTest, discardingThePagesCancelsTheCreation)
     await(builder->confirmDiscard());
     slow.release();
     waitForWork();
-    EXPECT_EQ(storage->suggestedName, "") << "nobody is asked for a name";
+    EXPECT_EQ(storage->suggestedName, "") << "the user must not be asked for a file name";
 }
 
 TEST_F(DocBuilderTest, closedTabRequiresThePasswordAgain)
@@ -301,7 +301,7 @@ TEST_F(DocBuilderTest, closedTabRequiresThePasswordAgain)
     builder->commandBuildDocument.execute();
     dialog<PasswordPromptFormViewModel>()->commandCancel.execute();
     EXPECT_TRUE(waitUntil([&] { return builder->commandBuildDocument.isEnabled(); }))
-        << "it would lack the last stroke";
+        << "without the password, the document would lack the last stroke";
 }
 
 TEST_F(DocBuilderTest, createdFileMatchesTheArrangement)

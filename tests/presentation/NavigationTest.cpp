@@ -195,7 +195,7 @@ TEST_F(NavigationTest, selectedBookmarkFollowsTheCurrentPage)
         EXPECT_EQ(panel->selectedBookmark() ? panel->selectedBookmark()->name() : QString(), name) << page;
         EXPECT_EQ(document.currentPage(), page);
     }
-    EXPECT_TRUE(shows(*panel, "two-2(five-5) also five-5 nine-9")) << "what is selected must be in sight";
+    EXPECT_TRUE(shows(*panel, "two-2(five-5) also five-5 nine-9")) << "the selected bookmark must be visible";
     panel->commandSelect.execute(find(*panel, "also five"));
     document.changePage(5);
     EXPECT_EQ(panel->selectedBookmark()->name(), "also five");
@@ -247,7 +247,8 @@ TEST_F(NavigationTest, searchSelectsTheNextResultAndFollowsMovedPages)
         panel->commandFindNext.execute();
         changeMind();
         ASSERT_TRUE(waitUntil(isDone));
-        EXPECT_EQ(panel->selectedIndex(), -1) << "the page has gone away from who reads on";
+        EXPECT_EQ(panel->selectedIndex(), -1)
+            << "the search must not scroll after the user has changed the selection or the text";
     }
     search("plum"); // the next search starts before this one has found anything
     search("pear");
@@ -259,7 +260,7 @@ TEST_F(NavigationTest, searchSelectsTheNextResultAndFollowsMovedPages)
     panel->setQuery("pea");
     panel->setQuery("pear");
     panel->commandFindNext.execute();
-    EXPECT_EQ(document.currentPage(), 2) << "the same word, typed once more on another page";
+    EXPECT_EQ(document.currentPage(), 2) << "typing the same word again starts at the current page";
     panel->commandSelectItem.execute(-1);
     document.changePage(1);
     EXPECT_EQ(pages(), (std::vector{2, 4, 5}));
@@ -279,7 +280,7 @@ TEST_F(NavigationTest, searchSelectsTheNextResultAndFollowsMovedPages)
     panel->commandFindNext.execute();
     await(document.getDataEditor()->deletePages(std::vector{document.getPage(3)}));
     EXPECT_EQ(pages(), (std::vector{4, 5}));
-    EXPECT_EQ(panel->selectedIndex(), 0) << "the hit is the same";
+    EXPECT_EQ(panel->selectedIndex(), 0) << "the same result must stay selected";
     panel->setQuery("");
     EXPECT_TRUE(panel->results.isEmpty());
     EXPECT_EQ(panel->selectedIndex(), -1);

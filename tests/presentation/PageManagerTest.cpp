@@ -151,7 +151,8 @@ TEST_F(PageManagerTest, eachThumbnailShowsItsOwnPage)
     QObject::connect(manager->pages.at(4).get(), &IThumbVM::createThumbnailHandlerChanged, [&] { ++refreshed; });
     await(document->deletePages(DataEditor::Pages{document->getPage(2)}));
     EXPECT_EQ(thumbnailWidths(), (std::vector{1, 3, 4, 5}));
-    EXPECT_TRUE(waitUntil([&] { return refreshed == 1; })) << "its number has changed while a picture was on its way";
+    EXPECT_TRUE(waitUntil([&] { return refreshed == 1; }))
+        << "a thumbnail that was requested by the old number may show another page";
 
     const QSizeF upright = manager->pages.at(0)->imageSize();
     await(document->rotatePages(DataEditor::Pages{document->getPage(1)}, RotationDirection::Clockwise));

@@ -27,7 +27,7 @@ TEST_F(SignaturesTest, aNewSignatureIsChosenAndCanBeInserted)
     const auto dialog = open(true);
     for (const QString name : {"Ann", "Lee"}) {
         dialog->commandCreate.execute();
-        EXPECT_FALSE(dialog->commandCancel.isEnabled()) << "Escape ends the form only.";
+        EXPECT_FALSE(dialog->commandCancel.isEnabled()) << "Escape must only close the form.";
         const auto form = dialog->createSignatureVM();
         EXPECT_FALSE(form->commandSave.isEnabled());
         fill(*form, name);
@@ -62,7 +62,7 @@ TEST_F(SignaturesTest, aFormNeedsANameACompanyAndADrawing)
         EXPECT_FALSE(form->commandSave.isEnabled());
         form->setName("Ann");
         form->setCompany("Home");
-        EXPECT_TRUE(form->commandSave.isEnabled()) << "An emptied pad may be saved.";
+        EXPECT_TRUE(form->commandSave.isEnabled()) << "An erased drawing can be saved.";
     }
 }
 
