@@ -490,6 +490,23 @@ TEST_F(DocVMTest, copiesAreMovedOntoASmallPageButNotOnTheNextOne)
         }
 }
 
+TEST_F(DocVMTest, twoCopiesOnASmallPageDoNotMoveThatOnTheNextOne)
+{
+    auto& view = show(2);
+    await(view.getDataEditor()->createPages(PagesAddArgs(2, 1, PaperSize(200, 100), ColorPalette::white)));
+    const auto record = std::make_shared<DataRectangle>();
+    record->setPage(view.getPage(1));
+    record->setBounds({500, 20, 540, 40});
+    view.select({await(view.getDataEditor()->addAnnotation(record))});
+    view.addSelectedElementsToCopyBuffer();
+    for (const int page : {2, 2, 3}) {
+        view.changePage(page);
+        view.commandPasteCopiedElements.execute();
+        ASSERT_TRUE(waitForWork());
+    }
+    EXPECT_EQ(annotations(view, 3), std::vector{record->bounds()});
+}
+
 TEST_F(DocVMTest, copyingAMovedCopyKeepsItsNewPosition)
 {
     auto& view = show(2);

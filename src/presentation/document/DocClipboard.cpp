@@ -252,8 +252,13 @@ Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, PendingPaste& p
     auto sources = *_copiedElements;
     if (sources.empty())
         co_return;
-    if (sources == _moved.pasted && sources.front()->page() != page)
-        sources = _moved.sources;
+    MovedPaste moved;
+    if (sources == _moved.pasted) {
+        if (sources.front()->page() == page)
+            moved.sources = _moved.sources; // also for further copies on this page
+        else
+            sources = _moved.sources;
+    }
     co_await toPool();
     const auto offset = Matrix2D::createTranslation(toPageOffset(*page, {10, -10}));
     const Matrix2D toDisplay = page->defaultMatrix();
@@ -272,8 +277,7 @@ Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, PendingPaste& p
         copy->setPage(page);
         copies.push_back(copy);
     }
-    MovedPaste moved;
-    if (moveIntoPage(page->cropBounds(), copies, areWhole))
+    if (moveIntoPage(page->cropBounds(), copies, areWhole) && moved.sources.empty())
         for (const auto& source : sources)
             moved.sources.push_back(DataPageElementBase::createCopy(source, true));
     co_await toUi();
