@@ -428,6 +428,32 @@ TEST_F(DocVMTest, undoOfAFailingInsertionKeepsLaterAnnotations)
     EXPECT_EQ(annotations(view), std::vector{drawn->bounds()});
 }
 
+TEST_F(DocVMTest, elementsCopiedDuringAPasteCanBePasted)
+{
+    for (const char* const text : {"", "Text from another program"}) {
+        auto& view = show(1);
+        const auto add = [&](const Rectangle2D& bounds) {
+            const auto record = std::make_shared<DataRectangle>();
+            record->setPage(view.getPage(1));
+            record->setBounds(bounds);
+            return await(view.getDataEditor()->addAnnotation(record));
+        };
+        view.select({add({100, 100, 200, 150})});
+        view.addSelectedElementsToCopyBuffer();
+        view.select({add({300, 300, 340, 340})});
+        auto edits = await(view.getDataEditor()->lockEdits());
+        clipboard->text = text;
+        view.commandPasteCopiedElements.execute();
+        ASSERT_TRUE(waitForWork());
+        view.addSelectedElementsToCopyBuffer();
+        edits.release();
+        ASSERT_TRUE(waitForWork());
+        view.commandPasteCopiedElements.execute();
+        ASSERT_TRUE(waitForWork());
+        EXPECT_EQ(annotations(view).back(), Rectangle2D(310, 290, 350, 330)) << text;
+    }
+}
+
 TEST_F(DocVMTest, copiesKeepTheirPositionOnOtherPagesAndInOtherDocuments)
 {
     auto& first = show(2);

@@ -184,6 +184,7 @@ bool DocClipboard::cancelPending()
 Task<> DocClipboard::pasteOnto(std::shared_ptr<IPdfPage> page, PendingPaste& pending)
 {
     QStringList failures;
+    const auto copied = *_copiedElements;
     const auto clips = co_await readClipboard(page, failures);
     if (!clips.empty() && !completePaste(pending))
         co_return;
@@ -199,7 +200,8 @@ Task<> DocClipboard::pasteOnto(std::shared_ptr<IPdfPage> page, PendingPaste& pen
         co_return;
     }
     selectAndShow({pasted.begin(), pasted.end()}, page);
-    _copiedElements->clear();
+    if (*_copiedElements == copied) // otherwise, the user has copied other elements meanwhile
+        _copiedElements->clear();
 }
 
 // Adds all clips in one undo step. If the document rejects one of them, such as a truncated image, adds each clip in a
@@ -249,7 +251,8 @@ void DocClipboard::selectAndShow(const Elements& added, const std::shared_ptr<IP
 // displayed. The pasted elements become the copied ones, so that the next paste on the same page is moved further.
 Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, PendingPaste& pending)
 {
-    auto sources = *_copiedElements;
+    const auto copied = *_copiedElements;
+    auto sources = copied;
     if (sources.empty())
         co_return;
     MovedPaste moved;
@@ -285,6 +288,8 @@ Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, PendingPaste& p
         co_return;
     const auto pasted = co_await _document.getDataEditor()->pasteElements(copies);
     selectAndShow(pasted, page);
+    if (*_copiedElements != copied) // the user has copied other elements meanwhile
+        co_return;
     if (!moved.sources.empty())
         moved.pasted = pasted;
     _moved = std::move(moved);
