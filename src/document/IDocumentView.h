@@ -19,7 +19,8 @@ public:
     // Whether any part of the region is visible.
     virtual bool isRegionVisible(quint32 /*pageNumber*/, const Rectangle2D& /*region*/) const { return true; }
 
-    // The visible part of a page, in the coordinates of the page. Empty if the page is not visible.
+    // The visible part of a page that no panel covers, in the coordinates of the page. Empty if the page is not
+    // visible.
     virtual Rectangle2D visiblePart(quint32 /*pageNumber*/) const { return {}; }
 
     // The position in the upper left corner of the view. Its page number is 0 if nothing is displayed yet.

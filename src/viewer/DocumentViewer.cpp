@@ -821,8 +821,13 @@ bool DocumentViewer::isRegionVisible(quint32 pageNumber, const Rectangle2D& regi
 
 Rectangle2D DocumentViewer::visiblePart(quint32 pageNumber) const
 {
-    const auto page = getPage(static_cast<int>(pageNumber));
-    return page ? page->visiblePage() : Rectangle2D();
+    const int number = static_cast<int>(pageNumber);
+    const auto page = getPage(number);
+    if (!page || page->state() != PageRenderMode::Visible)
+        return {};
+    const Rectangle2D uncovered(transformDocViewPointToPagePoint({_coveredWidth, 0}, number),
+        transformDocViewPointToPagePoint({width(), height()}, number));
+    return page->visiblePage().intersect(uncovered);
 }
 
 void DocumentViewer::showRegion(quint32 pageNumber, const Rectangle2D& region)

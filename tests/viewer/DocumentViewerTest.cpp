@@ -376,6 +376,22 @@ TEST_F(DocumentViewerTest, whatIsPointedOutLiesBesideAnOpenPanel)
     EXPECT_NEAR(left(), before, 1);
 }
 
+TEST_F(DocumentViewerTest, visiblePartExcludesTheAreaBelowAPanel)
+{
+    const auto doc = openNew(1);
+    for (const auto rotation : {PageRotation::None, PageRotation::Clockwise90}) {
+        await(doc->rotatePages(PagesRotateArgs({1}, rotation, RotationDirection::Clockwise)));
+        auto& viewer = show(doc);
+        viewer.setDisplayScale(8); // the page is larger than the window
+        viewer.setCoveredWidth(200);
+        viewer.layout()->stop();
+        const Rectangle2D part = viewer.visiblePart(1);
+        const auto inWindow = [&](const Point2D& point) { return viewer.transformPagePointToDocViewPoint(point, 1); };
+        EXPECT_TRUE(Rectangle2D(inWindow(part.bottomLeft()), inWindow(part.topRight())).equals({200, 0, 400, 300}, 1))
+            << int(rotation);
+    }
+}
+
 TEST_F(DocumentViewerTest, whatLiesBesideThePanelAlreadyIsNotPushedAside)
 {
     auto& viewer = show(openNew(2));
