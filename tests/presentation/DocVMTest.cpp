@@ -786,14 +786,36 @@ TEST_F(DocVMTest, unreadableImagesDoNotPreventPastingOthers)
     write("cache/half.png", half.first(half.size() / 2));
     write("cache/small.png", png(60, 40));
     write("cache/large.png", png(1000, 10));
-    for (const char* name : {"cache/text.png", "cache/small.png", "cache/half.png", "cache/large.png"})
+    write("cache/photo.heic", png(60, 40)); // unsupported format, whatever the content is
+    for (const char* name :
+        {"cache/text.png", "cache/small.png", "cache/half.png", "cache/large.png", "cache/photo.heic"})
         clipboard->images.push_back(makeShared<FileWrapper>(path(name), StorageType::External));
     view.commandPasteCopiedElements.execute();
     ASSERT_TRUE(waitUntil([&] { return view.selectedElements.count() == 2; }));
     EXPECT_EQ(annotations(view).at(0), Rectangle2D(Point2D(306, 396), 60, 40));
     EXPECT_NEAR(annotations(view).at(1).width(), 550.8, 0.01);
     ASSERT_TRUE(waitUntil([&] { return !dialogs->shown.empty(); }));
-    EXPECT_EQ(dialogs->shown.front(), "Unable to paste|“text.png” cannot be read.\n\n“half.png” cannot be read.|OK");
+    EXPECT_EQ(dialogs->shown.front(),
+        "Unable to paste|“photo.heic” cannot be read.\n\n“text.png” cannot be read.\n\n“half.png” cannot be read.|OK");
+}
+
+TEST_F(DocVMTest, insertingAnUnreadableImageNamesTheSupportedFormats)
+{
+    auto& view = show(1);
+    const QByteArray half = png(200, 200);
+    write("cache/text.png", "no picture");
+    write("cache/half.png", half.first(half.size() / 2));
+    // A file that cannot be opened is not reported as damaged.
+    for (const auto& [name, isDamaged] : {std::pair{"text.png", true}, {"half.png", true}, {"missing.png", false}}) {
+        dialogs->shown.clear();
+        storage->pick = makeShared<FileWrapper>(path(QString("cache/") + name), StorageType::External);
+        press(view.commandInsertImageFromFile);
+        ASSERT_TRUE(waitUntil([&] { return !dialogs->shown.empty(); })) << name;
+        const QString& message = dialogs->shown.front();
+        EXPECT_TRUE(message.contains(name)) << message.toStdString();
+        EXPECT_EQ(message.contains("JPEG, PNG or TIFF"), isDamaged) << message.toStdString();
+    }
+    EXPECT_TRUE(annotations(view).empty());
 }
 
 TEST_F(DocVMTest, cutKeepsElementsThatCannotBePasted)
