@@ -8,7 +8,7 @@
 namespace rudu::inner {
 
 // Collects the text that a file specifies for some characters of a page (/ActualText). It is needed for Thai, Hindi and
-// Hebrew with vowel points, whose characters change places and share glyphs, and for fonts with unnamed ligatures.
+// Hebrew with vowel points, whose characters are reordered or share glyphs, and for fonts with unnamed ligatures.
 class ActualTexts {
 public:
     struct Text {
@@ -34,7 +34,7 @@ private:
 
     const fz_stext_page* _page = nullptr;
     std::vector<Text> _texts; // in the order of the characters
-    std::size_t _remainingBytes = 1'000'000; // remaining bytes; malformed files have a long text for each character
+    std::size_t _remainingBytes = 1'000'000; // limits the memory for malformed files with a long text per character
     std::string _openText; // text for the characters after `_before`
     const fz_stext_char* _before = nullptr;
     int _depth = 0; // nesting depth of marked content, including the open one

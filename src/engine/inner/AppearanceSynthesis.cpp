@@ -35,7 +35,7 @@ void synthesize(const Page& page, const Annot& annot)
     });
 }
 
-// ZapfDingbats has a built-in encoding. With the one that MuPDF specifies, some readers show no check mark.
+// ZapfDingbats has a built-in encoding. With the one that MuPDF specifies, some viewers show no check mark.
 void dropCheckMarkEncoding(const Obj& form)
 {
     const Obj fonts = form.find("Resources").find("Font");
@@ -97,6 +97,8 @@ void synthesizeAppearance(const Page& page, const Annot& annot)
 AppearanceSynthesisGuard::AppearanceSynthesisGuard(const Page& page, bool isForDocument)
 {
     std::vector<Annot> annots = page.annots();
+    // Links are hidden, because MuPDF looks up their destinations whenever it loads the page. In malicious files, this
+    // takes seconds.
     const auto isHidden = [&](const Annot& annot) {
         return annot.type() == AnnotType::Link || (!isForDocument && !annot.appearance());
     };

@@ -26,7 +26,7 @@ private:
 };
 
 // Some check boxes draw their check mark with a font that is missing in the resources of the appearance. MuPDF and
-// other readers would show a letter of another font. Returns the completed resources, or null if nothing is missing.
+// other viewers would show a letter of another font. Returns the completed resources, or null if nothing is missing.
 ObjPtr resourcesWithCheckMarkFont(const Obj& form);
 void addCheckMarkFont(Obj form); // stores the completed resources in the document
 

@@ -16,7 +16,7 @@ const QByteArray markerStart = "\n%changes ";
 constexpr int lengthDigits = 12;
 constexpr int markerSize = 10 + lengthDigits + 1 + 40 + 1;
 
-// Returns the comment that precedes a section.
+// Returns the marker that precedes a section: a PDF comment with the length and hash of the section.
 QByteArray markerOf(const QByteArray& section)
 {
     return markerStart + QByteArray::number(section.size()).rightJustified(lengthDigits, '0') + ' '
@@ -74,13 +74,13 @@ qint64 ChangeLog::completeSize(const QByteArray& content)
         return content.size();
     bool isTruncated = !content.endsWith("%%EOF\n");
     qint64 completeEnd = 0;
-    qint64 hashBudget = 4 * content.size(); // limits the time for malicious files with many marks
+    qint64 hashBudget = 4 * content.size(); // limits the time for malicious files with many markers
     for (qsizetype at = content.lastIndexOf(markerStart); at > 0; at = content.lastIndexOf(markerStart, at - 1)) {
         const qint64 size = content.mid(at + markerStart.size(), lengthDigits).toLongLong();
         const qint64 end = at + markerSize + size;
         if (size < 0 || end > content.size() || (hashBudget -= size) < 0)
             continue;
-        // Attachments and images may also contain marks, but their sections end before the section that contains them.
+        // Attachments and images may contain markers, too. Their sections end before the section that contains them.
         if (markerOf(QByteArray::fromRawData(content.constData() + at + markerSize, size))
             == content.mid(at, markerSize))
             completeEnd = std::max(completeEnd, end);
@@ -134,7 +134,7 @@ void ChangeLog::begin(const QString& path)
         return isSameFile(source.handle(), path) && QFileInfo(path).size() == source.size();
     };
 
-    // The mark of an empty section shows where the opened bytes end, even if the first real section is incomplete.
+    // The marker of an empty section shows where the opened bytes end, even if the first real section is incomplete.
     const QByteArray start = markerOf({});
     if (isOpenedFile()) {
         openFile(path);

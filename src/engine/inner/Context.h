@@ -16,7 +16,7 @@ namespace rudu::inner {
 fz_context* context();
 
 // MuPDF's cache for one document: fonts, color spaces, decoded images, … MuPDF finds cached items by comparing PDF
-// objects. In a store for all documents, it would look up object numbers of one document in another, and deadlock.
+// objects. With a single store for all documents, it would resolve references of one document in another, and deadlock.
 class Store {
 public:
     Store();

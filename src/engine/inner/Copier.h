@@ -18,11 +18,11 @@ public:
     // Excludes objects from copying. References to them are dropped.
     void exclude(std::unordered_set<int> numbers) { _excluded = std::move(numbers); }
 
-    // Copies an object that all owners share. This always applies to images, fonts and other large objects. Within one
-    // document, the originals of those are used.
+    // Copies an object once for all owners. An owner is a group of copied pages, see `PageCopies`.
     Obj copyShared(const Obj& original) { return copy(original, _shared); }
     Obj sharedCopy(const Obj& original) const { return find(original, _shared); } // null if it was not copied
-    // Copies an object for the current owner only, because it may be edited later.
+    // Copies an object for the current owner only, because it may be edited later. Images, fonts and other large
+    // objects are still shared by all owners, and are not copied at all within one document.
     Obj copyOwned(const Obj& original) { return copy(original, _owned); }
     void beginNextOwner();
     // Returns the current owner's copy of this object, or null if it was not copied.

@@ -25,7 +25,7 @@ private:
     const DisplayListPtr _whole;
     const float _pageHeight;
     std::mutex _mutex;
-    float _rowHeight = 0; // of the lists in `_rows`
+    float _rowHeight = 0; // height of the rows in `_rows`
     std::map<int, DisplayListPtr> _rows; // by row number; each list also covers the next row
 };
 

@@ -160,7 +160,7 @@ public:
             } else if (annot.type() == AnnotType::Link && (!_isForPrinting || annot.isPrinted())) {
                 drawLinkBorder(annot, deviceFor(false));
             } else if (annot.isValid() && annot.type() != AnnotType::Popup && !annot.appearance()) {
-                if (!add(nullptr, annot, annot.type() == AnnotType::Widget)) // not in MuPDF's lists of annotations
+                if (!add(nullptr, annot, annot.type() == AnnotType::Widget)) // missing in MuPDF's lists
                     return false;
             }
         }
@@ -174,7 +174,7 @@ public:
     }
 
 private:
-    // MuPDF draws a flag in signature fields without a signature.
+    // Whether MuPDF draws a flag if the annotation has no appearance. It does in signature fields.
     static bool isSignatureFlag(const Annot& annot)
     {
         return annot.type() == AnnotType::Widget && annot.field().type() == FieldType::Signature;
@@ -272,8 +272,8 @@ private:
     const LoadedPage& _loaded;
     const bool _isForPrinting;
     Cancel& _cancel;
-    std::optional<std::vector<Point2D>>
-        _annotCenters; // centers of annotations that may be in a field; filled on first use
+    // Centers of annotations that may be in a signature field. Filled on first use.
+    std::optional<std::vector<Point2D>> _annotCenters;
     std::vector<PageDisplayList::Layer> _layers;
     std::unique_ptr<DisplayListRecorder> _openLayer;
     bool _isFieldLayer = false;

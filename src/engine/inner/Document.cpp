@@ -149,15 +149,15 @@ private:
                 });
     }
 
-    // Usage rights signatures (UR) allow a certain reader to save a form. They are not the signature of a person.
+    // Usage rights signatures (UR) allow a certain viewer to save a form. They are not the signature of a person.
     static bool isUsageRightsSignature(fz_context* context, pdf_obj* signature)
     {
         pdf_obj* const use = pdf_array_get(context, pdf_dict_gets(context, signature, "Reference"), 0);
         return std::string_view(pdf_to_name(context, pdf_dict_gets(context, use, "TransformMethod"))).starts_with("UR");
     }
 
-    // Finds signatures that may be valid. Their /ByteRange covers the whole file except for the signature's hexadecimal
-    // digits, which begin with `<`. After a file was completely rewritten, the digits are at another position.
+    // Finds signatures that may be valid. Their /ByteRange covers the whole file except for the signature itself, a
+    // hexadecimal string that begins with `<`. If there is another character, the file was rewritten after signing.
     void findSignature(fz_context* context, pdf_obj* field, int number)
     {
         pdf_obj* const signature = pdf_dict_get(context, field, PDF_NAME(V));

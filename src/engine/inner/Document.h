@@ -27,13 +27,13 @@ struct State {
     std::shared_ptr<Source> source; // null for a document made in memory
     std::unique_ptr<ChangeLog> changes; // none before the first `saveChanges`; guarded by `saving`
 
-    bool isLocked = false;
+    bool isLocked = false; // whether the password is still missing
     qint64 readingBudget = std::numeric_limits<qint64>::max(); // see ReadingLimit
     ObjPtr encryption; // the /Encrypt dictionary as it is in the file
     std::atomic<quint64> revision = 0; // changed under the mutex only
     quint64 savedRevision = 0;
     bool isFullyRead = false; // all objects were read, see EditLock
-    bool wasRepaired = false; // valid if `isFullyRead`
+    bool wasRepaired = false; // only valid if `isFullyRead`
     bool trustsAppendedChanges = true; // whether to trust the file's `changesKey`
     std::unordered_set<int> signedFields; // fields whose signatures stay valid only if saving appends to the file
     std::unordered_set<int> unreadable; // objects that are null for MuPDF, but that other software may be able to read
@@ -62,11 +62,11 @@ struct State {
 struct Access {
     static State& state(const PDFDoc& document) { return *document._state; }
     static pdf_document* pdf(const PDFDoc& document) { return document._state->pdf; }
-    // Borrowed; null for a null object.
+    // Returns a borrowed pointer, which is null for a null object.
     static pdf_obj* raw(const Obj& obj) { return static_cast<pdf_obj*>(obj._object.get()); }
-    // Takes over one reference.
+    // Wraps an object, and takes over one reference to it.
     static Obj adopt(const PDFDoc& document, pdf_obj* kept);
-    // Adds a reference. The caller keeps its own.
+    // Wraps an object, and adds a reference to it. The caller keeps its own.
     static Obj share(const PDFDoc& document, pdf_obj* borrowed);
 };
 
@@ -104,7 +104,7 @@ Obj dictAt(Obj dictionary, const char* key);
 // it.
 Obj unsharedDictAt(Obj dictionary, const char* key);
 
-// Removes the XFA version of a form. Otherwise, readers that prefer XFA would show the old values.
+// Removes the XFA version of a form. Otherwise, viewers that prefer XFA would show the old values.
 void dropXfaForm(const PDFDoc& document);
 
 // Whether an entry of an /Annots array is an annotation. In damaged files, the array may also contain pages, content
@@ -217,7 +217,7 @@ private:
 
     const Obj _dictionary;
     const char* const _key;
-    const Obj _value; // the original one
+    const Obj _value; // original value
 };
 
 // Conversions between Qt's types and the strings in PDF files.

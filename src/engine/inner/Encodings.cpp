@@ -15,7 +15,7 @@ BufferPtr makeBuffer(const QByteArray& data)
     }));
 }
 
-// Keeps ASCII text, because all readers support it. Encodes other text as UTF-16 with a byte order mark.
+// Keeps ASCII text, because all viewers support it. Encodes other text as UTF-16 with a byte order mark.
 QByteArray toPdfText(const QString& text)
 {
     const auto isPlain = [](QChar c) { return c.unicode() < 0x7F && (c.unicode() >= 0x20 || c.isSpace()); };

@@ -140,8 +140,7 @@ void drawEmbeddedText(Annot annot, const QString& text)
     } else if (field.has(FieldFlag::Comb) && field.maxLength() > 0) {
         const double cell = (box.width() - 2 * border) / field.maxLength();
         double middle = border + cell / 2;
-        for (const QString& grapheme :
-            splitAtBoundaries(text, QTextBoundaryFinder::Grapheme)) { // including combining marks
+        for (const QString& grapheme : splitAtBoundaries(text, QTextBoundaryFinder::Grapheme)) {
             write(grapheme, {middle, baseline}, CharacterAlignment::Center);
             middle += cell;
         }

@@ -80,7 +80,7 @@ FontFile createInvisibleFont(const Glyphs& glyphs)
     return {.content = {hb_blob_get_data(file.get(), nullptr), hb_blob_get_length(file.get())}, .count = int(count)};
 }
 
-// Creates the /ToUnicode map, which readers need to search and copy the text.
+// Creates the /ToUnicode map, which viewers need to search and copy the text.
 QByteArray toUnicodeMap(const Glyphs& glyphs)
 {
     QByteArray map = "/CIDInit /ProcSet findresource begin 12 dict begin begincmap\n"

@@ -125,7 +125,7 @@ void fillShade(fz_context* context, fz_device* device, fz_shade* shade, fz_matri
     Forward<&fz_device::fill_shade>::call(context, device, shade, transform, alpha, parameters);
 }
 
-// Some software clips to an empty path (`W n` without a path). Other readers ignore that, but MuPDF would hide
+// Some software clips to an empty path (`W n` without a path). Other viewers ignore that, but MuPDF would hide
 // everything that follows.
 void clipPath(
     fz_context* context, fz_device* device, const fz_path* path, int isEvenOdd, fz_matrix transform, fz_rect scissor)
@@ -150,8 +150,9 @@ void clipPath(
     fz_catch(context) fz_rethrow(context);
 }
 
-// Used as `clip_path` for devices without one, which are those that extract text. There, only forms are clipped. Each
-// form counts as many calls, because it takes as long as many lines of text.
+// Used as `clip_path` for devices without one, which are those that extract text. For these, MuPDF only clips to the
+// bounds of forms, because `TextExtractor` ignores clipping paths. Each form counts as many calls, because it takes as
+// long as many lines of text.
 void countForm(fz_context* context, fz_device* device, const fz_path*, int, fz_matrix, fz_rect)
 {
     constexpr int callsPerForm = 50;

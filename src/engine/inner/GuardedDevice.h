@@ -7,15 +7,16 @@
 
 namespace rudu::inner {
 
+struct DrawingCost {
+    int calls = 0; // number of calls to the device
+    qint64 imageBytes = 0; // size of the images that a display list keeps in memory
+};
+
 // Draws a page or an annotation to a device, up to the first error. Then closes all clips and groups that are still
 // open, so that everything before the error is visible. Returns nothing if it was canceled.
 //
 // Malicious files have patterns and glyphs that contain each other endlessly, and MuPDF does not check the cookie
 // inside of them. So all calls to the device are counted, and their number is limited.
-struct DrawingCost {
-    int calls = 0; // number of calls to the device
-    qint64 imageBytes = 0; // size of the images that a display list keeps in memory
-};
 std::optional<DrawingCost> runGuarded(
     fz_device& target, Cancel& cancel, const std::function<void(fz_context*, fz_device*)>& run);
 

@@ -18,8 +18,8 @@ public:
     explicit LoadedPage(const Page& page, bool isForDocument = false); // see `AppearanceSynthesisGuard`
 
     pdf_page* get() const { return reinterpret_cast<pdf_page*>(_page.get()); }
-    // Returns the matrix that reverts the rotation that MuPDF applies to a page, so that the page is drawn in page
-    // space.
+    // Returns the inverse of MuPDF's page transform, which rotates the page and turns the y axis downwards. With this
+    // matrix, the page is drawn in page space.
     fz_matrix toPageSpace() const;
 
 private:

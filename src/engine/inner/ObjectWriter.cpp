@@ -115,7 +115,7 @@ void ObjectWriter::writeObjects(QIODevice& file, const std::vector<int>& numbers
     }
     put(file, text);
     offset += text.size();
-    constexpr std::size_t maxPerStream = 200; // to read one object, readers decompress the whole stream
+    constexpr std::size_t maxPerStream = 200; // to read one object, viewers decompress the whole stream
     for (std::size_t first = 0; first < inObjectStreams.size(); first += maxPerStream) {
         const auto part =
             std::span(inObjectStreams).subspan(first, std::min(maxPerStream, inObjectStreams.size() - first));
@@ -150,7 +150,7 @@ QByteArray ObjectWriter::xrefAndTrailer(
 {
     pdf_document* const pdf = Access::pdf(_document);
     pdf_obj* const trailer = call([&](fz_context* context) { return pdf_trailer(context, pdf); });
-    // If a cross-reference table follows a cross-reference stream, some readers do not find the objects in object
+    // If a cross-reference table follows a cross-reference stream, some viewers do not find the objects in object
     // streams. So a table is only written if the previous section is a table, too.
     const bool isStream = std::ranges::any_of(listed, [](const auto& one) { return one.second.isInObjectStream; })
         || call([&](fz_context* context) { return pdf_dict_get(context, trailer, PDF_NAME(W)) != nullptr; });
@@ -209,8 +209,8 @@ QByteArray ObjectWriter::serialize(const pdf_xref_entry& entry, int number)
     if (!isStream(number))
         return head + print(entry.obj, key, number, generation) + "\nendobj\n";
 
-    // If at most the dictionary of a stream has changed, its data is copied from the opened file as it is: encrypted
-    // with this key, with another one or not at all.
+    // If the data of a stream has not changed, it is copied from the opened file without decrypting it, because it may
+    // be encrypted with another key or not at all.
     const BufferPtr raw = [&] {
         const WithoutDecryption noDecryption(pdf);
         return BufferPtr(call([&](fz_context* context) { return pdf_load_raw_stream_number(context, pdf, number); }));

@@ -15,8 +15,8 @@ public:
     struct FilePosition {
         qint64 offset = 0;
         int generation = 0;
-        bool isInObjectStream =
-            false; // in an object stream: `offset` is the stream's number, `generation` the index in it
+        // If set, `offset` is the object number of the object stream, and `generation` is the index in it.
+        bool isInObjectStream = false;
     };
     using FilePositions = std::map<int, FilePosition>; // by object number
     static constexpr FilePosition freeListHead{0, 65535, false}; // entry of object 0, the head of the free list
@@ -31,9 +31,9 @@ public:
     // such as metadata and attachments. MuPDF 1.21 also cannot write object streams, which `usesObjectStreams` enables.
     void writeComplete(QIODevice& file, bool usesObjectStreams = false);
 
-    // Not a copy: valid until the next call.
+    // Returns the object in PDF syntax. The result is not a copy, and only valid until the next call.
     QByteArray print(pdf_obj* object, pdf_crypt* crypt = nullptr, int number = 0, int generation = 0);
-    QByteArray serialize(const pdf_xref_entry& entry, int number);
+    QByteArray serialize(const pdf_xref_entry& entry, int number); // returns everything from `obj` to `endobj`
     static FilePosition positionOf(const pdf_xref_entry& entry, qint64 offset);
     // Returns the cross-reference section, which begins at `offset`, and the trailer. `previous` is the offset of the
     // previous cross-reference section, or 0 if there is none. `changes` is the value of the trailer entry

@@ -150,7 +150,7 @@ OpenedFile::OpenedFile(const PDFDoc& document)
 }
 
 // Derived from the cross-reference sections, because the /Size in the file is not reliable. If it was too small, new
-// objects would get the numbers of existing ones. Some readers do not accept it if it is too large.
+// objects would get the numbers of existing ones. Some viewers do not accept it if it is too large.
 int OpenedFile::objectCount() const
 {
     int count = 0;

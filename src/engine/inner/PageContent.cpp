@@ -72,7 +72,7 @@ Balance balanceOf(const Page& page)
             pdf_lexbuf_fin(context, &word);
         });
     } catch (const EngineError&) {
-        // Readers do not process the content after this error either.
+        // MuPDF does not draw the content after the error either, so its operators do not count.
     }
     return balance;
 }

@@ -118,8 +118,8 @@ private:
             }
     }
 
-    // Copies the bookmarks that lead to a copied page, and headings without a destination above them. The children of a
-    // bookmark whose page was not copied move up a level.
+    // Copies the bookmarks whose page was copied, and headings without a destination if they have such a child. If the
+    // page of a bookmark was not copied, its children move up a level.
     void copyBookmarks(const Bookmark& from, const Bookmark& to, int depth)
     {
         constexpr int maxDepth = 50;
@@ -190,7 +190,7 @@ private:
             && inner::inheritedValue(annot.obj(), "V");
     }
 
-    // Copies the appearance of a signature as a stamp. In a signature field without a signature, some readers show a
+    // Copies the appearance of a signature as a stamp. In a signature field without a signature, some viewers show a
     // flag instead of the appearance.
     Annot copyAppearanceAsStamp(const Annot& signature)
     {
@@ -213,7 +213,7 @@ private:
             addToForm(copy.obj(), field);
             renameFont(copy.obj());
         }
-        // Stores an appearance if the source leaves it to readers to generate one, because the target's form may not
+        // Stores an appearance if the source leaves it to viewers to generate one, because the target's form may not
         // request that (/NeedAppearances).
         if (isWidget && &_source != &_target && inner::showsValue(original.field())
             && inner::needsGeneratedAppearance(original))
@@ -331,7 +331,7 @@ private:
             field.put("DA", QByteArray(style).replace('/' + font, '/' + name->second));
     }
 
-    // Null when its page was not copied.
+    // Returns null if the page of the destination was not copied.
     Obj copyDestination(const Destination& original)
     {
         const Obj page = original.page() ? _copier.copyShared(original.page().obj()) : Obj();
@@ -389,9 +389,9 @@ private:
     std::set<int> _knownBookmarks;
     Names _names; // names of the top-level fields in the target's form
     std::map<QByteArray, QByteArray> _fontNames; // names in the target's form, by name in the source's form
-    std::map<QString, QString>
-        _radioGroupNames; // new names of radio button fields, by original name; equal names stay equal
-    std::map<int, Bookmark> _lastBookmarks; // last copied bookmark at each level, by object number of the parent
+    // New names of radio button fields, by original name. Fields with the same name get the same new name.
+    std::map<QString, QString> _radioGroupNames;
+    std::map<int, Bookmark> _lastBookmarks; // last copied child of each bookmark; 0: last one at the top level
     inner::ScratchPage _scratch;
 };
 

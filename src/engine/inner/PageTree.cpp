@@ -137,7 +137,8 @@ void collectLabels(const Obj& node, std::map<int, Obj>& labels, std::unordered_s
         collectLabels(kids.at(i), labels, seen, depth + 1);
 }
 
-// Null without page labels. Malicious files name the page tree itself, which a change of the labels would destroy.
+// Returns null if there are no page labels. Malicious files use the page tree as the label tree, and a change of the
+// labels would destroy it.
 Obj labelTree(const PDFDoc& document)
 {
     const Obj tree = document.catalog().find("PageLabels");
@@ -363,7 +364,7 @@ void PageTree::insert(int before, const Page& page)
     _state.pages->emplace(_state.pages->begin() + (before - 1), pdf_keep_obj(context(), raw(page)));
     _state.removed.erase(inner::numberOf(raw(page)));
     _state.removedStructure.reset();
-    moveLabels(std::max(before - 1, 1), 1);
+    moveLabels(std::max(before - 1, 1), 1); // the first range must begin at the first page
     _state.pageNumbers.clear();
 }
 

@@ -15,7 +15,7 @@ public:
 
     int count() const { return int(_state.pages->size()); }
     Page page(int number);
-    int numberOf(const Page& page); // 0 when it is not in the tree
+    int numberOf(const Page& page); // 0 if the page is not in the tree
 
     // Rewrites the page tree, so that MuPDF and other software read the same pages as this program. This does not count
     // as a change of the document.

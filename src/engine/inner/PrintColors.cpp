@@ -193,8 +193,9 @@ fz_image* findRgbImage(fz_context* context, fz_image* cmykImage)
 
 void dropUnusedRgbImages(fz_context* context)
 {
+    // Whether only the store refers to the image: its own entry, and its cached pixmaps, which have it as their key.
     const auto isUnused = [](fz_context*, void*, void* image) {
-        const fz_key_storable& users = static_cast<fz_image*>(image)->key_storable; // cached pixels also refer to it
+        const fz_key_storable& users = static_cast<fz_image*>(image)->key_storable;
         return int(users.storable.refs == users.store_key_refs + 1);
     };
     fz_filter_store(context, isUnused, nullptr, &rgbImageType);

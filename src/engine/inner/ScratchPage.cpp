@@ -34,7 +34,7 @@ ObjPtr standaloneCopy(pdf_document* pdf, pdf_obj* annot)
     return copy;
 }
 
-// Whether a check box has named states without a visible appearance, as some software writes it.
+// Whether the states of a check box or radio button have names, but no visible appearances, as in some files.
 bool hasStatesOnly(const Annot& annot)
 {
     const Obj states = annot.obj().find("AP").find("N");

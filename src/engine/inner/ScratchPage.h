@@ -5,7 +5,7 @@
 
 namespace rudu::inner {
 
-bool showsValue(const Field& field); // as text, while check boxes have an appearance for each state
+bool showsValue(const Field& field); // whether its appearance shows the value as text, unlike that of a check box
 
 // Whether this program has to generate the appearance of an annotation. Some files have no appearances, or mark those
 // of the form as outdated (/NeedAppearances). Those of password fields are never used, because they may show characters
@@ -13,8 +13,8 @@ bool showsValue(const Field& field); // as text, while check boxes have an appea
 bool needsGeneratedAppearance(const Annot& annot);
 void generateAppearance(const Page& page, const Annot& annot);
 
-// Generates the appearance of such annotations on copies in a temporary document, so that the original document does
-// not change.
+// Generates appearances for copies of annotations in a temporary document, so that the original document does not
+// change.
 class ScratchPage {
 public:
     // Returns the copy. It is the only annotation on the page, and is replaced by the next call.

@@ -43,7 +43,7 @@ private:
         addToReadSize(lookupCost);
         const auto findResource = [&](const char* kind) {
             const Obj own = resources.find(kind).find(name.constData());
-            return own ? own : _pageResources.find(kind).find(name.constData()); // many readers look there, too
+            return own ? own : _pageResources.find(kind).find(name.constData()); // many viewers look there, too
         };
         const Obj part = findResource("XObject");
         for (const Obj& one : {part, part.find("SMask"), part.find("Mask")}) // masks may be in the resources, too
@@ -124,8 +124,8 @@ private:
     Obj _pageResources;
     qint64 _readSize = 0;
     std::map<inner::ObjectId, std::set<QByteArray>> _names; // names in each content stream
-    std::set<std::tuple<inner::ObjectId, inner::ObjectId, inner::ObjectId>>
-        _seen; // processed streams and their resources
+    // Processed content streams, each with its resources and those of the page.
+    std::set<std::tuple<inner::ObjectId, inner::ObjectId, inner::ObjectId>> _seen;
 };
 
 // Calls `work` for each XObject dictionary in the resources of the pages, including those of nested forms. Software
@@ -211,8 +211,8 @@ void PDFDoc::removeResourcesOnlyUsedBy(const std::set<int>& pageNumbers)
     const auto [these, others] = split(*this, pageNumbers);
     Numbers removable = xObjectsListedByBoth(these, others);
     std::erase_if(removable, [undrawn = notDrawnBy(removable, these)](int number) { return undrawn.contains(number); });
-    removable =
-        notDrawnBy(std::move(removable), others); // reads all other pages, but only if there is something to remove
+    // Reads the content of all other pages, but only if there is something to remove.
+    removable = notDrawnBy(std::move(removable), others);
     forEachXObjectDict(removable.empty() ? Pages() : others, [&](Obj parts) {
         for (const QByteArray& name : parts.keys())
             if (removable.contains(parts.find(name.constData()).number()))

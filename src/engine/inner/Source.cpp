@@ -8,9 +8,9 @@ namespace rudu::inner {
 
 namespace {
 
-constexpr qint64 endSize = 4096;
+constexpr qint64 endSize = 4096; // bytes at the end of a file, see `reopen`
 
-// State of a stream.
+// State of an fz_stream that reads from a source.
 struct Reader {
     std::shared_ptr<Source> source;
     qint64 offset = 0;

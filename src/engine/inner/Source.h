@@ -37,7 +37,7 @@ private:
     qint64 _size;
     std::mutex _pathMutex;
     QString _path;
-    QByteArray _end;
+    QByteArray _end; // last bytes of the file, which identify it
     bool _hasFailed = false;
 };
 

@@ -17,14 +17,14 @@ struct PlacedField {
     Annot field;
 };
 
-// Fields beside each other are a row. A box of several lines belongs to the row where it begins.
+// Sorts the fields row by row. A field with several lines belongs to the row of its first line.
 void sortByRows(std::vector<PlacedField>& fields)
 {
     std::ranges::sort(fields, {}, [](const PlacedField& placed) { return placed.box.minY(); });
     for (auto row = fields.begin(); row != fields.end();) {
         auto end = row;
-        double lowest = row->box.maxY();
-        double line = row->box.height(); // height of the field with the fewest lines
+        double lowest = row->box.maxY(); // largest y coordinate that all fields of the row reach
+        double line = row->box.height(); // smallest height in the row, probably that of a single line
         for (; end != fields.end() && end->box.minY() + std::min(line, end->box.height()) / 2 <= lowest; ++end) {
             lowest = std::min(lowest, end->box.maxY());
             line = std::min(line, end->box.height());

@@ -108,7 +108,7 @@ std::vector<EncodedLine> encodeText(PDFDoc& document, const QString& text, const
         const QString& lineText = texts[qsizetype(i)];
         const bool isMoved = std::ranges::any_of(line.runs, [](const TextRun& run) { return run.offset != Point2D(); });
         if ((isMoved || glyphText != lineText)
-            && std::ranges::none_of(lineText, isRightToLeftLetter)) // readers would reverse it
+            && std::ranges::none_of(lineText, isRightToLeftLetter)) // viewers would reverse it
             line.text = lineText;
     }
     return result;

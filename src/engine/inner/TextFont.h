@@ -15,7 +15,7 @@ struct TextRun {
 struct EncodedLine {
     std::vector<TextRun> runs;
     double width = 0; // at a font size of 1
-    QString text; // for /ActualText; empty if readers can derive it from the glyphs
+    QString text; // for /ActualText; empty if viewers can derive it from the glyphs
 };
 
 // Encodes each line of the text in a substitute for the font family, and in fallback fonts for characters that it

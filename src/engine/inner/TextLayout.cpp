@@ -373,7 +373,7 @@ double medianAngle(const std::vector<TextFragment>& fragments)
     return std::round(steps * median(std::move(angles))) / steps;
 }
 
-// Returns the usual angle for text that is only slightly askew. The angles of lines on a scanned page differ a little,
+// Returns the main angle for text that is only slightly askew. The angles of lines on a scanned page differ a little,
 // and OCR may treat short lines as straight.
 double angleToRead(const TextFragment& fragment, double mainAngle)
 {

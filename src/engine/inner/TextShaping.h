@@ -26,7 +26,7 @@ struct ShapedGlyph {
 };
 
 // Returns the glyphs of a line from left to right, with contextual forms and positions. Characters that the font lacks
-// come from fallback fonts. Invisible text (not `isVisible`) keeps its default glyphs, because readers can search it
+// come from fallback fonts. Invisible text (not `isVisible`) keeps its default glyphs, because viewers can search it
 // best that way.
 std::vector<ShapedGlyph> shapeLine(const QString& line, fz_font* font, bool isVisible = true);
 

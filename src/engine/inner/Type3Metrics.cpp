@@ -40,7 +40,7 @@ fz_rect boundsOf(fz_font* font)
 
 void fixMetrics(fz_stext_char& character, const fz_stext_line& line, const fz_rect& bounds)
 {
-    constexpr float highest = 5; // font sizes; the largest math symbols have three
+    constexpr float highest = 5; // font sizes; the largest math symbols have three, so the font size is wrong
     constexpr float usual = 1.15F; // from the bottom of "g" to the top of "f", in font sizes
     const auto [upperLeft, upperRight, lowerLeft, lowerRight] = character.quad;
     const fz_point up = {line.dir.y * character.size, -line.dir.x * character.size};

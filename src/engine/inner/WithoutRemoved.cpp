@@ -207,7 +207,7 @@ void WithoutRemoved::dropReferencesIn(pdf_obj* object, int depth)
         call([&](fz_context* context) { pdf_array_delete(context, list, index); });
     };
     // A structure element may describe several pages. Removes the numbers of its content on missing pages, because
-    // readers would look for them on other pages.
+    // viewers would look for them on other pages.
     pdf_obj* const kids = pdf_dict_get(mupdf, object, PDF_NAME(K));
     for (int i = pdf_array_len(mupdf, kids); i-- > 0;) {
         pdf_obj* const kid = pdf_array_get(mupdf, kids, i);

@@ -18,7 +18,7 @@ enum class ValueFormat { Text, Name, Number, Numbers, Corners, Points, Color, Fl
 struct Mapping {
     const char* name;
     const char* key;
-    const char* innerKey;
+    const char* innerKey; // key in the dictionary under `key`; null if the value itself is there
     ValueFormat format;
 };
 
