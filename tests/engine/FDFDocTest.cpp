@@ -239,6 +239,7 @@ TEST(FDFDoc, refusesWhatIsNotPlainXfdf)
              "<other/>",
              "<xfdf><annots><text rect='1,2'></annots></xfdf>",
              "<xfdf><annots><text rect='1,2,x,4'/></annots></xfdf>",
+             "<xfdf><annots><text opacity=' '/></annots></xfdf>",
              "<xfdf><annots><text color='red'/></annots></xfdf>",
              "<xfdf><annots><text title='&unknown;'/></annots></xfdf>",
              "<!DOCTYPE xfdf [<!ENTITY a 'b'>]><xfdf><annots><text title='&a;'/></annots></xfdf>",

@@ -142,7 +142,9 @@ Value toValue(const QString& text, ValueFormat format)
     case ValueFormat::Name:
         return Name{text.toUtf8()};
     case ValueFormat::Number:
-        return toNumbers(text).at(0);
+        if (const std::vector<double> numbers = toNumbers(text); !numbers.empty())
+            return numbers.front();
+        throw FormatError(QStringLiteral("“%1” is not a number.").arg(text));
     case ValueFormat::Numbers:
     case ValueFormat::Corners:
     case ValueFormat::Points:
