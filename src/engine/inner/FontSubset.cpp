@@ -43,7 +43,7 @@ FontFile createSubset(fz_font* font, const Glyphs& glyphs)
     const FacePtr subset(hb_subset_or_fail(whole.get(), wanted.get()));
     if (!subset)
         throw EngineError(EngineError::Code::Generic, QStringLiteral("subset"),
-            QStringLiteral("The letters of '%1' cannot be embedded.").arg(QLatin1String(font->name)));
+            QStringLiteral("The characters of “%1” cannot be embedded.").arg(QLatin1String(font->name)));
     const BlobPtr content =
         result.isPostScript ? postScriptOutlines(subset.get()) : BlobPtr(hb_face_reference_blob(subset.get()));
     result.content = {hb_blob_get_data(content.get(), nullptr), hb_blob_get_length(content.get())};

@@ -50,7 +50,7 @@ LoadedPage::PagePtr LoadedPage::load(const Page& page, bool isForDocument)
     const auto loadFromTree = [&] {
         const int number = pages.numberOf(page);
         if (number == 0)
-            throw InvalidOperationError(QStringLiteral("The page has no place in its document: insert it first."));
+            throw InvalidOperationError(QStringLiteral("The page was not inserted into the document yet."));
         return PagePtr(call([&](fz_context* context) { return &pdf_load_page(context, pdf, number - 1)->super; }));
     };
     readLayers(pdf);

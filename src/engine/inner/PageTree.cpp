@@ -356,7 +356,8 @@ void PageTree::insert(int before, const Page& page)
     requireNumber(before, count() + 1);
     if (numberOf(page) > 0 || page.obj().document().get() != &_document)
         throw ArgumentError(
-            QStringLiteral("The page has a place already, or belongs to another document: copy or import it."), "page");
+            QStringLiteral("The page is already in the document, or belongs to another one. Copy or import it."),
+            "page");
     Obj root = flattenTree();
     root.find("Kids").insert(before - 1, page.obj());
     root.put("Count", count() + 1);
@@ -389,7 +390,7 @@ void PageTree::reorder(int first, const std::vector<int>& numbers)
     std::ranges::sort(sorted);
     for (std::size_t i = 0; i < sorted.size(); ++i)
         if (sorted[i] != first + int(i))
-            throw ArgumentError(QStringLiteral("These are not the pages that stand there."), "numbers");
+            throw ArgumentError(QStringLiteral("The new order does not contain each of the pages once."), "numbers");
     requireNumber(first, count());
     requireNumber(first + int(numbers.size()) - 1, count());
 

@@ -78,7 +78,7 @@ void convertToRgb(fz_context* context, fz_image& image)
 
 // Makes MuPDF's store find the RGB version of an image by the CMYK version, so that an image on several pages is
 // decoded only once.
-constexpr fz_store_type rgbImageType = {"picture in light",
+constexpr fz_store_type rgbImageType = {"RGB image",
     [](fz_context*, fz_store_hash* hash, void* image) {
         hash->u.pi.ptr = cmykImageOf(image);
         return 1;
