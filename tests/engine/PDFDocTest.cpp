@@ -578,6 +578,22 @@ TEST(PDFDoc, pageLabelsStayWithTheirPages)
     expectLabels("0D ");
 }
 
+// After the first move, the labels 1 and 2 are consecutive, so that both pages seem to be in the same range.
+TEST(PDFDoc, movingAPageBackRestoresPageLabels)
+{
+    const auto document = newDocument(3);
+    Obj labels = document->catalog().put("PageLabels", NewDict()).put("Nums", NewArray());
+    for (const int firstIndex : {0, 2}) { // results in the labels 1, 2, 1
+        labels.append(firstIndex);
+        labels.append(NewDict()).put("S", Name{"D"});
+    }
+    document->reorderPages(2, {3, 2});
+    document->reorderPages(2, {3, 2});
+    const Obj restored = document->catalog().find("PageLabels").find("Nums");
+    ASSERT_EQ(restored.size(), 4);
+    EXPECT_EQ(restored.at(2).asInt(), 2);
+}
+
 // The user has opened a rescued working copy in another program, which has appended an incremental update.
 TEST(PDFDoc, whatAnotherProgramHasAddedToAWorkingCopyStays)
 {

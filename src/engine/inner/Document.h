@@ -56,6 +56,13 @@ struct State {
     bool hasReadablePages = false; // determined when `pages` is filled
     bool hasLostPages = false;
     std::unordered_map<int, int> pageNumbers; // by object number; cleared by each change and filled on demand
+    // Reorderings that have moved page labels, as object numbers of the reordered pages. See `PageTree::reorderLabels`.
+    struct LabelMove {
+        std::vector<int> before;
+        std::vector<int> after;
+        bool operator==(const LabelMove&) const = default;
+    };
+    std::vector<LabelMove> labelMoves;
 };
 
 // Converts public handles to MuPDF's pointers, and back.

@@ -312,7 +312,7 @@ void PageTree::moveLabels(int firstIndex, int offset)
 
 // Moves the labels together with their pages. If each page stays in its range, the labels keep their positions, so that
 // a misplaced scan gets the number of its new position. Consecutive numbers form one range, even if the file lists each
-// chapter separately, as Apache FOP does.
+// chapter separately, as Apache FOP does. Call this before reordering the pages.
 void PageTree::reorderLabels(int first, const std::vector<int>& numbers)
 {
     const Obj tree = labelTree(_document);
@@ -331,10 +331,21 @@ void PageTree::reorderLabels(int first, const std::vector<int>& numbers)
         ++next.number;
     }
     bool isWithinRanges = true;
-    for (std::size_t i = 0; i < numbers.size(); ++i)
-        isWithinRanges &= ranges[std::size_t(numbers[i] - 1)] == ranges[std::size_t(first - 1) + i];
-    if (isWithinRanges)
+    State::LabelMove move;
+    for (std::size_t i = 0; i < numbers.size(); ++i) {
+        const std::size_t from = std::size_t(numbers[i] - 1);
+        const std::size_t to = std::size_t(first - 1) + i;
+        isWithinRanges &= ranges[from] == ranges[to];
+        move.before.push_back(inner::numberOf((*_state.pages)[to].get()));
+        move.after.push_back(inner::numberOf((*_state.pages)[from].get()));
+    }
+    // Moved labels may be consecutive by chance. Undo must move them back, although they form one range then.
+    if (!_state.labelMoves.empty() && _state.labelMoves.back() == State::LabelMove{move.after, move.before})
+        _state.labelMoves.pop_back();
+    else if (isWithinRanges)
         return;
+    else
+        _state.labelMoves.push_back(std::move(move));
 
     std::vector<PageLabel> reordered = labels;
     for (std::size_t i = 0; i < numbers.size(); ++i)
@@ -395,6 +406,7 @@ void PageTree::reorder(int first, const std::vector<int>& numbers)
     requireNumber(first + int(numbers.size()) - 1, count());
 
     Obj kids = flattenTree().find("Kids");
+    reorderLabels(first, numbers);
     Pages moved;
     for (const int number : numbers)
         moved.emplace_back(pdf_keep_obj(context(), (*_state.pages)[std::size_t(number - 1)].get()));
@@ -404,7 +416,6 @@ void PageTree::reorder(int first, const std::vector<int>& numbers)
         kids.insert(index, Access::share(_document, moved[i].get()));
         (*_state.pages)[std::size_t(index)] = std::move(moved[i]);
     }
-    reorderLabels(first, numbers);
     _state.pageNumbers.clear();
 }
 
