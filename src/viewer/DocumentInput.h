@@ -57,8 +57,8 @@ public:
 
     // The same input for another page than the one under the point.
     DocumentInput withPage(std::shared_ptr<DocumentViewerPage> page) const;
-    // Both return copies without a pointer. `snapInput` takes a later input of the same gesture, and rotates it around
-    // this point to the nearest multiple of `interval`. With `ifConstrained`, only if that input `isConstrained()`.
+    // Both return copies without a pointer. `snapInput` takes a later input of the same gesture. If `ifConstrained` is
+    // set and that input `isConstrained()`, its point is rotated around this one to the nearest multiple of `interval`.
     DocumentInput withPoint(const Point2D& point) const;
     DocumentInput snapInput(const DocumentInput& input, Angle interval, bool ifConstrained) const;
 

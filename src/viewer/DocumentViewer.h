@@ -179,8 +179,8 @@ public:
     // Shows the dialogs of tools. If it is null, tools that need a dialog do nothing.
     IModalService* modal() const { return _modal; }
     void setModal(IModalService* modal) { _modal = modal; }
-    // Call it in a `catch` block: logs the exception, and notifies the user. `consequence` says what happened to the
-    // user's work.
+    // Notifies the user of a failure. `consequence` says what happened to the user's work. In a `catch` block, also
+    // logs the exception, and appends its text.
     void notifyFailure(const QString& consequence) const;
 
     // Renders the pages. Without a rasterizer, they stay blank.
@@ -287,8 +287,9 @@ private:
     Point2D _scrollOffset;
     double _coveredWidth = 0;
     int _currentPage = 0;
-    int _pageBeforeModeChange =
-        0; // the last page that the user navigated to or from; with facing pages, the left one counts as current
+    // Page that was last requested, or shown before the layout mode changed. 0 after another page became current. Of
+    // facing pages, usually the left one is `_currentPage`.
+    int _pageBeforeModeChange = 0;
     ReadOnlySet<int> _visiblePages;
     DocLayoutMode _docLayoutMode = DocLayoutMode::SingleContinuous;
     PageFitMode _fitMode = PageFitMode::FitWidth;

@@ -181,9 +181,9 @@ void ViewerInput::tapCanceled()
 bool ViewerInput::doubleTapped(const PointerSample& tap)
 {
     const DocumentInput input = DocumentInput::fromTap(_viewer, tap);
-    if (_viewer.hitsNextFormField(input)) // the user ticks neighboring boxes quickly
+    if (_viewer.hitsNextFormField(input)) // quick taps on two neighboring fields are not a double tap
         return tapped(tap);
-    _viewer.retractFormTap(); // the first tap may have ticked a box beside it
+    _viewer.retractFormTap(); // the first tap may have changed a form field nearby
     if (offer(&IDocumentHandler::processDoubleTap, input))
         return true;
     if (!input.page())

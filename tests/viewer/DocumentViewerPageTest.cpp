@@ -189,9 +189,9 @@ TEST_F(DocumentViewerPageTest, everyPixelIsAsTheEngineDrawsIt)
         forEachPixel(screen(), [&](QRgb color, const Point2D& place) {
             const Point2D pixel = (place - region.bottomLeft()) * scale;
             const auto* row = whole.data.constData() + qsizetype(pixel.y) * whole.stride;
+            // The tolerance is for the edges of tiles, where lines may be rounded differently.
             different += difference(color, reinterpret_cast<const QRgb*>(row)[int(pixel.x)]) > 40;
         });
-        // Allows differences at the edges of tiles, where lines may be rounded differently.
         EXPECT_EQ(different, 0) << rotation << " " << scale;
         viewer.setDocument(nullptr);
     }

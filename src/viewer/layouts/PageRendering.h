@@ -32,7 +32,7 @@ public:
     void start(std::chrono::milliseconds pause);
     void startNow();
     void stop() { _pass.request_stop(); }
-    // Fades in the canvas after a short time, even if nothing is drawn yet. The pages are white until then.
+    // Fades in the canvas after a short time, even if nothing is drawn yet. Pages that take longer are white at first.
     void fadeInSoon();
 
 private:

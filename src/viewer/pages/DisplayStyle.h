@@ -18,8 +18,8 @@ struct DisplayStyle {
     bool operator==(const DisplayStyle&) const = default;
 };
 
-// An image with its look applied. To save memory, the original is not kept, but restored when something is painted over
-// it.
+// An image to which a display style was applied. To save memory, the original is not kept, but restored when something
+// is painted over it.
 struct PreparedImage {
     QImage image;
     DisplayStyle style;

@@ -158,7 +158,7 @@ Task<DocumentCache::RenderedTile> DocumentCache::draw(
         const DisplayStyle style = tile->style;
         auto drawing = rasterizer->rasterize(
             tile->page, tile->bounds, tile->scale, tile->includeAnnotations, tile->highlightForms, token);
-        co_await toPool(); // applies the look here, not on the UI thread
+        co_await toPool(); // applies the style here, not on the UI thread
         const ImageContent content = co_await std::move(drawing);
         const QImage image = toImage(content);
         co_return {image, content.revision, style.applyTo(image), style};

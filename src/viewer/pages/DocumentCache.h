@@ -17,13 +17,13 @@ public:
         bool includeAnnotations = true;
         bool highlightForms = false;
         DisplayStyle style;
-        double distance = 0; // distance from the visible area, or 0. The caller updates it while the request waits.
+        double distance = 0; // from the visible area; 0 if visible. The caller updates it while the request waits.
     };
     struct RenderedTile {
         QImage image; // null if there is nothing to show; row 0 is the bottom row
         quint64 revision = 0; // revision of the page that was drawn
         QImage preparedImage; // `image` with `style` applied
-        DisplayStyle style; // look of `preparedImage`
+        DisplayStyle style; // style of `preparedImage`
     };
 
     // Without a rasterizer all pages stay empty.

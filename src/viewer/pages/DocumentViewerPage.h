@@ -44,7 +44,8 @@ public:
     void setInvertColor(bool invert);
     void setOverlayMode(PageOverlayMode mode);
 
-    // Whether tools can draw on the page, because it is near the view. Otherwise the following two functions throw.
+    // Whether tools can draw on the page, because it is near the view. Otherwise `activateSurface` and `activatePath`
+    // throw.
     bool isDrawReady() const { return _container != nullptr; }
     bool hasActiveLayer() const { return _suspension.has_value(); }
     std::shared_ptr<DocumentViewerBitmapLayer> activateSurface(float opacity = 1, bool isHighlightMode = false);
@@ -64,8 +65,9 @@ public:
     void detach(QQuickItem& element);
 
     // Places an item over a region of the page, on the canvas above all pages. `transform` is applied to the region
-    // first. The item is upright for the reader, and gets a size at which text and lines are sharp. Returns the
-    // transform from item to canvas coordinates. The item follows the page when that is moved or shown again.
+    // first. The item is upright, even if the page has a `/Rotate` entry, and gets a size at which text and lines are
+    // sharp. Returns the transform from item to canvas coordinates. The item follows the page when that is moved or
+    // shown again.
     Matrix2D place(QQuickItem& element, const Rectangle2D& pageBounds, const Matrix2D& transform = {});
     // Like `place`, but for an item that covers a rotated region, and is rotated with it. The item uses page units.
     void placeRotated(QQuickItem& element, const Rectangle2D& region, Angle regionRotation);
@@ -165,7 +167,7 @@ private:
     double _maxTileDistance = 0; // maximum distance of tiles from the view, in view units
 
     PixelGrid _grid;
-    QRect _pixels; // size of the whole page; empty until the first tile is needed
+    QRect _pixels; // the whole page in the grid; empty until the first tile is needed
     std::vector<Segment> _segments; // in z-order, the lowest first
     Segment _background; // low-resolution image of the whole page, the first of the segments; may be null
     std::vector<ShownLayer> _layers; // in z-order, the lowest first

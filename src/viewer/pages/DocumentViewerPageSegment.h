@@ -50,7 +50,7 @@ public:
     bool hasImage() const { return !_baseImage.image.isNull(); }
     quint64 revision() const { return _revision; }
     void setBaseImage(QImage newImage, quint64 revision);
-    // Sets the look for the next drawing.
+    // Sets the style for the next drawing.
     void setStyle(const DisplayStyle& style) { _tile->style = style; }
     // Shows a copy of the segments below, until the page is drawn.
     void fillFrom(const std::vector<std::shared_ptr<DocumentViewerPageSegment>>& segments);
@@ -67,8 +67,8 @@ public:
     QRect part(std::size_t index) const; // in pixels of the image
     int partVersion(std::size_t index) const { return _partVersions[index]; }
     QImage image() const { return _image.isNull() ? _baseImage.original() : _image; }
-    // Returns the image with this look if it is already available. Returns null if layers are painted over it, or if it
-    // was drawn for another look.
+    // Returns the image with this style applied. Returns null if layers are painted over it, or if it was drawn for
+    // another style.
     QImage preparedImage(const DisplayStyle& style) const;
 
 private:

@@ -17,8 +17,8 @@ QImage partOf(
         whole.bytesPerLine(), whole.format(), cleanup, cleanupInfo};
 }
 
-// Returns a part of an image without copying it, and keeps the image alive. For images that already have the right
-// look.
+// Returns a part of an image without copying it, and keeps the image alive. For images to which the display style was
+// already applied.
 QImage partOfPrepared(const QImage& image, const QRect& part)
 {
     return partOf(image, part, [](void* whole) { delete static_cast<QImage*>(whole); }, new QImage(image));

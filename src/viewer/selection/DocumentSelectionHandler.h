@@ -32,5 +32,5 @@ private:
 
     IAppContext& _context;
     Annotations _previousHits;
-    std::size_t _cycleCount = 0; // number of repeated taps on the same annotations
+    std::size_t _cycleCount = 0; // index in `_previousHits` of the last choice, counted from the top
 };

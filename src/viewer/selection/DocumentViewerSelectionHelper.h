@@ -100,5 +100,5 @@ private:
     Point2D _dropPoint; // new center of the selection, in canvas coordinates
     std::unique_ptr<ViewerHighlight> _dropMark;
 
-    std::unique_ptr<TextSelectionGrips> _textGrips; // while text is selected and in sight
+    std::unique_ptr<TextSelectionGrips> _textGrips; // null unless the selected text is on a page near the view
 };
