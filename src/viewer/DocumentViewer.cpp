@@ -167,7 +167,7 @@ void DocumentViewer::detachDocument()
     _documentEvents.clear();
     _forms->hide();
     _isFitted = false;
-    _pageBeforeModeChange = 0;
+    _requestedPage = 0;
     _pendingActions.clear();
     removeLayout();
     _pages.clear();
@@ -428,7 +428,7 @@ void DocumentViewer::setCurrentPage(int pageNumber)
     if (pageNumber != std::max(1, _currentPage)) // 0 means that no page was shown yet
         _preparation.request_stop();
     _currentPage = pageNumber;
-    _pageBeforeModeChange = 0;
+    _requestedPage = 0;
     if (!_isLoaded)
         return;
     if (_pages.empty()) {
@@ -440,7 +440,7 @@ void DocumentViewer::setCurrentPage(int pageNumber)
         const int wanted = std::clamp(pageNumber, 1, static_cast<int>(_pages.size()));
         _currentPage = wanted;
         navigateTo(wanted, true);
-        _pageBeforeModeChange = wanted;
+        _requestedPage = wanted;
     }
     Q_EMIT pageChanged(_currentPage);
 }
@@ -452,13 +452,13 @@ void DocumentViewer::setDocLayoutMode(DocLayoutMode mode)
     _docLayoutMode = mode;
     if (!_pages.empty()) {
         const QScopedValueRollback internal(_isInternalChange, true);
-        const int pageNumber = _pageBeforeModeChange > 0 ? _pageBeforeModeChange : _currentPage;
+        const int pageNumber = _requestedPage > 0 ? _requestedPage : _currentPage;
         setCurrentPage(pageNumber);
         setDisplayScale(1);
         setScrollOffset({});
         removeLayout();
         createLayout();
-        _pageBeforeModeChange = pageNumber;
+        _requestedPage = pageNumber;
     }
     Q_EMIT docLayoutModeChanged();
 }

@@ -289,7 +289,7 @@ private:
     int _currentPage = 0;
     // Page that was last requested, or shown before the layout mode changed. 0 after another page became current. Of
     // facing pages, usually the left one is `_currentPage`.
-    int _pageBeforeModeChange = 0;
+    int _requestedPage = 0;
     ReadOnlySet<int> _visiblePages;
     DocLayoutMode _docLayoutMode = DocLayoutMode::SingleContinuous;
     PageFitMode _fitMode = PageFitMode::FitWidth;

@@ -174,7 +174,7 @@ constexpr QRgb red = 0xFFFF0000;
 
 } // namespace
 
-TEST_F(DocumentViewerPageTest, everyPixelIsAsTheEngineDrawsIt)
+TEST_F(DocumentViewerPageTest, pixelsAreTheSameAsInASingleRenderedImage)
 {
     QByteArray lines = "0.3 w ";
     for (int i = 0; i < 600; i += 7)
@@ -197,7 +197,7 @@ TEST_F(DocumentViewerPageTest, everyPixelIsAsTheEngineDrawsIt)
     }
 }
 
-TEST_F(DocumentViewerPageTest, noSeamsShowWhileThePageIsZoomed)
+TEST_F(DocumentViewerPageTest, noGapsAppearBetweenTilesWhileZooming)
 {
     for (const int rotation : {0, 90}) {
         show(openPages({"0 0 600 800 re f"}, rotation));
@@ -211,7 +211,7 @@ TEST_F(DocumentViewerPageTest, noSeamsShowWhileThePageIsZoomed)
     }
 }
 
-TEST_F(DocumentViewerPageTest, inkChangesNothingAroundIt)
+TEST_F(DocumentViewerPageTest, inkDoesNotChangeThePixelsAroundIt)
 {
     QByteArray lines = "0.5 w ";
     for (int i = 0; i < 800; i += 2)
@@ -244,7 +244,7 @@ TEST_F(DocumentViewerPageTest, inkChangesNothingAroundIt)
     }
 }
 
-TEST_F(DocumentViewerPageTest, inkIsNoDarkerWhereItCrossesItself)
+TEST_F(DocumentViewerPageTest, inkIsNotDarkerWhereItCrossesItself)
 {
     auto& page = show(openPages({""}));
     const auto ink = paint(page, {100, 400, 300, 420}, 0.5F);
@@ -256,7 +256,7 @@ TEST_F(DocumentViewerPageTest, inkIsNoDarkerWhereItCrossesItself)
     EXPECT_EQ(colorAt({120, 410}), white);
 }
 
-TEST_F(DocumentViewerPageTest, aHighlighterLeavesTextBlackAlsoAtNight)
+TEST_F(DocumentViewerPageTest, highlighterDoesNotCoverText)
 {
     auto& page = show(openPages({"100 400 50 50 re f"}));
     const auto marker = page.activateSurface(1, true);
@@ -270,7 +270,7 @@ TEST_F(DocumentViewerPageTest, aHighlighterLeavesTextBlackAlsoAtNight)
     marker->clear();
 }
 
-TEST_F(DocumentViewerPageTest, aStrokeStaysWhilePicturesArriveThatDoNotHaveItYet)
+TEST_F(DocumentViewerPageTest, strokeStaysVisibleWhileOutdatedTilesArrive)
 {
     const Rectangle2D place(100, 400, 200, 450);
     const auto doc = openPages({""});
@@ -289,7 +289,7 @@ TEST_F(DocumentViewerPageTest, aStrokeStaysWhilePicturesArriveThatDoNotHaveItYet
     keepLooking([&] { EXPECT_LE(difference(colorAt(place.center()), color), 2); });
 }
 
-TEST_F(DocumentViewerPageTest, aStrokeDrawnRightAfterAnUndoStays)
+TEST_F(DocumentViewerPageTest, strokeAfterAnUndoStaysVisible)
 {
     const Rectangle2D first(100, 400, 200, 450);
     const Rectangle2D second(150, 420, 300, 430);
@@ -312,7 +312,7 @@ TEST_F(DocumentViewerPageTest, aStrokeDrawnRightAfterAnUndoStays)
     EXPECT_EQ(colorAt({110, 410}), white);
 }
 
-TEST_F(DocumentViewerPageTest, aStrokeThatEndsBesideTheViewIsNotShownTwiceLater)
+TEST_F(DocumentViewerPageTest, strokeOutsideOfTheViewIsNotDrawnTwiceLater)
 {
     const Rectangle2D place(100, 10, 200, 40);
     const auto doc = openPages({""});
@@ -328,7 +328,7 @@ TEST_F(DocumentViewerPageTest, aStrokeThatEndsBesideTheViewIsNotShownTwiceLater)
     EXPECT_LE(difference(colorAt(place.center()), 0xFFFF7F7F), 1);
 }
 
-TEST_F(DocumentViewerPageTest, aStrokeIsForgottenOnceThePageIsDrawnWithIt)
+TEST_F(DocumentViewerPageTest, inkLayerIsDestroyedOnceThePageIsDrawnWithTheStroke)
 {
     const auto doc = openPages({""});
     auto& page = show(doc);
@@ -342,7 +342,7 @@ TEST_F(DocumentViewerPageTest, aStrokeIsForgottenOnceThePageIsDrawnWithIt)
     EXPECT_TRUE(waitUntil([&] { return preview.expired(); }));
 }
 
-TEST_F(DocumentViewerPageTest, inkIsSharpBeforeThePageIs)
+TEST_F(DocumentViewerPageTest, inkIsSharpBeforeThePageIsRendered)
 {
     auto& page = show(openPages({"0 0 300 800 re f"}));
     zoom(3);
@@ -353,7 +353,7 @@ TEST_F(DocumentViewerPageTest, inkIsSharpBeforeThePageIs)
     ink->clear();
 }
 
-TEST_F(DocumentViewerPageTest, changesDrawAgainWhatTheyTouchAndNoMoreThanTwice)
+TEST_F(DocumentViewerPageTest, changesRedrawOnlyTheTilesBelowAndAtMostTwice)
 {
     const auto doc = openPages({""});
     auto& page = show(doc, 2);
@@ -375,7 +375,7 @@ TEST_F(DocumentViewerPageTest, changesDrawAgainWhatTheyTouchAndNoMoreThanTwice)
     }
 }
 
-TEST_F(DocumentViewerPageTest, aPageThatIsScrolledAwayIsNoLongerDrawn)
+TEST_F(DocumentViewerPageTest, scrollingAwayCancelsTheRenderingOfAPage)
 {
     rasterizer->heldPages = 1; // drawing the first page never ends
     prepare(openPages(std::vector<QByteArray>(40, "0 0 600 800 re f")));
@@ -385,7 +385,7 @@ TEST_F(DocumentViewerPageTest, aPageThatIsScrolledAwayIsNoLongerDrawn)
     EXPECT_TRUE(waitUntil([&] { return rasterizer->running == 0; }));
 }
 
-TEST_F(DocumentViewerPageTest, aScaleThatIsLeftIsNoLongerDrawn)
+TEST_F(DocumentViewerPageTest, zoomingCancelsTheRenderingAtTheOldScale)
 {
     auto& page = show(openPages({"0 0 600 800 re f"}));
     settle();
@@ -400,7 +400,7 @@ TEST_F(DocumentViewerPageTest, aScaleThatIsLeftIsNoLongerDrawn)
     EXPECT_FALSE(rasterizer->scales.contains(2));
 }
 
-TEST_F(DocumentViewerPageTest, aPageWithoutEndDoesNotKeepItsNeighbourWhite)
+TEST_F(DocumentViewerPageTest, slowPageDoesNotDelayAnotherVisiblePage)
 {
     rasterizer->heldPages = 1;
     prepare(openPages({"", "0 0 600 800 re f"}));
@@ -408,7 +408,7 @@ TEST_F(DocumentViewerPageTest, aPageWithoutEndDoesNotKeepItsNeighbourWhite)
     EXPECT_TRUE(waitUntil([&] { return colorAt({300, 400}, 2) == black; }));
 }
 
-TEST_F(DocumentViewerPageTest, aPageWithoutEndDoesNotKeepOthersFromBeingDrawnAhead)
+TEST_F(DocumentViewerPageTest, slowPageDoesNotPreventRenderingAhead)
 {
     rasterizer->heldPages = 1;
     prepare(openPages(std::vector<QByteArray>(40, "0 0 600 800 re f")));
@@ -418,7 +418,7 @@ TEST_F(DocumentViewerPageTest, aPageWithoutEndDoesNotKeepOthersFromBeingDrawnAhe
     EXPECT_TRUE(waitUntil([&] { return rasterizer->pages.contains(12); }));
 }
 
-TEST_F(DocumentViewerPageTest, aSlowPageOnTheScreenGoesBeforeWhatLiesAhead)
+TEST_F(DocumentViewerPageTest, visibleSlowPageIsRenderedBeforePagesAhead)
 {
     rasterizer->heldPages = 1;
     prepare(openPages(std::vector<QByteArray>(40, "0 0 600 800 re f")));
@@ -436,14 +436,14 @@ TEST_F(DocumentViewerPageTest, aSlowPageOnTheScreenGoesBeforeWhatLiesAhead)
     EXPECT_TRUE(waitUntil([&] { return colorAt({300, 400}, 1) == black; }));
 }
 
-TEST_F(DocumentViewerPageTest, aPageThatHasGoneIsNotAskedForAgainAndAgain)
+TEST_F(DocumentViewerPageTest, renderingOfARemovedPageIsNotRetried)
 {
     rasterizer->failure = std::make_exception_ptr(CanceledError());
     prepare(openPages({""}));
     EXPECT_THROW(await(viewer.pages().front()->render(viewer.layout()->viewport(), true)), CanceledError);
 }
 
-TEST_F(DocumentViewerPageTest, aPageWithoutMeasureIsDrawnInSmallPieces)
+TEST_F(DocumentViewerPageTest, hugePagesAreRenderedInSmallTiles)
 {
     for (const double side : {2e4, 1e9}) {
         prepare(openPages({"0 0 m 1e4 1e4 l S"}, 0, {0, 0, side, side}));
@@ -458,7 +458,7 @@ TEST_F(DocumentViewerPageTest, aPageWithoutMeasureIsDrawnInSmallPieces)
     }
 }
 
-TEST_F(DocumentViewerPageTest, aPageThatCannotBeDrawnHoldsUpNothing)
+TEST_F(DocumentViewerPageTest, pageThatCannotBeRenderedIsShownWhite)
 {
     rasterizer->failure = std::make_exception_ptr(InvalidOperationError("It is broken."));
     auto& page = show(openPages({"0 0 600 800 re f"}));
@@ -466,7 +466,7 @@ TEST_F(DocumentViewerPageTest, aPageThatCannotBeDrawnHoldsUpNothing)
     EXPECT_EQ(colorAt({300, 700}), white);
 }
 
-TEST_F(DocumentViewerPageTest, onlyAPageNearTheViewIsDrawnOnAndItKeepsStill)
+TEST_F(DocumentViewerPageTest, drawingRequiresAPageNearTheViewAndDisablesZooming)
 {
     auto& page = show(openPages(std::vector<QByteArray>(40, "")));
     EXPECT_THROW(viewer.pages().back()->activateSurface(), InvalidOperationError);
@@ -479,7 +479,7 @@ TEST_F(DocumentViewerPageTest, onlyAPageNearTheViewIsDrawnOnAndItKeepsStill)
     EXPECT_TRUE(navigation.pinched(step));
 }
 
-TEST_F(DocumentViewerPageTest, paperLinesDarkenThePageOnly)
+TEST_F(DocumentViewerPageTest, paperLinesDoNotCoverThePage)
 {
     show(openPages({"100 400 200 200 re f", ""}));
     const auto colored = [&](const Rectangle2D& place) {
@@ -496,7 +496,7 @@ TEST_F(DocumentViewerPageTest, paperLinesDarkenThePageOnly)
     EXPECT_EQ(colored({310, 400, 500, 600}), 0);
 }
 
-TEST_F(DocumentViewerPageTest, paperLinesRunAsOneWritesHoweverThePageIsTurned)
+TEST_F(DocumentViewerPageTest, paperLinesAreTheSameOnRotatedPages)
 {
     viewer.setOverlayMode(PageOverlayMode::Notebook);
     QImage upright;
@@ -541,7 +541,7 @@ TEST_F(DocumentViewerPageTest, placedItemsCoverTheirRegionUpright)
     }
 }
 
-TEST_F(DocumentViewerPageTest, placedItemsComeBackWithTheirPage)
+TEST_F(DocumentViewerPageTest, placedItemsReappearWithTheirPage)
 {
     viewer.setDocLayoutMode(DocLayoutMode::Single);
     viewer.setAnimatePageTransitions(false);
@@ -561,7 +561,7 @@ TEST_F(DocumentViewerPageTest, placedItemsComeBackWithTheirPage)
     EXPECT_FALSE(item.parentItem());
 }
 
-TEST(DocumentViewerPage, aTurnedFieldIsFoundAgainFromItsBounds)
+TEST(DocumentViewerPage, rotatedRegionIsConvertedToSizeAndTransform)
 {
     const Rectangle2D region(100, 200, 140, 300);
     const auto [size, toPage] = DocumentViewerPage::decomposePageRegion(region, Angle::fromDegrees(90));

@@ -35,35 +35,35 @@ protected:
 // Tool or selector that records its calls.
 class Handler : public QObject, public IDocumentHandler {
 public:
-    explicit Handler(QStringList& heard, bool takes = false) : takes(takes), _heard(heard) { }
+    explicit Handler(QStringList& calls, bool consumes = false) : consumes(consumes), _calls(calls) { }
 
-    bool processPointerPressed(const DocumentInput& input) override { return hear("press", input); }
-    bool processPointerMoved(const DocumentInput& input) override { return hear("move", input); }
-    bool processTap(const DocumentInput& input) override { return hear("tap", input); }
-    bool processDoubleTap(const DocumentInput& input) override { return hear("double tap", input); }
+    bool processPointerPressed(const DocumentInput& input) override { return record("press", input); }
+    bool processPointerMoved(const DocumentInput& input) override { return record("move", input); }
+    bool processTap(const DocumentInput& input) override { return record("tap", input); }
+    bool processDoubleTap(const DocumentInput& input) override { return record("double tap", input); }
     void setScale(double scale) override { this->scale = scale; }
     void processVisiblePages(DocumentViewer&, const std::vector<std::shared_ptr<DocumentViewerPage>>& pages) override
     {
         visible = pages.size();
     }
-    void cancel() override { _heard << objectName() + " cancel"; }
+    void cancel() override { _calls << objectName() + " cancel"; }
 
-    bool takes;
+    bool consumes;
     double scale = 0;
     std::size_t visible = 0;
     std::vector<DocumentInput> inputs;
 
 private:
-    bool hear(const char* event, const DocumentInput& input)
+    bool record(const char* event, const DocumentInput& input)
     {
-        _heard << objectName() + " " + event;
+        _calls << objectName() + " " + event;
         inputs.push_back(input);
         if (throws)
             throw InvalidOperationError("The tool is broken.");
-        return takes;
+        return consumes;
     }
 
-    QStringList& _heard;
+    QStringList& _calls;
 
 public:
     bool throws = false;
@@ -71,7 +71,7 @@ public:
 
 } // namespace
 
-TEST_F(DocumentViewerTest, opensTheDocumentThatItShowsAndLetsGoOfIt)
+TEST_F(DocumentViewerTest, documentIsOpenOnlyWhileItIsShown)
 {
     const auto doc = openNew(30);
     auto* viewer = &show(doc);
@@ -89,7 +89,7 @@ TEST_F(DocumentViewerTest, opensTheDocumentThatItShowsAndLetsGoOfIt)
     EXPECT_EQ(doc->loadingState.value(), DocLoadingState::Ready);
 }
 
-TEST_F(DocumentViewerTest, letsGoOfADocumentThatItNeverShowed)
+TEST_F(DocumentViewerTest, disposedDocumentCanBeDetached)
 {
     const auto doc = openNew(1);
     await(doc->dispose());
@@ -98,7 +98,7 @@ TEST_F(DocumentViewerTest, letsGoOfADocumentThatItNeverShowed)
     EXPECT_NO_THROW(viewer.setDocument(nullptr));
 }
 
-TEST_F(DocumentViewerTest, showsPagesThatComeAndGo)
+TEST_F(DocumentViewerTest, currentPageStaysValidWhenPagesAreAddedOrDeleted)
 {
     const auto doc = openNew(10);
     auto& viewer = show(doc);
@@ -111,7 +111,7 @@ TEST_F(DocumentViewerTest, showsPagesThatComeAndGo)
     EXPECT_EQ(viewer.currentPage(), 3);
 }
 
-TEST_F(DocumentViewerTest, whoReadsOrWritesStaysOnHisPageWhileOthersComeAndGo)
+TEST_F(DocumentViewerTest, positionAndStrokeAreKeptWhenOtherPagesAreAddedOrDeleted)
 {
     const auto doc = openNew(10);
     for (const auto mode : {DocLayoutMode::SingleContinuous, DocLayoutMode::Double}) {
@@ -141,7 +141,7 @@ TEST_F(DocumentViewerTest, whoReadsOrWritesStaysOnHisPageWhileOthersComeAndGo)
     }
 }
 
-TEST_F(DocumentViewerTest, theLastPageStaysTheCurrentOneBesideTheOneBefore)
+TEST_F(DocumentViewerTest, lastPageStaysCurrentWhileThePreviousOneIsVisible)
 {
     const auto doc = openNew(10);
     auto& viewer = show(doc);
@@ -184,7 +184,7 @@ TEST_F(DocumentViewerTest, theLastPageStaysTheCurrentOneBesideTheOneBefore)
     EXPECT_EQ(viewer.currentPage(), 8);
 }
 
-TEST_F(DocumentViewerTest, whoZoomsInIsOnThePageThatFillsTheScreen)
+TEST_F(DocumentViewerTest, zoomingInMakesThePageCurrentThatFillsTheView)
 {
     auto& viewer = show(openNew(2));
     viewer.setSize({100, 450}); // high enough for both pages
@@ -201,7 +201,7 @@ TEST_F(DocumentViewerTest, whoZoomsInIsOnThePageThatFillsTheScreen)
 }
 
 // Window managers may set the final size after the window was shown.
-TEST_F(DocumentViewerTest, aDocumentIsFittedIntoTheWindowThatItGetsAtLast)
+TEST_F(DocumentViewerTest, documentIsFittedToTheFinalWindowSize)
 {
     for (const auto mode : {DocLayoutMode::SingleContinuous, DocLayoutMode::Single}) {
         auto& viewer = desk.add<DocumentViewer>({0, 0, 300, 300});
@@ -213,7 +213,7 @@ TEST_F(DocumentViewerTest, aDocumentIsFittedIntoTheWindowThatItGetsAtLast)
     }
 }
 
-TEST_F(DocumentViewerTest, aFittedPageFollowsTheWindowUntilSomebodyZooms)
+TEST_F(DocumentViewerTest, fittedPageFollowsTheWindowSizeUntilTheUserZooms)
 {
     for (const auto mode : {DocLayoutMode::SingleContinuous, DocLayoutMode::Single}) {
         auto& viewer = show(openNew(10));
@@ -252,7 +252,7 @@ TEST_F(DocumentViewerTest, aFittedPageFollowsTheWindowUntilSomebodyZooms)
     }
 }
 
-TEST_F(DocumentViewerTest, countsScaleAndOffsetInPixelsOfTheScreen)
+TEST_F(DocumentViewerTest, scaleAndOffsetAreInDevicePixels)
 {
     auto& viewer = show(openNew(10));
     viewer.moveToScreenWith(1.5);
@@ -276,7 +276,7 @@ TEST_F(DocumentViewerTest, countsScaleAndOffsetInPixelsOfTheScreen)
     EXPECT_NEAR(viewer.layout()->scale(), 1.2, 1e-9);
 }
 
-TEST_F(DocumentViewerTest, onlyPagesNearTheViewAreItems)
+TEST_F(DocumentViewerTest, onlyPagesNearTheViewHaveItems)
 {
     auto& viewer = show(openNew(300));
     for (const auto mode : {DocLayoutMode::SingleContinuous, DocLayoutMode::Single}) {
@@ -288,7 +288,7 @@ TEST_F(DocumentViewerTest, onlyPagesNearTheViewAreItems)
     }
 }
 
-TEST_F(DocumentViewerTest, keepsThePageThroughAllLayouts)
+TEST_F(DocumentViewerTest, currentPageIsKeptWhenTheLayoutModeChanges)
 {
     auto& viewer = show(openNew(9));
     viewer.setCurrentPage(99);
@@ -335,7 +335,7 @@ TEST_F(DocumentViewerTest, goesToADestination)
     }
 }
 
-TEST_F(DocumentViewerTest, aDestinationLiesBesideTheMargin)
+TEST_F(DocumentViewerTest, destinationIsNotCoveredByTheMenu)
 {
     auto& viewer = show(openNew(30));
     viewer.setMargin(60);
@@ -346,7 +346,7 @@ TEST_F(DocumentViewerTest, aDestinationLiesBesideTheMargin)
     EXPECT_TRUE(place && place->equalTo({20, 150}, 0.2)) << "from where one comes back to it";
 }
 
-TEST_F(DocumentViewerTest, aDistantDestinationStaysInTheMiddleWhereItFits)
+TEST_F(DocumentViewerTest, pageThatFitsTheViewStaysCenteredAtADestination)
 {
     auto& viewer = show(openNew(30));
     viewer.setDocLayoutMode(DocLayoutMode::Single);
@@ -358,7 +358,7 @@ TEST_F(DocumentViewerTest, aDistantDestinationStaysInTheMiddleWhereItFits)
     EXPECT_NEAR(viewer.scrollOffset().x, 0, 1);
 }
 
-TEST_F(DocumentViewerTest, whatIsPointedOutLiesBesideAnOpenPanel)
+TEST_F(DocumentViewerTest, showRegionScrollsTheRegionOutFromUnderAPanel)
 {
     auto& viewer = show(openNew(2));
     viewer.setDisplayScale(3); // the page is almost as wide as the window
@@ -392,7 +392,7 @@ TEST_F(DocumentViewerTest, visiblePartExcludesTheAreaBelowAPanel)
     }
 }
 
-TEST_F(DocumentViewerTest, whatLiesBesideThePanelAlreadyIsNotPushedAside)
+TEST_F(DocumentViewerTest, showRegionDoesNotScrollSidewaysWithoutNeed)
 {
     auto& viewer = show(openNew(2));
     viewer.setDisplayScale(2); // the page is half as wide as the window, and higher
@@ -407,7 +407,7 @@ TEST_F(DocumentViewerTest, whatLiesBesideThePanelAlreadyIsNotPushedAside)
     EXPECT_EQ(corner().x, before.x);
 }
 
-TEST_F(DocumentViewerTest, whatIsPointedOutOnAPageThatIsNotOnTheScreenTurnsToIt)
+TEST_F(DocumentViewerTest, showRegionGoesToThePageOfTheRegion)
 {
     auto& viewer = show(openNew(9));
     viewer.setFitMode(PageFitMode::FitPage);
@@ -420,7 +420,7 @@ TEST_F(DocumentViewerTest, whatIsPointedOutOnAPageThatIsNotOnTheScreenTurnsToIt)
     }
 }
 
-TEST_F(DocumentViewerTest, aWiderPageElsewhereLeavesTheOneThatIsReadWhereItIs)
+TEST_F(DocumentViewerTest, insertingAWiderPageDoesNotMoveTheCurrentOne)
 {
     const auto doc = openNew(3);
     for (const auto mode : {DocLayoutMode::SingleContinuous, DocLayoutMode::Single})
@@ -439,7 +439,7 @@ TEST_F(DocumentViewerTest, aWiderPageElsewhereLeavesTheOneThatIsReadWhereItIs)
         }
 }
 
-TEST_F(DocumentViewerTest, opensWhereItWasLeft)
+TEST_F(DocumentViewerTest, positionIsRestoredWhenTheDocumentIsOpened)
 {
     const auto doc = openNew(20);
     for (const auto mode : {DocLayoutMode::SingleContinuous, DocLayoutMode::Single}) {
@@ -461,9 +461,9 @@ TEST_F(DocumentViewerTest, opensWhereItWasLeft)
 TEST_F(DocumentViewerTest, offersInputToTheToolThenToTheSelectorThenScrolls)
 {
     auto& viewer = show(openNew(10));
-    QStringList heard;
-    const auto tool = std::make_shared<Handler>(heard);
-    Handler selector(heard);
+    QStringList calls;
+    const auto tool = std::make_shared<Handler>(calls);
+    Handler selector(calls);
     tool->setObjectName("tool");
     selector.setObjectName("selector");
     viewer.setTool(tool);
@@ -482,46 +482,46 @@ TEST_F(DocumentViewerTest, offersInputToTheToolThenToTheSelectorThenScrolls)
         return viewer.scrollOffset().y != before;
     };
     EXPECT_TRUE(dragFinger());
-    EXPECT_EQ(heard, QStringList({"tool press", "selector press"}));
+    EXPECT_EQ(calls, QStringList({"tool press", "selector press"}));
 
-    heard.clear();
+    calls.clear();
     tool->throws = true; // the selector must still be called
-    selector.takes = true;
+    selector.consumes = true;
     EXPECT_FALSE(dragFinger());
-    EXPECT_EQ(heard.mid(0, 4), QStringList({"tool press", "selector press", "tool move", "selector move"}));
+    EXPECT_EQ(calls.mid(0, 4), QStringList({"tool press", "selector press", "tool move", "selector move"}));
 
-    heard.clear();
+    calls.clear();
     tool->throws = false;
-    tool->takes = true;
+    tool->consumes = true;
     EXPECT_FALSE(dragFinger());
-    EXPECT_FALSE(heard.contains("selector press"));
-    heard.clear();
+    EXPECT_FALSE(calls.contains("selector press"));
+    calls.clear();
     desk.mouseMove({50, 50}, Qt::NoButton);
     desk.frame();
-    EXPECT_EQ(heard, QStringList("tool move"));
+    EXPECT_EQ(calls, QStringList("tool move"));
 
-    heard.clear();
+    calls.clear();
     viewer.setTool(nullptr);
-    EXPECT_EQ(heard, QStringList("tool cancel"));
+    EXPECT_EQ(calls, QStringList("tool cancel"));
     viewer.setSelector(nullptr);
 }
 
-TEST_F(DocumentViewerTest, toolsDoNotHearWhatWasNotMeantForThem)
+TEST_F(DocumentViewerTest, toolsIgnoreMiddleClicksAndTapsThatStopScrolling)
 {
     auto& viewer = show(openNew(30));
-    QStringList heard;
-    viewer.setTool(std::make_shared<Handler>(heard));
+    QStringList calls;
+    viewer.setTool(std::make_shared<Handler>(calls));
     for (const auto button : {Qt::MiddleButton, Qt::BackButton}) {
         desk.mouse(QEvent::MouseButtonPress, {200, 100}, button, button);
         desk.mouse(QEvent::MouseButtonRelease, {200, 100}, Qt::NoButton, button);
     }
-    EXPECT_FALSE(heard.contains(" press"));
+    EXPECT_FALSE(calls.contains(" press"));
 
     const auto tap = [&] {
-        heard.clear();
+        calls.clear();
         desk.fingerDown(1, {200, 100});
         desk.fingerUp(1, {200, 100});
-        return heard.contains(" tap");
+        return calls.contains(" tap");
     };
     viewer.setCurrentPage(20);
     EXPECT_FALSE(tap()); // the tap only stops the scrolling
@@ -529,7 +529,7 @@ TEST_F(DocumentViewerTest, toolsDoNotHearWhatWasNotMeantForThem)
     viewer.setTool(nullptr);
 }
 
-TEST_F(DocumentViewerTest, tellsWhatAPointerAsksFor)
+TEST_F(DocumentViewerTest, buttonsAndModifiersSelectWhatAPointerDoes)
 {
     auto& viewer = show(openNew(1));
     viewer.setDisplayScale(2);
@@ -572,7 +572,7 @@ TEST_F(DocumentViewerTest, tellsWhatAPointerAsksFor)
     }
 }
 
-TEST_F(DocumentViewerTest, fingersDrawOnlyIfTheUserWantsThemTo)
+TEST_F(DocumentViewerTest, fingersDrawOnlyIfThisIsEnabled)
 {
     auto& viewer = show(openNew(1));
     PointerSample sample;
@@ -587,7 +587,7 @@ TEST_F(DocumentViewerTest, fingersDrawOnlyIfTheUserWantsThemTo)
     EXPECT_TRUE(DocumentInput(viewer, sample).canHandle(false, false));
 }
 
-TEST_F(DocumentViewerTest, snapsADirectionButNotADistance)
+TEST_F(DocumentViewerTest, snapInputKeepsTheDistance)
 {
     auto& viewer = show(openNew(1));
     PointerSample sample;
@@ -603,7 +603,7 @@ TEST_F(DocumentViewerTest, snapsADirectionButNotADistance)
     EXPECT_NEAR(snapped.y, snapped.x, 1e-6);
 }
 
-TEST_F(DocumentViewerTest, aStrokeIsInThePagesOwnPoints)
+TEST_F(DocumentViewerTest, capturedPathsAreInPageCoordinates)
 {
     auto& viewer = show(openNew(30));
     // Captures the pointer for a path on the page, as the pen tool does.
@@ -634,7 +634,7 @@ TEST_F(DocumentViewerTest, aStrokeIsInThePagesOwnPoints)
     }
 }
 
-TEST_F(DocumentViewerTest, aDoubleTapZoomsTowardsTheFingerAndTheNextOneBack)
+TEST_F(DocumentViewerTest, doubleTapZoomsInAndTheNextOneOut)
 {
     auto& viewer = show(openNew(3));
     viewer.setFitMode(PageFitMode::FitPage);
@@ -649,7 +649,7 @@ TEST_F(DocumentViewerTest, aDoubleTapZoomsTowardsTheFingerAndTheNextOneBack)
     }
 }
 
-TEST_F(DocumentViewerTest, aFittedPageThatTurnsOutSmallerIsFittedAgain)
+TEST_F(DocumentViewerTest, deletingAFittedPageFitsTheNextOne)
 {
     const auto doc =
         openNew(3, [](rudu::PDFDoc& pdf) { pdf.page(1).obj().put("MediaBox", Rectangle2D(0, 0, 800, 600)); });
@@ -664,7 +664,7 @@ TEST_F(DocumentViewerTest, aFittedPageThatTurnsOutSmallerIsFittedAgain)
 }
 
 // The strip of the main menu covers the left edge.
-TEST_F(DocumentViewerTest, pagesKeepClearOfTheMarginWhileTheyFitBesideIt)
+TEST_F(DocumentViewerTest, pagesThatFitNextToTheMenuAreNotCovered)
 {
     auto& viewer = show(openNew(1));
     viewer.setMargin(80);
@@ -690,7 +690,7 @@ TEST_F(DocumentViewerTest, pagesKeepClearOfTheMarginWhileTheyFitBesideIt)
     }
 }
 
-TEST_F(DocumentViewerTest, whoHasZoomedReadsOnLikeThat)
+TEST_F(DocumentViewerTest, zoomIsKeptOnOtherPages)
 {
     auto& viewer = show(openNew(30));
     viewer.setFitMode(PageFitMode::FitPage);
@@ -706,7 +706,7 @@ TEST_F(DocumentViewerTest, whoHasZoomedReadsOnLikeThat)
     }
 }
 
-TEST_F(DocumentViewerTest, keysMoveByAScreen)
+TEST_F(DocumentViewerTest, keysScrollByALineAScreenOrToTheEnd)
 {
     auto& viewer = show(openNew(30));
     viewer.forceActiveFocus();
@@ -723,7 +723,7 @@ TEST_F(DocumentViewerTest, keysMoveByAScreen)
     EXPECT_EQ(press(Qt::Key_Home), 0);
 }
 
-TEST_F(DocumentViewerTest, pageKeysLeadFromPageToPageWhereTheseFit)
+TEST_F(DocumentViewerTest, pageKeysGoToTheNextPageIfPagesFitTheView)
 {
     auto& viewer = show(openNew(30));
     viewer.forceActiveFocus();
@@ -744,7 +744,7 @@ TEST_F(DocumentViewerTest, pageKeysLeadFromPageToPageWhereTheseFit)
     EXPECT_NEAR(viewer.scrollOffset().y, first, 1);
 }
 
-TEST_F(DocumentViewerTest, theWayBackFromTheTopOfAPageLeadsToTheEndOfTheOneBefore)
+TEST_F(DocumentViewerTest, scrollingUpFromTheTopShowsTheEndOfThePreviousPage)
 {
     auto& viewer = show(openNew(30));
     viewer.forceActiveFocus();
@@ -763,7 +763,7 @@ TEST_F(DocumentViewerTest, theWayBackFromTheTopOfAPageLeadsToTheEndOfTheOneBefor
     }
 }
 
-TEST_F(DocumentViewerTest, pageKeysPassOverNothingBesideASmallerPage)
+TEST_F(DocumentViewerTest, pageKeysSkipNothingNextToASmallerPage)
 {
     auto& viewer = show(openNew(8, [](rudu::PDFDoc& pdf) {
         for (const int small : {1, 3})
@@ -787,7 +787,7 @@ TEST_F(DocumentViewerTest, pageKeysPassOverNothingBesideASmallerPage)
     EXPECT_EQ(viewer.scrollOffset().y, 0);
 }
 
-TEST_F(DocumentViewerTest, keysGoOnFromTheEmptyPlaceBesideTheCover)
+TEST_F(DocumentViewerTest, keysScrollInTheEmptySpaceNextToTheCover)
 {
     auto& viewer = show(openNew(30));
     viewer.forceActiveFocus();
@@ -806,7 +806,7 @@ TEST_F(DocumentViewerTest, keysGoOnFromTheEmptyPlaceBesideTheCover)
     }
 }
 
-TEST_F(DocumentViewerTest, aWindowMayBeTooSmallForThePages)
+TEST_F(DocumentViewerTest, viewerSurvivesANegativeHeight)
 {
     auto& viewer = show(openNew(30));
     viewer.forceActiveFocus();
@@ -821,7 +821,7 @@ TEST_F(DocumentViewerTest, aWindowMayBeTooSmallForThePages)
     }
 }
 
-TEST_F(DocumentViewerTest, arrowsTurnAPageWhereItEnds)
+TEST_F(DocumentViewerTest, keysTurnPagesThatFitTheView)
 {
     auto& viewer = show(openNew(30));
     viewer.setFitMode(PageFitMode::FitPage);
@@ -847,7 +847,7 @@ TEST_F(DocumentViewerTest, arrowsTurnAPageWhereItEnds)
     }
 }
 
-TEST_F(DocumentViewerTest, theWheelDeviceTurnsPagesAroundTheView)
+TEST_F(DocumentViewerTest, wheelDeviceRotatesThePages)
 {
     class Item : public IRadialServiceItem {
     public:
@@ -893,7 +893,7 @@ TEST_F(DocumentViewerTest, theWheelDeviceTurnsPagesAroundTheView)
 }
 
 // When the user switches tabs, the scale changes shortly after the document.
-TEST_F(DocumentViewerTest, eachTabHasItsOwnScaleAndANewOneIsFitted)
+TEST_F(DocumentViewerTest, eachTabKeepsItsScaleAndNewOnesAreFitted)
 {
     QQmlEngine engine;
     engine.addImportPath("qrc:/qt/qml");
@@ -924,7 +924,7 @@ TEST_F(DocumentViewerTest, eachTabHasItsOwnScaleAndANewOneIsFitted)
     }
 }
 
-TEST_F(DocumentViewerTest, markupBindsItsProperties)
+TEST_F(DocumentViewerTest, propertiesCanBeBoundInQml)
 {
     QQmlEngine engine;
     engine.addImportPath("qrc:/qt/qml");
@@ -954,12 +954,12 @@ TEST_F(DocumentViewerTest, markupBindsItsProperties)
     const auto doc = openNew(1);
     EXPECT_TRUE(viewer->setProperty("document", qml::toVariant(doc)));
     EXPECT_EQ(viewer->document(), doc);
-    QStringList heard;
+    QStringList calls;
     other->setFitMode(PageFitMode::FitAll);
     other->setScaleRange({0.25, 25});
     other->setScrollOffset({3, 4});
     other->setTriggerPageNavigation({7, PageFitMode::FitPage, {}, {}});
-    other->setTool(std::make_shared<Handler>(heard));
+    other->setTool(std::make_shared<Handler>(calls));
     EXPECT_EQ(viewer->fitMode(), PageFitMode::FitAll);
     EXPECT_EQ(viewer->scaleRange(), Range<double>(0.25, 25));
     EXPECT_EQ(viewer->scrollOffset(), Point2D(3, 4));

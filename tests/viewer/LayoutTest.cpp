@@ -83,7 +83,7 @@ void arrange(IDocumentViewerLayout& layout, const Recorded& pages, PageFitMode m
 
 } // namespace
 
-TEST(Layout, pagesLieWhereTheirLayoutPutsThem)
+TEST(Layout, layoutsPositionThePages)
 {
     const auto stack = [](bool isHorizontal) {
         return std::make_unique<DocumentViewerStackLayout>(5, false, isHorizontal, false);
@@ -175,7 +175,7 @@ TEST(Layout, aCoverIsFittedTogetherWithTheOnlyPageThatFollows)
     }
 }
 
-TEST(Layout, aRowOfNarrowPagesIsShownWhole)
+TEST(Layout, rowOfNarrowPagesIsCompletelyVisible)
 {
     DocumentViewerGridLayout layout(2, 5, false, 0, false);
     const auto pages = createPages({{600, 800}, {600, 800}, {300, 800}, {300, 800}});
@@ -190,7 +190,7 @@ TEST(Layout, aRowOfNarrowPagesIsShownWhole)
     }
 }
 
-TEST(Layout, aPagedDocumentShowsWholeScreens)
+TEST(Layout, pagesAreGroupedIntoScreens)
 {
     struct Case {
         int pagesPerScreen;
@@ -219,7 +219,7 @@ TEST(Layout, aPagedDocumentShowsWholeScreens)
     }
 }
 
-TEST(Layout, pagesAreDrawnSoonAfterAScrollAndLaterAfterAZoom)
+TEST(Layout, visiblePagesAreRenderedFirstAndAfterZoomingWithADelay)
 {
     DocumentViewerStackLayout layout(5, false, false, false);
     const auto pages = createPages(std::vector<PaperSize>(5000, {600, 800}));
@@ -267,7 +267,7 @@ TEST(Layout, pagesAreDrawnSoonAfterAScrollAndLaterAfterAZoom)
     EXPECT_EQ(shown.sharp.back().width(), 600); // the visible part at the new scale
 }
 
-TEST(Layout, aJumpIsDrawnWhereItEndsAlsoIfThePagesChangeTheirLookMeanwhile)
+TEST(Layout, updateDuringAJumpKeepsTheDestination)
 {
     DocumentViewerStackLayout layout(5, false, false, false);
     arrange(layout, createPages(std::vector<PaperSize>(40, {600, 800})));
@@ -279,7 +279,7 @@ TEST(Layout, aJumpIsDrawnWhereItEndsAlsoIfThePagesChangeTheirLookMeanwhile)
     EXPECT_EQ(layout.currentPage(), 11);
 }
 
-TEST(Layout, pointsAreFoundAgainOnThePageAtAnyScale)
+TEST(Layout, pointsAreConvertedBetweenViewAndPageAtAnyScale)
 {
     DocumentViewerStackLayout layout(5, false, false, false);
     const auto pages = createPages(std::vector<PaperSize>(5000, {600, 800}));
@@ -298,7 +298,7 @@ TEST(Layout, pointsAreFoundAgainOnThePageAtAnyScale)
     }
 }
 
-TEST(Layout, aRegionFillsTheViewAndThenGivesWayToThePage)
+TEST(Layout, zoomingToTheSameRegionAgainReturnsToThePage)
 {
     DocumentViewerStackLayout layout(5, false, false, false);
     const auto pages = createPages(std::vector<PaperSize>(3, {600, 800}));
@@ -317,7 +317,7 @@ TEST(Layout, aRegionFillsTheViewAndThenGivesWayToThePage)
     EXPECT_EQ(layout.scale(), 1);
 }
 
-TEST(Layout, refusesArrangementsThatCannotBe)
+TEST(Layout, invalidNumbersOfColumnsAreRejected)
 {
     EXPECT_THROW(DocumentViewerGridLayout(1, 5, false, 0, false), ArgumentError);
     EXPECT_THROW(DocumentViewerGridLayout(2, 5, false, 2, false), ArgumentError);

@@ -83,7 +83,7 @@ protected:
 
 } // namespace
 
-TEST_F(ScrollerTest, theCanvasFollowsAFingerAndGoesOnByItself)
+TEST_F(ScrollerTest, fingerDragsAndFlingsTheCanvas)
 {
     drag({200, 250}, {200, 50}, 20);
     const double dragged = offset().y;
@@ -105,16 +105,16 @@ TEST_F(ScrollerTest, theCanvasFollowsAFingerAndGoesOnByItself)
     EXPECT_LT(offset().y, held + 400);
 }
 
-TEST_F(ScrollerTest, aSlowFrameBringsADragAtOnce)
+TEST_F(ScrollerTest, dragWithinOneFrameScrollsAndTurnsPages)
 {
-    const auto way = [&](const Point2D& from, const Point2D& step) {
+    const auto samplesAlong = [&](const Point2D& from, const Point2D& step) {
         std::vector samples{finger(from + Point2D(step.y, step.x))}; // the finger rolls sideways first
         for (int i = 1; i <= 20; ++i, now += 10)
             samples.push_back(finger(from + step * i));
         return samples;
     };
     scroller.pointerPressed(finger({200, 250}));
-    scroller.pointerMoved(way({200, 250}, {0, -10}));
+    scroller.pointerMoved(samplesAlong({200, 250}, {0, -10}));
     EXPECT_NEAR(offset().y, 5190, 10);
     EXPECT_EQ(offset().x, 300);
 
@@ -126,15 +126,15 @@ TEST_F(ScrollerTest, aSlowFrameBringsADragAtOnce)
     for (int i = 0; i < 2; ++i)
         flipView.place(screens[i], i);
     flipView.pointerPressed(finger({300, 100}));
-    flipView.pointerMoved(way({300, 100}, {-10, 0}));
+    flipView.pointerMoved(samplesAlong({300, 100}, {-10, 0}));
     flipView.pointerReleased(finger({100, 100}));
     EXPECT_EQ(flipView.selectedIndex(), 1);
 }
 
-TEST_F(ScrollerTest, anUprightDragStaysUpright)
+TEST_F(ScrollerTest, almostVerticalDragDoesNotScrollSideways)
 {
     struct Case {
-        Point2D way;
+        Point2D movement;
         bool movesX;
         bool movesY;
     } const cases[] = {
@@ -142,17 +142,17 @@ TEST_F(ScrollerTest, anUprightDragStaysUpright)
         {{-150, 30}, true, false},
         {{-100, -100}, true, true},
     };
-    for (const auto& [way, movesX, movesY] : cases) {
+    for (const auto& [movement, movesX, movesY] : cases) {
         const Point2D before = offset();
-        drag({200, 150}, Point2D(200, 150) + way, 20);
+        drag({200, 150}, Point2D(200, 150) + movement, 20);
         now += 200;
         lift();
-        EXPECT_EQ(offset().x != before.x, movesX) << way.x;
-        EXPECT_EQ(offset().y != before.y, movesY) << way.y;
+        EXPECT_EQ(offset().x != before.x, movesX) << movement.x;
+        EXPECT_EQ(offset().y != before.y, movesY) << movement.y;
     }
 }
 
-TEST_F(ScrollerTest, aPinchKeepsThePointUnderTheFingers)
+TEST_F(ScrollerTest, pinchKeepsThePointUnderTheFingers)
 {
     const auto pointUnder = [&](const Point2D& point) { return (point + offset()) / scroller.zoom(); };
     const Point2D before = pointUnder({100, 200});
@@ -169,7 +169,7 @@ TEST_F(ScrollerTest, aPinchKeepsThePointUnderTheFingers)
 }
 
 // Zooms from a canvas that is narrower than the window. Each step could move the position under the pointer slightly.
-TEST_F(ScrollerTest, theWheelZoomsToThePlaceUnderThePointer)
+TEST_F(ScrollerTest, wheelZoomKeepsThePointUnderThePointer)
 {
     scroller.changeView({0, 0}, 0.2, false);
     const Point2D pointer(150, 100);
@@ -181,7 +181,7 @@ TEST_F(ScrollerTest, theWheelZoomsToThePlaceUnderThePointer)
     EXPECT_TRUE(place().equalTo(before, 1)) << place().toString().toStdString();
 }
 
-TEST_F(ScrollerTest, theLastFingerOfAPinchThrowsNothing)
+TEST_F(ScrollerTest, lastFingerOfAPinchDoesNotFlingTheCanvas)
 {
     scroller.pointerPressed(finger({100, 200}));
     scroller.pointerPressed(finger({200, 100}, 2));
@@ -198,7 +198,7 @@ TEST_F(ScrollerTest, theLastFingerOfAPinchThrowsNothing)
 }
 
 // A palm is only distinguished from a finger when the pen arrives.
-TEST_F(ScrollerTest, whatAPalmHasMovedGoesBackWhenItsPenComes)
+TEST_F(ScrollerTest, penRevertsTheScrollingOfItsPalm)
 {
     drag({200, 200}, {180, 140}, 8);
     EXPECT_TRUE(scroller.pinched({{200, 150}, {220, 100}, 1.3}));
@@ -241,10 +241,10 @@ TEST_F(ScrollerTest, theWheelScrollsAndZooms)
     EXPECT_EQ(restingPlace(), Point2D(0, 100));
 }
 
-TEST_F(ScrollerTest, aTouchpadThrowsTheCanvasToo)
+TEST_F(ScrollerTest, touchpadFlingsTheCanvas)
 {
-    const auto swipe = [&](int way, Qt::ScrollPhase phase) {
-        QWheelEvent event({100, 200}, {100, 200}, {0, way}, {0, way * 12}, {}, {}, phase, false);
+    const auto swipe = [&](int distance, Qt::ScrollPhase phase) {
+        QWheelEvent event({100, 200}, {100, 200}, {0, distance}, {0, distance * 12}, {}, {}, phase, false);
         event.setTimestamp(now += 10);
         scroller.wheelTurned(event);
     };
@@ -263,7 +263,7 @@ TEST_F(ScrollerTest, aTouchpadThrowsTheCanvasToo)
     EXPECT_EQ(restingPlace(), held);
 }
 
-TEST_F(ScrollerTest, whoeverDrawsKeepsTheCanvasStill)
+TEST_F(ScrollerTest, suspendedScrollerIgnoresFingers)
 {
     const Point2D before = offset();
     drag({200, 250}, {200, 200}, 5);
@@ -280,7 +280,7 @@ TEST_F(ScrollerTest, whoeverDrawsKeepsTheCanvasStill)
     EXPECT_TRUE(scroller.pointerPressed(finger({200, 100})));
 }
 
-TEST_F(ScrollerTest, aWindowThatGrowsDuringAJumpShowsNothingBeyondTheEnd)
+TEST_F(ScrollerTest, resizingDuringAJumpKeepsTheViewWithinTheCanvas)
 {
     scroller.changeView({600, 9700}, 1, true);
     scroller.setSize({500, 800});
@@ -292,7 +292,7 @@ TEST_F(ScrollerTest, aWindowThatGrowsDuringAJumpShowsNothingBeyondTheEnd)
     EXPECT_EQ(restingPlace(), Point2D(0, 9000));
 }
 
-TEST_F(ScrollerTest, aScrollBarLeadsToTheEnd)
+TEST_F(ScrollerTest, scrollBarsCanBeDraggedToTheEnd)
 {
     desk.mouseDown({394, 145});
     desk.mouseMove({394, 600});
@@ -315,7 +315,7 @@ TEST_F(ScrollerTest, aScrollBarLeadsToTheEnd)
     EXPECT_EQ(offset().y, 9700);
 }
 
-TEST_F(ScrollerTest, whoHearsOfTheEndOfAJumpMayBeginTheNext)
+TEST_F(ScrollerTest, handlerOfViewChangedCanStartTheNextJump)
 {
     bool isFirst = true;
     const auto jumpOn = scroller.viewChanged.subscribe([&] {
@@ -327,7 +327,7 @@ TEST_F(ScrollerTest, whoHearsOfTheEndOfAJumpMayBeginTheNext)
     EXPECT_FALSE(scroller.isJumping());
 }
 
-TEST_F(ScrollerTest, itemsAtTheFarEndLieWhereTheyBelong)
+TEST_F(ScrollerTest, itemsAreNotMisplacedAtTheEndOfALongCanvas)
 {
     scroller.setCanvasSize({1000, 4e6});
     QQuickItem item;
@@ -346,7 +346,7 @@ TEST_F(ScrollerTest, itemsAtTheFarEndLieWhereTheyBelong)
     EXPECT_EQ(item.mapToScene({0, 0}), QPointF(100, 200));
 }
 
-TEST_F(ScrollerTest, screensAreTurnedWhereTheyEnd)
+TEST_F(ScrollerTest, swipesAndWheelTurnPagesAtTheEdge)
 {
     ViewerFlipView flipView;
     std::array<ViewerScroller, 3> screens;
@@ -358,14 +358,14 @@ TEST_F(ScrollerTest, screensAreTurnedWhereTheyEnd)
         flipView.place(screens[i], i);
     }
     const auto rest = [&] { resting([&] { return Point2D(screens[0].x(), screens[0].view().minX()); }); };
-    const auto swipe = [&](double way, double ms) {
+    const auto swipe = [&](double distance, double ms) {
         flipView.pointerPressed(finger({200, 100}));
         for (int step = 1; step <= 10; ++step) {
             now += quint64(ms / 10);
-            const PointerSample sample = finger({200 + way * step / 10, 100});
+            const PointerSample sample = finger({200 + distance * step / 10, 100});
             flipView.pointerMoved({&sample, 1});
         }
-        flipView.pointerReleased(finger({200 + way, 100}));
+        flipView.pointerReleased(finger({200 + distance, 100}));
         rest();
         return flipView.selectedIndex();
     };
@@ -385,14 +385,14 @@ TEST_F(ScrollerTest, screensAreTurnedWhereTheyEnd)
     flipView.pointerReleased(finger({350, 100}));
     rest();
 
-    const auto swipeWithTwo = [&](double way) { // two fingers turn pages if one finger draws
+    const auto swipeWithTwo = [&](double distance) { // two fingers turn pages if one finger draws
         flipView.pointerPressed(finger({150, 100}, 1));
         flipView.pointerPressed(finger({250, 100}, 2));
         for (int step = 0; step < 10; ++step)
-            flipView.pinched({{200 + way * step / 10, 100}, {200 + way * (step + 1) / 10, 100}, 1});
+            flipView.pinched({{200 + distance * step / 10, 100}, {200 + distance * (step + 1) / 10, 100}, 1});
         now += 300;
-        flipView.pointerReleased(finger({150 + way, 100}, 1));
-        flipView.pointerReleased(finger({250 + way, 100}, 2));
+        flipView.pointerReleased(finger({150 + distance, 100}, 1));
+        flipView.pointerReleased(finger({250 + distance, 100}, 2));
         rest();
         return flipView.selectedIndex();
     };
@@ -421,8 +421,8 @@ TEST_F(ScrollerTest, screensAreTurnedWhereTheyEnd)
     flipView.setAnimatesTurns(true);
 
     // A swipe on a touchpad, whose events continue during and after the page-turn animation.
-    const auto touchpad = [&](int way, Qt::ScrollPhase phase) {
-        QWheelEvent event({200, 100}, {200, 100}, {way, 0}, {way * 12, 0}, {}, {}, phase, false);
+    const auto touchpad = [&](int distance, Qt::ScrollPhase phase) {
+        QWheelEvent event({200, 100}, {200, 100}, {distance, 0}, {distance * 12, 0}, {}, {}, phase, false);
         flipView.wheelTurned(event);
     };
     screens[1].changeView({0, 0}, 1, false);

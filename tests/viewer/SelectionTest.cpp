@@ -98,12 +98,12 @@ private:
     quint64 _time = 0;
 };
 
-TEST(SelectionArithmetic, handlesResizeAgainstTheOppositeSide)
+TEST(SelectionArithmetic, draggingAHandleKeepsTheOppositeSide)
 {
     const Rectangle2D frame(0, 0, 200, 100);
     const struct {
         ScaleHandle handle;
-        Point2D way;
+        Point2D offset;
         bool isUniform;
         Rectangle2D expected;
     } cases[] = {
@@ -114,16 +114,16 @@ TEST(SelectionArithmetic, handlesResizeAgainstTheOppositeSide)
         {{0, 1}, {50, -500}, false, {0, 0, 200, 10}}, // limited by the opposite side
         {{1, 1}, {-500, -500}, true, {0, 0, 20, 10}},
     };
-    for (const auto& [handle, way, isUniform, expected] : cases) {
-        const auto matrix = SelectionArithmetic::scale(frame, handle, way, isUniform, 10);
-        EXPECT_TRUE(frame.transform(matrix).bounds().equals(expected, 1e-9)) << way.toString().toStdString();
+    for (const auto& [handle, offset, isUniform, expected] : cases) {
+        const auto matrix = SelectionArithmetic::scale(frame, handle, offset, isUniform, 10);
+        EXPECT_TRUE(frame.transform(matrix).bounds().equals(expected, 1e-9)) << offset.toString().toStdString();
     }
     // The first touch of a handle must not enlarge a very small shape.
     const auto touched = SelectionArithmetic::scale({0, 0, 4, 4}, {1, 1}, {0.1, 0.1}, true, 10);
     EXPECT_LT(touched.scaleX(), 1.1);
 }
 
-TEST(SelectionArithmetic, rotationSnapsToWhereTheDrawingStands)
+TEST(SelectionArithmetic, snappingIncludesTheCurrentRotation)
 {
     const Angle five = Angle::fromDegrees(5);
     const Point2D to = Point2D(100, 0).rotate(five);
@@ -134,14 +134,14 @@ TEST(SelectionArithmetic, rotationSnapsToWhereTheDrawingStands)
     EXPECT_NEAR(turned(false), 15, 1e-6);
 }
 
-TEST(SelectionArithmetic, aMeasuredPolygonMayNotCrossItself)
+TEST(SelectionArithmetic, crossingSidesOfAPolygonAreDetected)
 {
     EXPECT_FALSE(SelectionArithmetic::isCrossing({{0, 0}, {100, 0}, {100, 100}, {0, 100}}, 2));
     EXPECT_TRUE(SelectionArithmetic::isCrossing({{0, 0}, {100, 0}, {50, -50}, {0, 100}}, 2));
     EXPECT_TRUE(SelectionArithmetic::isCrossing({{0, 0}, {100, 0}, {50, -50}, {0, 100}}, 3));
 }
 
-TEST_F(SelectionTest, tapsGoThroughWhatLiesOneOverTheOther)
+TEST_F(SelectionTest, repeatedTapsCycleThroughOverlappingAnnotations)
 {
     const auto a = addRectangle({50, 50, 100, 100}, ColorPalette::red);
     const auto b = addRectangle({60, 60, 100, 100}, ColorPalette::green);
@@ -156,7 +156,7 @@ TEST_F(SelectionTest, tapsGoThroughWhatLiesOneOverTheOther)
     EXPECT_TRUE(selected.isEmpty());
 }
 
-TEST_F(SelectionTest, escapeEndsADragAndThenTheSelection)
+TEST_F(SelectionTest, escapeCancelsADragAndThenTheSelection)
 {
     const auto rectangle = addRectangle({100, 60, 200, 100}, ColorPalette::red);
     const Rectangle2D before = rectangle->bounds();
@@ -175,7 +175,7 @@ TEST_F(SelectionTest, escapeEndsADragAndThenTheSelection)
 }
 
 // Each animation step of the dashed line redraws the whole window.
-TEST_F(SelectionTest, theDashesAroundATextMarkRestWhileAnotherWindowIsUsed)
+TEST_F(SelectionTest, dashedOutlineIsNotAnimatedWhileAnotherWindowIsActive)
 {
     const auto mark = std::make_shared<DataTextHighlight>();
     mark->setPage(page().page());
@@ -205,7 +205,7 @@ TEST_F(SelectionTest, theDashesAroundATextMarkRestWhileAnotherWindowIsUsed)
     EXPECT_TRUE(waitUntil(areRunning));
 }
 
-TEST_F(SelectionTest, onlyWhatIsDrawnIsHit)
+TEST_F(SelectionTest, tapInsideAnUnfilledShapeDoesNotSelectIt)
 {
     const auto frame = addRectangle({50, 50, 200, 200}, ColorPalette::transparent);
     tap({150, 150});
@@ -214,7 +214,7 @@ TEST_F(SelectionTest, onlyWhatIsDrawnIsHit)
     EXPECT_EQ(selected.items(), Selected{frame});
 }
 
-TEST_F(SelectionTest, eachGestureOnTheFrameIsOneStep)
+TEST_F(SelectionTest, eachDragOfTheFrameIsOneUndoStep)
 {
     const auto rectangle = addRectangle({100, 60, 200, 100}, ColorPalette::red);
     tap({200, 110});
@@ -236,7 +236,7 @@ TEST_F(SelectionTest, eachGestureOnTheFrameIsOneStep)
     EXPECT_TRUE(rectangle->bounds().equals(before, 0.01));
 }
 
-TEST_F(SelectionTest, aGroupThatIsRotatedAndBackIsWhereItWas)
+TEST_F(SelectionTest, rotatingAGroupBackRestoresItsPosition)
 {
     const Selected group{addRectangle({180, 110, 20, 80}, 0), addRectangle({180, 170, 100, 20}, 0)};
     selected.addRange(group);
@@ -253,7 +253,7 @@ TEST_F(SelectionTest, aGroupThatIsRotatedAndBackIsWhereItWas)
     EXPECT_TRUE(group[0]->bounds().equals(before, 0.5));
 }
 
-TEST_F(SelectionTest, twoFingersZoomAlsoOnWhatIsSelected)
+TEST_F(SelectionTest, twoFingersZoomOnASelection)
 {
     const auto rectangle = addRectangle({100, 60, 200, 100}, ColorPalette::red);
     const Rectangle2D before = rectangle->bounds();
@@ -277,7 +277,7 @@ TEST_F(SelectionTest, twoFingersZoomAlsoOnWhatIsSelected)
     EXPECT_TRUE(rectangle->bounds().equals(before + Point2D(10, 0), 0.01));
 }
 
-TEST_F(SelectionTest, aPenWritesOnWhatWasSelectedBefore)
+TEST_F(SelectionTest, penMovesANewSelectionOnceAndThenWritesOnIt)
 {
     const auto rectangle = addRectangle({100, 60, 200, 100}, ColorPalette::red);
     const Rectangle2D before = rectangle->bounds();
@@ -307,7 +307,7 @@ TEST_F(SelectionTest, aPenWritesOnWhatWasSelectedBefore)
     EXPECT_TRUE(rectangle->bounds().equals(before + Point2D(60, 0), 0.01));
 }
 
-TEST_F(SelectionTest, aPenWritesWhereItsHandHasRestedOnWhatIsSelected)
+TEST_F(SelectionTest, penWritesOnASelectionThatItsPalmHasTouched)
 {
     const auto rectangle = addRectangle({100, 60, 200, 100}, ColorPalette::red);
     const Rectangle2D before = rectangle->bounds();
@@ -321,7 +321,7 @@ TEST_F(SelectionTest, aPenWritesWhereItsHandHasRestedOnWhatIsSelected)
     EXPECT_EQ(rectangle->bounds(), before);
 }
 
-TEST_F(SelectionTest, smallCorrectionsAreNoTapsBesideTheSelection)
+TEST_F(SelectionTest, shortDragMovesTheSelectionWithoutDeselectingIt)
 {
     const auto rectangle = addRectangle({100, 60, 200, 100}, ColorPalette::red);
     tap({200, 110});
@@ -335,7 +335,7 @@ TEST_F(SelectionTest, smallCorrectionsAreNoTapsBesideTheSelection)
     EXPECT_TRUE(selected.isEmpty());
 }
 
-TEST_F(SelectionTest, aLineIsTappedWhereItsEndWasDraggedTo)
+TEST_F(SelectionTest, draggedLineIsHitAtItsNewPosition)
 {
     const auto line = add(DataLine::createNew(page().page(), Line2D(100, 150, 200, 150), LineEndStyle::None,
         LineEndStyle::None, 2, ColorPalette::red, 0, nullptr));
@@ -347,7 +347,7 @@ TEST_F(SelectionTest, aLineIsTappedWhereItsEndWasDraggedTo)
     EXPECT_EQ(selected.items(), Selected{line});
 }
 
-TEST_F(SelectionTest, theFirstTapOnANewPageCounts)
+TEST_F(SelectionTest, annotationsAreLoadedBeforeTheFirstTapOnAPage)
 {
     const auto second = await(doc->addAnnotation(
         DataRectangle::createNew(doc->getPage(2), {50, 50, 350, 250}, 2, ColorPalette::blue, ColorPalette::red)));
@@ -360,18 +360,19 @@ TEST_F(SelectionTest, theFirstTapOnANewPageCounts)
     EXPECT_EQ(selected.items(), Selected{second});
 }
 
-TEST_F(SelectionTest, whoFollowsTheSelectionHearsOfTheEndOfAJump)
+TEST_F(SelectionTest, selectionAreaIsUpdatedAtTheEndOfAJump)
 {
     selected.add(addRectangle({100, 60, 200, 100}, ColorPalette::red));
-    QRectF told;
+    QRectF reported;
     QObject watch;
-    QObject::connect(&viewer, &DocumentViewer::selectionAreaChanged, &watch, [&] { told = viewer.selectionArea(); });
+    QObject::connect(
+        &viewer, &DocumentViewer::selectionAreaChanged, &watch, [&] { reported = viewer.selectionArea(); });
     const double before = viewer.selectionArea().top();
     viewer.layout()->goTo({0, 100}, true);
-    EXPECT_TRUE(waitUntil([&] { return told.top() == before - 100; }));
+    EXPECT_TRUE(waitUntil([&] { return reported.top() == before - 100; }));
 }
 
-TEST_F(SelectionTest, theEndsOfATurnedLineAreDraggedWhereTheyStand)
+TEST_F(SelectionTest, endsOfARotatedLineCanBeDragged)
 {
     const auto line = std::dynamic_pointer_cast<IPdfLine>(add(DataLine::createNew(page().page(),
         Line2D(100, 150, 200, 150), LineEndStyle::None, LineEndStyle::None, 2, ColorPalette::red, 0, nullptr)));
@@ -386,7 +387,7 @@ TEST_F(SelectionTest, theEndsOfATurnedLineAreDraggedWhereTheyStand)
     EXPECT_NEAR(bounds.height(), 100, 3);
 }
 
-TEST_F(SelectionTest, textsAreTurnedByTheirOwnTop)
+TEST_F(SelectionTest, rotationHandleIsAboveTheUprightText)
 {
     const auto addText = [&] {
         return add(DataFreeText::createNew(page().page(), "Text", {100, 100, 200, 200}, 12, ColorPalette::black));
@@ -398,12 +399,13 @@ TEST_F(SelectionTest, textsAreTurnedByTheirOwnTop)
         selected.add(text);
         const SelectionVisual* const frame = frameOn(viewer);
         ASSERT_TRUE(frame);
-        const QPointF way = frame->mapToScene(frame->rotationHandle()) - frame->mapToScene(frame->frame().center());
-        EXPECT_LT(QLineF(way / std::hypot(way.x(), way.y()), top).length(), 0.01);
+        const QPointF direction =
+            frame->mapToScene(frame->rotationHandle()) - frame->mapToScene(frame->frame().center());
+        EXPECT_LT(QLineF(direction / std::hypot(direction.x(), direction.y()), top).length(), 0.01);
     }
 }
 
-TEST_F(SelectionTest, aSelectionMovesToAnotherPage)
+TEST_F(SelectionTest, selectionCanBeDraggedToAnotherPage)
 {
     viewer.setDisplayScale(0.4);
     viewer.layout()->stop();
@@ -426,7 +428,7 @@ TEST_F(SelectionTest, aSelectionMovesToAnotherPage)
     EXPECT_EQ(selected.items(), (Selected{one, two}));
 }
 
-TEST_F(SelectionTest, allThatIsSelectedLiesOnOnePage)
+TEST_F(SelectionTest, selectingOnAnotherPageDeselectsTheOthers)
 {
     const auto first = addRectangle({50, 50, 100, 100}, ColorPalette::red);
     const auto second = await(doc->addAnnotation(
@@ -439,7 +441,7 @@ TEST_F(SelectionTest, allThatIsSelectedLiesOnOnePage)
 }
 
 // In a table of contents, the distance between links is smaller than the width of a finger.
-TEST_F(SelectionTest, aLinkIsFollowedWhereItLies)
+TEST_F(SelectionTest, tapFollowsTheNearestLink)
 {
     doc = openNew(4, [](rudu::PDFDoc& pdf) {
         pdf.page(1).obj().put("MediaBox", Rectangle2D(0, 0, 400, 300));
@@ -471,7 +473,7 @@ TEST_F(SelectionTest, aLinkIsFollowedWhereItLies)
 }
 
 // Music engraving programs link each note of a score to its line in the source file.
-TEST_F(SelectionTest, aTapOnANoteDoesNotAskForItsEditor)
+TEST_F(SelectionTest, textEditLinksOfMusicNotationAreIgnored)
 {
     doc = openNew(1, [](rudu::PDFDoc& pdf) {
         pdf.page(1).obj().put("MediaBox", Rectangle2D(0, 0, 400, 300));
@@ -501,13 +503,13 @@ class FilledPageTest : public SelectionTest {
 protected:
     FilledPageTest()
     {
-        doc = openNew(1, furnish);
+        doc = openNew(1, addContent);
         viewer.setDocument(doc);
         show();
         EXPECT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
     }
 
-    static void furnish(rudu::PDFDoc& pdf)
+    static void addContent(rudu::PDFDoc& pdf)
     {
         rudu::Obj page = pdf.page(1).obj();
         page.put("MediaBox", Rectangle2D(0, 0, 400, 300));
@@ -573,7 +575,7 @@ protected:
     }
 };
 
-TEST_F(FilledPageTest, aDoubleTapSelectsAWordAndMoreIsDragged)
+TEST_F(FilledPageTest, doubleTapSelectsAWordAndGripsExtendIt)
 {
     doubleTap({100, 45});
     ASSERT_EQ(selectedText.count(), 1);
@@ -590,7 +592,7 @@ TEST_F(FilledPageTest, aDoubleTapSelectsAWordAndMoreIsDragged)
     EXPECT_TRUE(selectedText.isEmpty());
 }
 
-TEST_F(FilledPageTest, whatIsTypedGoesIntoTheDocumentOnce)
+TEST_F(FilledPageTest, typedTextIsWrittenOnce)
 {
     desk.window.requestActivate();
     const auto name = field<IPdfWidgetTextBox>(0);
@@ -605,7 +607,7 @@ TEST_F(FilledPageTest, whatIsTypedGoesIntoTheDocumentOnce)
     EXPECT_EQ(doc->changeCount.value(), 1);
 }
 
-TEST_F(FilledPageTest, whatIsTakenBackIsNotWritten)
+TEST_F(FilledPageTest, textIsNotWrittenIfItIsUnchangedInTheEnd)
 {
     desk.window.requestActivate();
     tap({300, 170});
@@ -621,7 +623,7 @@ TEST_F(FilledPageTest, whatIsTakenBackIsNotWritten)
 }
 
 // Line breaks become spaces, because other viewers would omit them in a single-line field.
-TEST_F(FilledPageTest, anAddressIsPastedIntoOneLine)
+TEST_F(FilledPageTest, pastedLineBreaksBecomeSpacesInASingleLineField)
 {
     desk.window.requestActivate();
     tap({100, 190});
@@ -639,7 +641,7 @@ TEST_F(FilledPageTest, anAddressIsPastedIntoOneLine)
     }
 }
 
-TEST_F(FilledPageTest, aTextThatIsOnlyLookedAtStaysAsItIs)
+TEST_F(FilledPageTest, openingAFieldDoesNotChangeItsText)
 {
     desk.window.requestActivate();
     const auto text = field<IPdfWidgetTextBox>(4);
@@ -651,7 +653,7 @@ TEST_F(FilledPageTest, aTextThatIsOnlyLookedAtStaysAsItIs)
     EXPECT_EQ(text->text(), foreign);
 }
 
-TEST_F(FilledPageTest, aPenWritesOverAFieldThatIsBeingFilledIn)
+TEST_F(FilledPageTest, penWritesOnAFieldThatIsBeingEdited)
 {
     desk.window.requestActivate();
     viewer.setTool(std::make_shared<PenToolPressure>(context, Tool::createNew(ToolType::Pen1, 1, 3, 0)));
@@ -667,7 +669,7 @@ TEST_F(FilledPageTest, aPenWritesOverAFieldThatIsBeingFilledIn)
     EXPECT_EQ(annotations().size(), before + 1);
 }
 
-TEST_F(FilledPageTest, aFilledFieldIsTappedWhereItIsEmpty)
+TEST_F(FilledPageTest, fieldCanBeTappedNextToItsText)
 {
     desk.window.requestActivate();
     const QPointF empty(340, 175); // far from the border and the text
@@ -681,7 +683,7 @@ TEST_F(FilledPageTest, aFilledFieldIsTappedWhereItIsEmpty)
     EXPECT_EQ(field<IPdfWidgetTextBox>(4)->text().size(), 2);
 }
 
-TEST_F(FilledPageTest, theOptionsOfAListStandOpen)
+TEST_F(FilledPageTest, optionsOfAListCanBeTappedAndSelectedByKeys)
 {
     desk.window.requestActivate();
     const auto towns = field<IPdfWidgetComboBox>(5);
@@ -695,7 +697,7 @@ TEST_F(FilledPageTest, theOptionsOfAListStandOpen)
     EXPECT_EQ(towns->selected(), std::vector<QString>{"Cork"});
 }
 
-TEST_F(FilledPageTest, readOnlyFieldsRefuseEveryChange)
+TEST_F(FilledPageTest, readOnlyFieldsCannotBeChanged)
 {
     constexpr int isReadOnly = 1;
     openForm(1, [](rudu::PDFDoc& pdf) {
@@ -719,7 +721,7 @@ TEST_F(FilledPageTest, readOnlyFieldsRefuseEveryChange)
     EXPECT_TRUE(context.notices.isEmpty()); // the program did not try to change the fields
 }
 
-TEST_F(FilledPageTest, tabLeadsFromFieldToField)
+TEST_F(FilledPageTest, tabMovesBetweenFields)
 {
     desk.window.requestActivate();
     tap({100, 190});
@@ -733,7 +735,7 @@ TEST_F(FilledPageTest, tabLeadsFromFieldToField)
     EXPECT_EQ(field<IPdfWidgetTextBox>(1)->text(), "left");
 }
 
-TEST_F(FilledPageTest, theNextFieldIsStoredAlsoWhenTheLastOneTakesItsTime)
+TEST_F(FilledPageTest, nextFieldIsWrittenEvenIfTheLastOneIsDelayed)
 {
     desk.window.requestActivate();
     tap({100, 190});
@@ -766,7 +768,7 @@ TEST_F(FilledPageTest, tabWorksInAFieldWhoseTextCouldNotBeWritten)
     EXPECT_EQ(field<IPdfWidgetTextBox>(1)->text(), "left");
 }
 
-TEST_F(FilledPageTest, aFormIsUnsavedUntilItsLastFieldIsWritten)
+TEST_F(FilledPageTest, documentIsUnsavedWhileAFieldIsBeingWritten)
 {
     desk.window.requestActivate();
     tap({100, 190});
@@ -778,7 +780,7 @@ TEST_F(FilledPageTest, aFormIsUnsavedUntilItsLastFieldIsWritten)
     edits.release();
 }
 
-TEST_F(FilledPageTest, whoComesBackToAFieldTypesOn)
+TEST_F(FilledPageTest, typingContinuesAfterTheFocusReturns)
 {
     const FocusKeeper keeper(desk.window);
     desk.window.requestActivate();
@@ -793,7 +795,7 @@ TEST_F(FilledPageTest, whoComesBackToAFieldTypesOn)
     }
 }
 
-TEST_F(FilledPageTest, tabLeadsToTheNextPageWithFieldsAndBack)
+TEST_F(FilledPageTest, tabMovesToFieldsOnOtherPages)
 {
     openForm(3, [](rudu::PDFDoc& pdf) {
         addWidget(pdf, 1, {50, 250, 150, 270}, "Tx", "first");
@@ -820,7 +822,7 @@ TEST_F(FilledPageTest, tabLeadsToTheNextPageWithFieldsAndBack)
     }
 }
 
-TEST_F(FilledPageTest, theFieldStaysInSightAboveAKeyboardOnTheScreen)
+TEST_F(FilledPageTest, focusedFieldStaysVisibleAboveTheOnScreenKeyboard)
 {
     openForm(3, [](rudu::PDFDoc& pdf) { addWidget(pdf, 1, {50, 20, 150, 40}, "Tx", "last"); });
     ASSERT_TRUE(viewer.enterForm());
@@ -837,7 +839,7 @@ TEST_F(FilledPageTest, theFieldStaysInSightAboveAKeyboardOnTheScreen)
 
 // An on-screen keyboard must not change the scale of a fitted page, because the page would shrink while the user types
 // on it.
-TEST_F(FilledPageTest, aFittedPageStaysAsLargeAboveAKeyboardOnTheScreen)
+TEST_F(FilledPageTest, onScreenKeyboardDoesNotChangeTheScale)
 {
     openForm(3, [](rudu::PDFDoc& pdf) { addWidget(pdf, 2, {50, 20, 150, 40}, "Tx", "last"); });
     for (const auto mode : {DocLayoutMode::SingleContinuous, DocLayoutMode::Single}) {
@@ -862,7 +864,7 @@ TEST_F(FilledPageTest, aFittedPageStaysAsLargeAboveAKeyboardOnTheScreen)
     }
 }
 
-TEST_F(FilledPageTest, aFieldIsFilledInAsLongAsItStandsWhereItDid)
+TEST_F(FilledPageTest, changesOfPagesDoNotCorruptTheFieldBeingEdited)
 {
     using Numbers = std::vector<quint32>;
     struct Case {
@@ -907,7 +909,7 @@ TEST_F(FilledPageTest, aFieldIsFilledInAsLongAsItStandsWhereItDid)
     }
 }
 
-TEST_F(FilledPageTest, aFingerScrollsFromAFieldThatNobodyFillsIn)
+TEST_F(FilledPageTest, fingerScrollsOnAFieldWithoutFocus)
 {
     openForm(2, [](rudu::PDFDoc& pdf) {
         addWidget(pdf, 1, {50, 250, 150, 270}, "Tx", "first");
@@ -924,7 +926,7 @@ TEST_F(FilledPageTest, aFingerScrollsFromAFieldThatNobodyFillsIn)
     EXPECT_GT(viewer.scrollOffset().y, 50);
 }
 
-TEST_F(FilledPageTest, aTextThatIsTooLongLosesOnlyWhatTheUserTakesAway)
+TEST_F(FilledPageTest, textBeyondTheMaximumLengthIsNotTruncated)
 {
     for (const int flags : {0, 1 << 12}) { // single-line and multiline
         openForm(1, [flags](rudu::PDFDoc& pdf) {
@@ -945,7 +947,7 @@ TEST_F(FilledPageTest, aTextThatIsTooLongLosesOnlyWhatTheUserTakesAway)
     }
 }
 
-TEST_F(FilledPageTest, optionsAreChosenAndLetGoByTapsAndKeys)
+TEST_F(FilledPageTest, tapsAndKeysSelectSeveralOptionsAndDeselectThem)
 {
     constexpr int isMultiSelect = 1 << 21;
     openForm(1, [](rudu::PDFDoc& pdf) { addTowns(pdf, {50, 200, 150, 270}, isMultiSelect); });
@@ -966,34 +968,35 @@ TEST_F(FilledPageTest, optionsAreChosenAndLetGoByTapsAndKeys)
     EXPECT_EQ(towns->selected(), Towns());
 }
 
-TEST_F(FilledPageTest, whoListensHearsWhatTheKeysChoose)
+TEST_F(FilledPageTest, screenReadersAnnounceOptionsSelectedByKeys)
 {
     constexpr int isMultiSelect = 1 << 21;
-    constexpr int takesOwnText = 1 << 18;
-    static QStringList heard;
+    constexpr int isEditable = 1 << 18;
+    static QStringList announced;
     auto& desktop = *QGuiApplicationPrivate::platformIntegration()->accessibility();
     desktop.setActive(true);
     const auto before = QAccessible::installUpdateHandler([](QAccessibleEvent* event) {
         if (event->type() == QAccessible::ObjectShow) // screen readers read this item
-            heard << event->object()->property("text").toString();
+            announced << event->object()->property("text").toString();
     });
-    for (const auto& [flags, key, expected] : {std::tuple(isMultiSelect, Qt::Key_Space, "not selected Aix"),
-             {isCombo | takesOwnText, Qt::Key_Down, "Bonn"}}) {
+    for (const auto& [flags, key, expected] :
+        {std::tuple(isMultiSelect, Qt::Key_Space, "not selected Aix"), {isCombo | isEditable, Qt::Key_Down, "Bonn"}}) {
         openForm(1, [flags = flags](rudu::PDFDoc& pdf) { addTowns(pdf, {50, 200, 150, 270}, flags); });
         ASSERT_TRUE(viewer.enterForm());
         desk.frame();
-        heard.clear();
+        announced.clear();
         QTest::keyClick(&desk.window, key);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return heard == QStringList(expected); })) << heard.join('|').toStdString();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return announced == QStringList(expected); }))
+            << announced.join('|').toStdString();
     }
     QAccessible::installUpdateHandler(before);
     desktop.setActive(false);
 }
 
-TEST_F(FilledPageTest, aChoiceTakesATextOfTheUsersOwnOnlyWhereItMay)
+TEST_F(FilledPageTest, onlyEditableComboBoxesAcceptFreeText)
 {
-    constexpr int takesOwnText = 1 << 18;
-    for (const auto& [flags, expected] : {std::pair(isCombo, "Cork"), std::pair(isCombo | takesOwnText, "Chur")}) {
+    constexpr int isEditable = 1 << 18;
+    for (const auto& [flags, expected] : {std::pair(isCombo, "Cork"), std::pair(isCombo | isEditable, "Chur")}) {
         openForm(1, [flags = flags](rudu::PDFDoc& pdf) { addTowns(pdf, {50, 200, 150, 220}, flags); });
         ASSERT_TRUE(viewer.enterForm());
         type("Chur");
@@ -1004,12 +1007,12 @@ TEST_F(FilledPageTest, aChoiceTakesATextOfTheUsersOwnOnlyWhereItMay)
 
 // Options may contain non-breaking spaces. If the typed text had other spaces, it would not match, and the file would
 // lack the option's export value.
-TEST_F(FilledPageTest, anOptionThatIsTypedStaysThisOption)
+TEST_F(FilledPageTest, typedTextSelectsAnOptionWithNonBreakingSpaces)
 {
-    constexpr int takesOwnText = 1 << 18;
+    constexpr int isEditable = 1 << 18;
     const QString amount = QStringLiteral("1\u00A0000");
     openForm(1, [&](rudu::PDFDoc& pdf) {
-        addTowns(pdf, {50, 200, 150, 220}, isCombo | takesOwnText);
+        addTowns(pdf, {50, 200, 150, 220}, isCombo | isEditable);
         pdf.page(1).annot(0).obj().find("Opt").append(amount);
     });
     ASSERT_TRUE(viewer.enterForm());
@@ -1018,10 +1021,10 @@ TEST_F(FilledPageTest, anOptionThatIsTypedStaysThisOption)
     EXPECT_EQ(field<IPdfWidgetComboBox>(0)->selected(), std::vector{amount});
 }
 
-TEST_F(FilledPageTest, whatIsTypedIntoAnOpenChoiceClosesItsOptionsAndIsKeptWhenFinishedLate)
+TEST_F(FilledPageTest, typingClosesTheOptionsAndALateInputMethodCommitIsKept)
 {
-    constexpr int takesOwnText = 1 << 18;
-    openForm(1, [](rudu::PDFDoc& pdf) { addTowns(pdf, {50, 200, 150, 220}, isCombo | takesOwnText); });
+    constexpr int isEditable = 1 << 18;
+    openForm(1, [](rudu::PDFDoc& pdf) { addTowns(pdf, {50, 200, 150, 220}, isCombo | isEditable); });
     tap({100, 90});
     auto* const line = desk.window.activeFocusItem();
     ASSERT_TRUE(line && line->parentItem());
@@ -1037,7 +1040,7 @@ TEST_F(FilledPageTest, whatIsTypedIntoAnOpenChoiceClosesItsOptionsAndIsKeptWhenF
     EXPECT_TRUE(field<IPdfWidgetComboBox>(0)->selected().front().endsWith("Chur"));
 }
 
-TEST_F(FilledPageTest, aHandThatComesToRestClosesNoOptions)
+TEST_F(FilledPageTest, optionsStayOpenUntilAFingerIsLifted)
 {
     openForm(1, [](rudu::PDFDoc& pdf) { addTowns(pdf, {50, 200, 150, 220}, isCombo); });
     tap({100, 90});
@@ -1050,7 +1053,7 @@ TEST_F(FilledPageTest, aHandThatComesToRestClosesNoOptions)
     EXPECT_FALSE(isOpen());
 }
 
-TEST_F(FilledPageTest, theCaretStaysInSightInALongText)
+TEST_F(FilledPageTest, caretStaysVisibleInALongText)
 {
     desk.window.requestActivate();
     tap({300, 170});
@@ -1062,7 +1065,7 @@ TEST_F(FilledPageTest, theCaretStaysInSightInALongText)
 }
 
 // The page itself draws all fields, except for the one that is being edited.
-TEST_F(FilledPageTest, thePageShowsItsFieldsItself)
+TEST_F(FilledPageTest, onlyTheEditedFieldIsCoveredByItsControl)
 {
     desk.window.requestActivate();
     viewer.setHighlightForms(true);
@@ -1091,7 +1094,7 @@ TEST_F(FilledPageTest, thePageShowsItsFieldsItself)
     EXPECT_NE(screen().copy(name), empty);
 }
 
-TEST_F(FilledPageTest, enterLeadsIntoTheFormOfThePage)
+TEST_F(FilledPageTest, enterFocusesTheFirstFieldOfThePage)
 {
     desk.window.requestActivate();
     viewer.forceActiveFocus();
@@ -1108,7 +1111,7 @@ TEST_F(FilledPageTest, enterLeadsIntoTheFormOfThePage)
     EXPECT_EQ(desk.window.activeFocusItem(), &viewer);
 }
 
-TEST_F(FilledPageTest, aTurnedFieldIsCoveredByItsControl)
+TEST_F(FilledPageTest, controlCoversARotatedField)
 {
     desk.window.requestActivate();
     tap({210, 200});
@@ -1118,7 +1121,7 @@ TEST_F(FilledPageTest, aTurnedFieldIsCoveredByItsControl)
     EXPECT_EQ(desk.window.activeFocusItem()->width(), 100);
 }
 
-TEST_F(FilledPageTest, aTapBesideTheFieldsChangesTheNearestOne)
+TEST_F(FilledPageTest, tapNextToFieldsChangesTheNearestOne)
 {
     const auto red = field<IPdfWidgetRadioButton>(2);
     tap({105, 270}); // a mouse misses "blue" by 5 page units
@@ -1129,7 +1132,7 @@ TEST_F(FilledPageTest, aTapBesideTheFieldsChangesTheNearestOne)
     EXPECT_EQ(doc->changeCount.value(), 1);
 }
 
-TEST_F(FilledPageTest, aDoubleTapBesideAFieldLeavesItAsItWas)
+TEST_F(FilledPageTest, doubleTapNextToAFieldDoesNotChangeIt)
 {
     const auto red = field<IPdfWidgetRadioButton>(2);
     tap({72, 270});
@@ -1138,7 +1141,7 @@ TEST_F(FilledPageTest, aDoubleTapBesideAFieldLeavesItAsItWas)
     EXPECT_TRUE(waitUntil([&] { return !red->isSelected(); }));
 }
 
-TEST_F(FilledPageTest, quickTapsOnNeighboringFieldsAreNoDoubleTap)
+TEST_F(FilledPageTest, quickTapsOnNeighboringFieldsAreNotADoubleTap)
 {
     const auto blue = field<IPdfWidgetRadioButton>(3);
     for (const int x : {66, 84}) {
