@@ -239,7 +239,7 @@ TEST_F(DocumentViewerPageTest, inkDoesNotChangeThePixelsAroundIt)
         ink->commit();
         expectNoChange("when the pen is lifted");
         ink->clear();
-        expectNoChange("when it is taken back");
+        expectNoChange("when it is removed");
         viewer.setDocument(nullptr);
     }
 }

@@ -343,7 +343,7 @@ TEST_F(DocumentViewerTest, destinationIsNotCoveredByTheMenu)
     viewer.layout()->stop();
     EXPECT_NEAR(viewer.transformPagePointToDocViewPoint({20, 150}, 11).x, 60, 1);
     const auto place = viewer.place().zoomPoint;
-    EXPECT_TRUE(place && place->equalTo({20, 150}, 0.2)) << "from where one comes back to it";
+    EXPECT_TRUE(place && place->equalTo({20, 150}, 0.2)) << "place() must return the same destination";
 }
 
 TEST_F(DocumentViewerTest, pageThatFitsTheViewStaysCenteredAtADestination)
@@ -367,7 +367,7 @@ TEST_F(DocumentViewerTest, showRegionScrollsTheRegionOutFromUnderAPanel)
     const double before = left();
     ASSERT_LT(before, 150);
     viewer.setCoveredWidth(200);
-    EXPECT_EQ(left(), before) << "pages move only for something to be seen";
+    EXPECT_EQ(left(), before) << "opening a panel must not move the page";
     viewer.showRegion(1, {5, 150, 15, 160});
     viewer.layout()->stop();
     EXPECT_GE(left(), 200);

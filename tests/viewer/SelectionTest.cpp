@@ -352,9 +352,10 @@ TEST_F(SelectionTest, annotationsAreLoadedBeforeTheFirstTapOnAPage)
     const auto second = await(doc->addAnnotation(
         DataRectangle::createNew(doc->getPage(2), {50, 50, 350, 250}, 2, ColorPalette::blue, ColorPalette::red)));
     auto& next = *viewer.pages()[1];
-    ASSERT_TRUE(waitUntil([&] { return next.isDrawReady(); })) << "pages beside the view are drawn, too";
+    ASSERT_TRUE(waitUntil([&] { return next.isDrawReady(); })) << "pages near the view must be prepared";
     viewer.layout()->goTo(2, PageFitMode::Zoom, false);
-    ASSERT_TRUE(waitUntil([&] { return next.page()->viewportsChanged.hasSubscribers(); })) << "nobody reads the page";
+    ASSERT_TRUE(waitUntil([&] { return next.page()->viewportsChanged.hasSubscribers(); }))
+        << "the annotations are not being loaded";
     ASSERT_TRUE(waitUntil([&] { return next.content()->isComplete(); }));
     tap({200, 150});
     EXPECT_EQ(selected.items(), Selected{second});
@@ -776,7 +777,7 @@ TEST_F(FilledPageTest, documentIsUnsavedWhileAFieldIsBeingWritten)
     auto edits = await(doc->lockEdits());
     viewer.hideAllForms();
     QCoreApplication::processEvents();
-    EXPECT_TRUE(doc->hasUnsavedChanges.value()) << "who closes it now would not be asked";
+    EXPECT_TRUE(doc->hasUnsavedChanges.value()) << "the document could be closed without a question";
     edits.release();
 }
 
@@ -874,7 +875,7 @@ TEST_F(FilledPageTest, changesOfPagesDoNotCorruptTheFieldBeingEdited)
     };
     const std::array cases{
         Case{"its page is deleted", [this] { return doc->deletePages(PagesDeleteArgs({1})); }, ","},
-        Case{"its page is turned",
+        Case{"its page is rotated",
             [this] { return doc->rotatePages({{1}, PageRotation::Clockwise90, RotationDirection::Clockwise}); }, "a,,"},
         Case{"its page is flattened", [this] { return doc->flattenAnnotations(1, true); }, ","},
         Case{"another page is deleted", [this] { return doc->deletePages(PagesDeleteArgs({2})); }, "ab,"},
