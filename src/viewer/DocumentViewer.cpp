@@ -501,6 +501,7 @@ void DocumentViewer::setTriggerPageNavigation(const PageDestination& destination
             corner.x -= _margin / scale;
             _layout->goTo(page.pageNumber(), scale, corner.transform(placement.layoutMatrix.inverse()), true);
         }
+        _requestedPage = page.pageNumber();
     }
     Q_EMIT triggerPageNavigationChanged();
 }
@@ -849,6 +850,7 @@ void DocumentViewer::showRegion(quint32 pageNumber, const Rectangle2D& region)
             scrollToShow(place.minX(), place.maxX(), view.minX() + _coveredWidth, view.maxX()) - _coveredWidth,
             scrollToShow(place.minY(), place.maxY(), view.minY(), view.maxY()));
         _layout->goTo(page->pageNumber(), scale, (offset / scale).transform(page->layoutMatrix().inverse()), true);
+        _requestedPage = page->pageNumber();
     });
 }
 

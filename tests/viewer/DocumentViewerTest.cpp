@@ -306,6 +306,16 @@ TEST_F(DocumentViewerTest, currentPageIsKeptWhenTheLayoutModeChanges)
         viewer.setDocLayoutMode(DocLayoutMode::Single);
         EXPECT_EQ(viewer.currentPage(), page);
     }
+    viewer.setFitMode(PageFitMode::FitPage);
+    viewer.setDocLayoutMode(DocLayoutMode::Double);
+    viewer.setTriggerPageNavigation({6, PageFitMode::Zoom, {}, Point2D(20, 150)}); // follows a bookmark
+    ASSERT_EQ(viewer.currentPage(), 5); // the left page of the pair
+    viewer.setDocLayoutMode(DocLayoutMode::Single);
+    EXPECT_EQ(viewer.currentPage(), 6);
+    viewer.setDocLayoutMode(DocLayoutMode::Double);
+    viewer.showRegion(2, {5, 150, 15, 160}); // shows a search result
+    viewer.setDocLayoutMode(DocLayoutMode::Single);
+    EXPECT_EQ(viewer.currentPage(), 2);
 }
 
 TEST_F(DocumentViewerTest, goesToADestination)
