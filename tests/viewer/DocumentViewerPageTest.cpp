@@ -7,6 +7,7 @@
 #include <QQuickPaintedItem>
 #include <QQuickWindow>
 #include <support/ContextFixture.h>
+#include <support/FakePage.h>
 #include <viewer/DocumentViewer.h>
 #include <viewer/pages/DocumentViewerPage.h>
 #include <viewer/surface/ViewerScroller.h>
@@ -559,6 +560,43 @@ TEST_F(DocumentViewerPageTest, placedItemsReappearWithTheirPage)
     EXPECT_LT(QLineF(item.mapToItem(page.container(), {0, 0}), place).length(), 0.01);
     page.unplace(item);
     EXPECT_FALSE(item.parentItem());
+}
+
+TEST_F(DocumentViewerPageTest, contentOfAPageSurvivesFailuresAndIsCompletedLater)
+{
+    class FailingPage : public FakePage {
+    public:
+        std::vector<std::shared_ptr<IPdfAnnotation>> searchAnnotations(const AnnotationSearchQuery&) override
+        {
+            ++attempts;
+            if (fails)
+                throw InvalidOperationError("The page cannot be read.");
+            return {annotation};
+        }
+        std::shared_ptr<const IPdfTextElement> extractText() override
+        {
+            ++textReads;
+            return nullptr;
+        }
+        std::shared_ptr<IPdfAnnotation> annotation;
+        std::atomic<bool> fails = true;
+        std::atomic<int> attempts = 0;
+        std::atomic<int> textReads = 0;
+    };
+    const auto doc = openPages({""});
+    const Rectangle2D place(100, 400, 200, 450);
+    const auto source = std::make_shared<FailingPage>();
+    source->annotation = await(doc->addAnnotation(record(show(doc), place)));
+    const auto content = PageContent::create(source);
+    ASSERT_TRUE(waitUntil([&] { return content->isComplete(); }));
+    for (const bool fails : {true, false, true}) {
+        source->fails = fails;
+        const int before = source->attempts;
+        source->annotationsChanged(source, ElementChangeArgs(PageElementAction::Update));
+        ASSERT_TRUE(waitUntil([&] { return source->attempts > before && content->isComplete(); }));
+        EXPECT_EQ(content->findInside(place.pad(5)).size(), source->textReads);
+    }
+    EXPECT_EQ(source->textReads, 1);
 }
 
 TEST(DocumentViewerPage, rotatedRegionIsConvertedToSizeAndTransform)

@@ -60,7 +60,7 @@ Task<> PageContent::read(std::shared_ptr<PageContent> self)
     self->_isReading = true;
     while (self && std::exchange(self->_isStale, false)) {
         const auto previous = self->_items;
-        const bool isTextStale = std::exchange(self->_isTextStale, false);
+        bool isTextStale = std::exchange(self->_isTextStale, false);
         self.reset(); // do not keep it alive if the page leaves the view
         std::shared_ptr<Items> items;
         Fields fields;
@@ -79,7 +79,7 @@ Task<> PageContent::read(std::shared_ptr<PageContent> self)
             }
             self.reset();
             co_await toPool();
-            if (isTextStale && !token.stop_requested())
+            if (std::exchange(isTextStale, false) && !token.stop_requested())
                 text = page->extractText();
             readAreas(*page, *items, token);
         } catch (const std::exception&) {
@@ -93,6 +93,8 @@ Task<> PageContent::read(std::shared_ptr<PageContent> self)
             self->_items = items;
         if (text)
             self->_text = text;
+        if (isTextStale) // reading has failed before the text
+            self->_isTextStale = true;
     }
     self->_isReading = false;
     self->completed();
