@@ -245,12 +245,18 @@ TEST_F(SelectionTest, rotatingAGroupBackRestoresItsPosition)
     auto* const frame = frameOn(viewer);
     ASSERT_TRUE(frame);
     const QPointF middle = frame->mapToScene(QPointF(frame->width(), frame->height()) / 2);
-    const QPointF top = frame->mapToScene(frame->property("turnHandle").toPointF());
+    const QPointF top = frame->mapToScene(frame->rotationHandle());
     const QPointF side = middle + QPointF(middle.y() - top.y(), 0);
     drag(top, side);
     EXPECT_FALSE(group[0]->bounds().equals(before, 10));
     drag(side, top);
     EXPECT_TRUE(group[0]->bounds().equals(before, 0.5));
+
+    drag(top, 2 * middle - top); // upside down, which keeps the bounds of the whole group
+    EXPECT_FALSE(group[0]->bounds().equals(before, 10));
+    await(doc->undo());
+    settle();
+    EXPECT_LT(frame->mapToScene(frame->rotationHandle()).y(), middle.y());
 }
 
 TEST_F(SelectionTest, twoFingersZoomOnASelection)

@@ -13,15 +13,11 @@ namespace {
 
 constexpr ColorComponents dropColor = 0x40B0C4DE;
 
-} // namespace
-
-namespace {
-
-Rectangle2D boundsOf(const DocumentViewer::SelectedAnnotations& elements)
+std::vector<Rectangle2D> boundsOf(const DocumentViewer::SelectedAnnotations& elements)
 {
-    Rectangle2D bounds;
+    std::vector<Rectangle2D> bounds;
     for (const auto& element : elements)
-        bounds = bounds.unite(element->bounds());
+        bounds.push_back(element->bounds());
     return bounds;
 }
 
@@ -281,8 +277,8 @@ void DocumentViewerSelectionHelper::showFrame()
     if (_annotations.count() == 1)
         frame = frameOf(*_annotations.at(0));
     else {
-        if (const Rectangle2D elements = boundsOf(_annotations); elements != _group.elements)
-            _group = {elements, elements, {}};
+        if (const auto elements = boundsOf(_annotations); elements != _group.elements)
+            _group = {elements, Rectangle2D::fromUnion(elements), {}};
         frame.bounds = _group.bounds;
         frame.transform = _group.transform;
         for (const auto& element : _annotations)

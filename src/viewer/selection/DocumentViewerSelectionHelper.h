@@ -77,7 +77,7 @@ private:
     // Frame around several elements. It is rotated with them, so that the next rotation has the same center, until
     // their bounds change in another way.
     struct GroupFrame {
-        Rectangle2D elements;
+        std::vector<Rectangle2D> elements; // bounds of each element
         Rectangle2D bounds;
         Matrix2D transform; // rotation of the bounds, on the page
     };
