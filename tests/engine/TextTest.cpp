@@ -61,6 +61,28 @@ struct Text {
         font.put("LastChar", 65);
         font.put("Widths", std::vector<double>{width});
     }
+
+    // Adds a font that is only mapped to characters by its TrueType file, which is passed compressed.
+    void addUnmappedFont(const Page& page, const char* program)
+    {
+        Obj font = document->createObject(NewDict());
+        page.obj().find("Resources").find("Font").put("S", font);
+        font.put("Type", Name{"Font"});
+        font.put("Subtype", Name{"Type0"});
+        font.put("BaseFont", Name{"Unseen"});
+        font.put("Encoding", Name{"Identity-H"});
+        Obj descendant = font.put("DescendantFonts", NewArray()).append(NewDict());
+        descendant.put("Type", Name{"Font"});
+        descendant.put("Subtype", Name{"CIDFontType2"});
+        descendant.put("BaseFont", Name{"Unseen"});
+        descendant.put("CIDToGIDMap", Name{"Identity"});
+        descendant.put("DW", 500);
+        Obj descriptor = descendant.put("FontDescriptor", NewDict());
+        descriptor.put("Type", Name{"FontDescriptor"});
+        descriptor.put("FontName", Name{"Unseen"});
+        descriptor.put("Flags", 4);
+        descriptor.put("FontFile2", document->createStream(qUncompress(QByteArray::fromBase64(program))));
+    }
 };
 
 QByteArray line(int x, int y, const QByteArray& text)
@@ -167,28 +189,23 @@ TEST(Text, wordsOverAScanAreWhereOneSeesThem)
     for (const char* const program : fonts) {
         Text text;
         const Page page = text.append("/S 10 Tf 3 Tr 1 0 0 1 20 100 Tm <00610073> Tj 13 0 Td <0069006e> Tj");
-        Obj font = text.document->createObject(NewDict());
-        page.obj().find("Resources").find("Font").put("S", font);
-        font.put("Type", Name{"Font"});
-        font.put("Subtype", Name{"Type0"});
-        font.put("BaseFont", Name{"Unseen"});
-        font.put("Encoding", Name{"Identity-H"});
-        Obj descendant = font.put("DescendantFonts", NewArray()).append(NewDict());
-        descendant.put("Type", Name{"Font"});
-        descendant.put("Subtype", Name{"CIDFontType2"});
-        descendant.put("BaseFont", Name{"Unseen"});
-        descendant.put("CIDToGIDMap", Name{"Identity"});
-        descendant.put("DW", 500);
-        Obj descriptor = descendant.put("FontDescriptor", NewDict());
-        descriptor.put("Type", Name{"FontDescriptor"});
-        descriptor.put("FontName", Name{"Unseen"});
-        descriptor.put("Flags", 4);
-        descriptor.put("FontFile2", text.document->createStream(qUncompress(QByteArray::fromBase64(program))));
+        text.addUnmappedFont(page, program);
 
         EXPECT_EQ(readingOrder(page), "as in");
         const Rectangle2D box = TextExtractor(page).lines().at(0).words.at(1).quads.at(1).bounds();
         EXPECT_TRUE(box.equals({38, 97.5, 43, 109}, 0.1)) << box.toString().toStdString();
     }
+}
+
+// The font maps its glyphs to "Ì", "à" and "À", too.
+TEST(Text, cyrillicFontsWithWindowsCodesAreReadAsCyrillic)
+{
+    Text text;
+    const Page page = text.append("/S 10 Tf 3 Tr 20 100 Td <000100020003> Tj");
+    text.addUnmappedFont(page,
+        "AAABZHjaY2BkYGBgZwCD5NzEAgiLoQaIQ9JzKtOg/AsgIiM1MQWJb5YBFIBwGTmAhEpGbkkFlK8DJLhy8pNh8hYgfm5iBdR8RhcgoQBiMDAzg"
+        "FzAw8DC4AGk+aDmH2A4w/CARYBFhsXg/390/n/n/6b/lX5//v309yWwbmTACMVAEM9v85WBgfkFAzEArA9sFz4VuGVYcGsEAEQpJyA=");
+    EXPECT_EQ(readingOrder(page), "МаА");
 }
 
 TEST(Text, columnsAreReadOneAfterTheOtherAndTablesByTheirRows)

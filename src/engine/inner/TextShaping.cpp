@@ -174,10 +174,19 @@ std::unordered_map<int, char32_t> charactersByGlyph(fz_font* font)
         const std::unique_ptr<hb_set_t, Destroy<hb_set_destroy>> codes(hb_set_create());
         hb_face_collect_unicodes(face.get(), codes.get());
         constexpr hb_codepoint_t end = 0x20000; // excludes rare Chinese characters; a font may claim a million
-        hb_codepoint_t glyph = 0;
+        const auto glyphOf = [&](hb_codepoint_t code) {
+            hb_codepoint_t glyph = 0;
+            hb_font_get_nominal_glyph(glyphs.get(), code, &glyph);
+            return int(glyph);
+        };
+        // Older Cyrillic fonts map the codes of Windows-1251, too, so that "À" has the glyph of "А".
+        const bool hasWindowsCodes = glyphOf(0xC0) > 0 && glyphOf(0xC0) == glyphOf(0x410);
         for (hb_codepoint_t code = HB_SET_VALUE_INVALID; hb_set_next(codes.get(), &code) && code < end;)
-            if (QChar::isPrint(code) && hb_font_get_nominal_glyph(glyphs.get(), code, &glyph))
-                characters.try_emplace(int(glyph), code);
+            if (const int glyph = glyphOf(code); QChar::isPrint(code) && glyph > 0) {
+                char32_t& character = characters.try_emplace(glyph, code).first->second;
+                if (hasWindowsCodes && character >= 0x80 && character < 0x100)
+                    character = code;
+            }
     }
     return characters;
 }
