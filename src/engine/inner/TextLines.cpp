@@ -284,8 +284,10 @@ std::optional<Piece> makePiece(const TextFragment& fragment, double angle)
     piece.glyphs.reserve(fragment.characters.size());
     for (const Character& character : fragment.characters) {
         if (!QChar::isSpace(character.code)) {
-            const Rectangle2D box = character.quad.transform(upright).bounds();
-            const Span own = {box.minX(), box.maxX()};
+            const TextQuad2D quad = character.quad.transform(upright);
+            const Rectangle2D box = quad.bounds();
+            const auto [from, to] = std::minmax(quad.point1.x, quad.point2.x); // the box of slanted text is wider
+            const Span own = {from, to};
             const Span range = isOverLast(character, own.from, piece) ? piece.glyphs.back().range : own;
             piece.glyphs.push_back({&character, range, piece.fontSize});
             piece.box = piece.box.unite(box);
