@@ -307,6 +307,8 @@ TEST(Text, wordsArePartedAsTheEyeSeesThem)
         {"20 20 Td 4 Tc (SPACED HEADING) Tj 0 Tc", "SPACED HEADING"},
         {"20 20 Td (S P A C E D   H E A D I N G) Tj", "SPACED HEADING"},
         {"20 20 Td [(x) -250 (=) -250 (y) -250 (+) -250 (z)] TJ", "x = y + z"},
+        {"20 20 Td (Mr ) Tj 1.5 Tc (Smith) Tj 0 Tc ( was here) Tj", "Mr Smith was here"}, // emphasized
+        {"20 20 Td [(all) -250 (a) -250 (b) -250 (c) -250 (are)] TJ", "all a b c are"},
         {"1 0 0.36 1 20 20 Tm [(in) -250 (italics)] TJ", "in italics"},
         // Characters from another font are drawn last. The first gap is so wide that the line consists of two pieces.
         {"20 20 Td [(Ng) -1112 (i Vi) -556 (t)] TJ 1 0 0 1 32.78 20 Tm [(uo) -1389 (e)] TJ", "Nguoi Viet"},

@@ -146,6 +146,36 @@ double letterSpacing(const std::vector<Glyph>& glyphs, const std::vector<double>
     return 4 * letterCount >= 3 * std::ssize(glyphs) && medianGap < cellGap ? medianGap : 0;
 }
 
+// Returns the letter spacing after each glyph except the last, in font sizes. It is 0 except in words that are
+// emphasized by wide spacing, as in German print. `gaps` are the gaps between the glyphs.
+std::vector<double> spacingsWithinLine(const std::vector<Glyph>& glyphs, const std::vector<double>& gaps)
+{
+    constexpr double maxSpacing = 0.3; // wider gaps separate words and table cells that consist of a single letter
+    constexpr std::size_t minGapCount = 3;
+    const auto isLetter = [&](std::size_t i) {
+        return i < glyphs.size() && QChar::isLetter(glyphs[i].character->code);
+    };
+    std::vector<double> spacings(gaps.size());
+    std::size_t end = 0;
+    for (std::size_t first = 0; first < gaps.size(); first = end + 1) {
+        std::vector<double> withinWords;
+        for (end = first; end < gaps.size() && gaps[end] > wordGap / 2; ++end)
+            if (!glyphs[end].isBeforeSpace && isLetter(end) && isLetter(end + 1))
+                withinWords.push_back(gaps[end]);
+        const double spacing = median(withinWords);
+        if (withinWords.size() < minGapCount || spacing > maxSpacing)
+            continue;
+        // The distance to the words before and after must be larger. Otherwise, these are words of a single letter.
+        const auto isBetweenWords = [&](std::size_t i) {
+            return glyphs[i].isBeforeSpace || gaps[i] > spacing + wordGap;
+        };
+        if ((isBetweenWords(first) || first == 0 || !isLetter(first - 1))
+            && (isBetweenWords(end - 1) || !isLetter(end + 1)))
+            std::fill(spacings.begin() + std::ptrdiff_t(first), spacings.begin() + std::ptrdiff_t(end), spacing);
+    }
+    return spacings;
+}
+
 // Whether the glyph belongs to the position of another one. This is the case for combining marks. It also applies to
 // invisible characters that separate letters, as in Persian, because some software draws a space for them, and the next
 // letter over it. Some fonts draw the end of "لا" as a zero-width letter over the first one.
@@ -248,12 +278,14 @@ Line joinRow(Row row)
     const double spacing = letterSpacing(glyphs, gaps);
     const bool doSpacesSeparateWords =
         spacing == 0 || 2 * std::ranges::count_if(glyphs, &Glyph::isBeforeSpace) < std::ssize(glyphs);
+    const std::vector<double> spacings =
+        spacing > 0 ? std::vector(gaps.size(), spacing) : spacingsWithinLine(glyphs, gaps);
     std::vector<Character> characters;
     for (std::size_t i = 0; i < glyphs.size(); ++i) {
         characters.push_back(*glyphs[i].character);
         if (i == gaps.size())
             break;
-        if ((glyphs[i].isBeforeSpace && doSpacesSeparateWords) || gaps[i] > spacing + wordGap)
+        if ((glyphs[i].isBeforeSpace && doSpacesSeparateWords) || gaps[i] > spacings[i] + wordGap)
             characters.push_back({space, {}});
         if (gaps[i] > cellGap)
             line.gaps.push_back({glyphs[i].range.to, glyphs[i + 1].range.from});
