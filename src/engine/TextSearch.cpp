@@ -65,6 +65,12 @@ bool isAccent(char16_t code)
     return (code >= 0x300 && code < 0x370) || isHebrew || isArabic;
 }
 
+// The vector from the lower edge to the upper edge.
+Point2D heightOf(const TextQuad2D& quad)
+{
+    return quad.point4 - quad.point1;
+}
+
 struct PageCharacter {
     QChar character;
     int line = -1; // -1 for spaces between words
@@ -158,17 +164,15 @@ private:
         return position;
     }
 
-    double heightAt(std::size_t position) const
-    {
-        const TextQuad2D& quad = _characters[_origins[position]].quad;
-        return (quad.point4 - quad.point1).length();
-    }
-
-    // Whether the number of a footnote begins at this position, directly after a word.
+    // Whether the number of a footnote begins at this position, directly after a word. It is smaller, and raised.
     bool isFootnoteMark(std::size_t position) const
     {
+        const TextQuad2D& mark = _characters[_origins[position]].quad;
+        const TextQuad2D& previous = _characters[_origins[position - 1]].quad;
+        const Point2D height = heightOf(previous);
         return QChar(_text[position]).isDigit() && !QChar(_text[position - 1]).isDigit()
-            && heightAt(position) < 0.8 * heightAt(position - 1);
+            && heightOf(mark).length() < 0.8 * height.length()
+            && (mark.bounds().center() - previous.bounds().center()).dot(height) > 0;
     }
 
     // Whether the characters before and after this position belong to the same word.

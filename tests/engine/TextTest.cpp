@@ -526,6 +526,8 @@ TEST(TextSearch, findsPageByPageWhatIsAskedFor)
         EXPECT_EQ(search(text, part, false, true).size(), 1) << part;
     text.append("50 700 Td (Smith) Tj /H 6 Tf 4 Ts (12) Tj");
     EXPECT_EQ(search(text, "smith", false, true).size(), 1); // the number refers to a footnote
+    text.append("50 700 Td (CO) Tj /H 6 Tf -2 Ts (2) Tj");
+    EXPECT_EQ(search(text, "co", false, true).size(), 0);
 
     const TextHit divided = search(text, "concatenated").at(0);
     EXPECT_EQ(divided.quads.size(), 2);
