@@ -123,12 +123,21 @@ private:
         _origins.push_back(_characters.size());
     }
 
+    // Whether the text of both lines has the same size and rotation. Otherwise, the second one may be a note.
+    static bool isSameStyle(const TextLine& line, const TextLine& next)
+    {
+        const Point2D height = heightOf(line.words.back().quads.back());
+        return (heightOf(next.words.front().quads.front()) - height).length() < 0.15 * height.length();
+    }
+
     void endLine(const TextLine& line, const TextLine& next)
     {
         const QString& text = line.words.back().text;
         const QString& nextText = next.words.front().text;
         const LineBreak end = lineBreakAfter(text);
-        if (line.flowId != next.flowId && (end != LineBreak::WithinWord || !nextText.front().isLower())) {
+        const bool continuesWord =
+            end == LineBreak::WithinWord && nextText.front().isLower() && isSameStyle(line, next);
+        if (line.flowId != next.flowId && !continuesWord) {
             addFolded(columnBreak);
             add(' ', {});
         } else if (end == LineBreak::WithinWord) {

@@ -477,6 +477,22 @@ TEST(TextSearch, findsArabicWordsWithoutTheirPointsAndWithPersianLetters)
     EXPECT_EQ(search(text, "هسه").size(), 1);
 }
 
+TEST(TextSearch, joinsAWordThatIsDividedBetweenColumnsButNotWithANote)
+{
+    const char* const notes[] = {
+        "0 1 -1 0 40 600 Tm (tents) Tj", // in the margin
+        "/H 7 Tf 1 0 0 1 200 640 Tm (tents of a footer that is below both of the columns) Tj",
+    };
+    for (const char* const note : notes) {
+        Text text;
+        text.append(line(100, 700, "first line of the left column") + line(100, 688, "second line of this column")
+            + line(100, 676, "third line with some infor-") + line(300, 700, "mation in the right column")
+            + line(300, 688, "second line of this column") + line(300, 676, "third line with some con-") + note);
+        EXPECT_EQ(search(text, "information", false, true).size(), 1) << note;
+        EXPECT_EQ(search(text, "tents", false, true).size(), 1) << note;
+    }
+}
+
 TEST(TextSearch, findsPageByPageWhatIsAskedFor)
 {
     Text text;
