@@ -78,12 +78,16 @@ QRegularExpression emailPattern()
         QStringLiteral(R"(^%1@%2\.%3\.?\z)").arg(local, label, topLevel), QRegularExpression::CaseInsensitiveOption);
 }
 
-// Whether a hyphen between these texts is part of the word, as in "Baden-Württemberg" or "non-EU". Hyphenation rarely
-// divides a word before a capital letter, except for names such as "McCarthy" and words in capitals.
+// Whether a hyphen between these texts is part of the word, as in "Baden-Württemberg", "non-EU" or "COVID-19".
+// Hyphenation never divides a word before a digit, and rarely before a capital letter, except for names such as
+// "McCarthy" and words in capitals.
 bool isCompound(QStringView before, QStringView after)
 {
-    return !after.isEmpty() && after.front().isUpper() && !before.endsWith(u"Mc")
-        && (before.back().isLower() || (after.size() > 1 && after[1].isLower()));
+    if (after.isEmpty())
+        return false;
+    return after.front().isDigit()
+        || (after.front().isUpper() && !before.endsWith(u"Mc")
+            && (before.back().isLower() || (after.size() > 1 && after[1].isLower())));
 }
 
 } // namespace

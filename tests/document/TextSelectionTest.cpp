@@ -149,6 +149,7 @@ TEST(CopiedText, goesOnBehindALineAsItWasWritten)
         {"Weber-", "Lorenz", "Weber-Lorenz"},
         {"EU-", "Beamte", "EU-Beamte"},
         {"non-", "EU", "non-EU"},
+        {"COVID-", "19", "COVID-19"},
         {"Mc-", "Carthy", "McCarthy"},
         {"INTERNA-", "TIONAL", "INTERNATIONAL"},
         {"pages 34-", "35", "pages 34-35"},
