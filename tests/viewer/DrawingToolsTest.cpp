@@ -274,7 +274,7 @@ TEST_F(DrawingToolsTest, aDetailIsCalibratedByItself)
     const auto detail = DataViewport::createFrom(page().page(), true);
     detail->setBounds({100, 100, 200, 200});
     detail->setMeasurement(DataMeasure::createNew(1, LengthUnit::Millimeters, 1, LengthUnit::Meters, 2));
-    const auto frame = DataViewport::createCopy(detail); // of a whole sheet
+    const auto frame = DataViewport::createCopy(detail); // covers a whole sheet, except for the margins
     frame->setPage(viewer.pages()[1]->page());
     frame->setBounds({20, 20, 380, 280});
     await(doc->calibratePages({detail, frame}));

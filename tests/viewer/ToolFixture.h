@@ -121,12 +121,13 @@ protected:
     }
     DocumentViewerPage& page() const { return *viewer.pages().front(); }
 
-    // Pen events that arrive together between two frames, with the position and the pressure.
+    // Position and pressure of a pen event.
     struct Reading {
         double x;
         double y;
         double pressure = 1;
     };
+    // Draws a stroke. All of its events arrive between two frames.
     void draw(const std::vector<Reading>& stroke)
     {
         desk.pen(QEvent::TabletPress, {stroke.front().x, stroke.front().y}, Qt::LeftButton, Qt::LeftButton,

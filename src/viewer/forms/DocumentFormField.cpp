@@ -149,7 +149,7 @@ void DocumentFormField::type(const QString& text)
         Q_EMIT valueChanged();
 }
 
-// Calls during a write wait for that write.
+// If a write is in progress, waits for it before writing what was typed since.
 Task<> DocumentFormField::commit()
 {
     const auto self = sharedFrom(this);

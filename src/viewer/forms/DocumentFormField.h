@@ -46,7 +46,7 @@ public:
     DocumentFormField(std::shared_ptr<ContextDoc> document, std::shared_ptr<IPdfWidget> widget, Kind kind);
 
     const std::shared_ptr<IPdfWidget>& widget() const { return _widget; }
-    // The field was flattened, or deleted with its page. Pending input is dropped.
+    // Whether the field was flattened, or deleted with its page. Its pending input is dropped.
     bool isGone() const { return _widget->objectState() != PdfObjectState::Attached; }
 
     Kind kind;
@@ -100,7 +100,7 @@ public:
     // An error message for the user.
     Event<const QString&> failed;
 
-    // Finishes when all input is in the document. On failure, keeps the typed text and also calls `failed`.
+    // Finishes when all input is in the document. On failure, keeps the typed text and also emits `failed`.
     Task<> commit();
     static Task<bool> withoutFailure(Task<> commit);
     // Like `commit`, but called when the user leaves the field: later input becomes a new undo step. Returns false on
@@ -131,6 +131,6 @@ private:
     std::optional<std::vector<QString>> _pendingSelection; // not in the document yet
     std::optional<Task<>> _change; // the last edit other than typing
     int _changeCount = 0; // number of these edits in progress
-    quint64 _pressStep = 0; // history step of the last press, or 0
+    quint64 _pressStep = 0; // undo step of the last press, or 0
     quint64 _step = 0; // undo step with the text typed since the field was entered
 };

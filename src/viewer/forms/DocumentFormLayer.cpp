@@ -126,6 +126,7 @@ bool DocumentFormLayer::focusByKeyboard(const std::shared_ptr<IPdfWidget>& widge
     if (!exists || widget->isReadonly())
         return false;
     open(page);
+    // Before `focus`, because a control can only receive the focus if its page is near the view.
     _viewer.showRegion(widget->page()->pageNumber(), widget->bounds());
     return focus(widget, reason);
 }
@@ -183,7 +184,7 @@ void DocumentFormLayer::createNext()
 // Tries the fields of this page first, because the list for the whole document may not be complete yet.
 Task<> DocumentFormLayer::moveOn(QPointer<DocumentFormLayer> self, std::shared_ptr<IPdfWidget> from, int direction)
 {
-    // The form may be closed: a field whose text could not be written stays on the page.
+    // The form may already be closed, because a field whose text could not be written stays on the page.
     if (self->_page && self->focusNeighbor(self->_page->content()->fields(), from, direction, /*wrapsAround=*/false))
         co_return;
     if (!self->_form)

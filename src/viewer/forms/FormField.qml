@@ -14,10 +14,11 @@ FocusScope {
     property real pixel: 1 // size of a view pixel in local units
     property bool isNight: false // the page is shown with inverted colors
     readonly property bool isToggle: field.kind === DocumentFormField.CheckBox || field.kind === DocumentFormField.RadioButton
-    // For the caret or the options.
+    // Whether Page Up, Page Down, Home and End move the caret or the selected option.
     readonly property bool usesPageKeys: !isToggle && field.kind !== DocumentFormField.Signature
     readonly property bool isList: field.kind === DocumentFormField.List && !field.isReadonly
     readonly property bool isCovered: isList || field.isOpen && !isToggle && !field.isOn
+    // Touches pass through unfocused fields, so that fingers can scroll a page that is full of them.
     readonly property bool letsTouchThrough: !activeFocus && !isList
     readonly property real visibleBorder: isList || field.isReadonly ? field.strokeThickness : 0 // border that is not covered
     readonly property color ink: isCovered ? shown(field.foreground) : "transparent"

@@ -21,7 +21,7 @@ void ViewerScrollBar::show(double offset, double visible, double total)
     placeThumb();
 }
 
-// Has a minimum, so that the thumb can be grabbed even in a document with thousands of pages.
+// The thumb has a minimum length, so that it can be grabbed even in a document with thousands of pages.
 double ViewerScrollBar::thumbLength() const
 {
     constexpr double shortest = 32;

@@ -25,7 +25,7 @@ protected:
     {
         const auto step = std::exchange(_step, nullptr);
         const bool isContinued = step && step(ms);
-        if (_step) // the step has started another motion
+        if (_step) // the step has started another animation
             return;
         _step = step;
         if (!isContinued)

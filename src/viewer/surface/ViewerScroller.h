@@ -59,7 +59,7 @@ public:
     bool stop();
     // Whether the canvas can be scrolled in this direction.
     bool canScroll(const Point2D& direction) const { return limit(_offset + direction, _zoom) != _offset; }
-    // Disables scrolling and zooming by pointers until the hold is released, because the user is drawing.
+    // Disables scrolling and zooming by pointers until the returned object is released, because the user is drawing.
     ScopedRelease suspend();
     bool isSuspended() const { return _suspensions > 0; }
 

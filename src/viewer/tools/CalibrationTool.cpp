@@ -73,7 +73,8 @@ void CalibrationTool::onDragCompleted()
     if (const auto* const regions = page()->content()->viewports())
         if (const auto region = DataViewport::findRegion(*regions, {_line->line.point1, _line->line.point1})) {
             form->setUnitOf(*region->measurement(), resolution);
-            // CAD programs give a sheet a frame with its scale, which covers all but the margins.
+            // CAD programs often store the scale of a sheet in a region that covers all but the margins. Such a region
+            // counts as the whole page.
             const Rectangle2D shown = page()->page()->cropBounds();
             if (region->bounds().intersect(shown).area() <= shown.area() / 2)
                 detail = region->bounds();
@@ -109,7 +110,7 @@ Task<> CalibrationTool::calibrate(IAppContext& context, IModalService& modal, Pe
         regions.push_back(region);
     };
     const auto pages = form.applyToDocument() ? calibration.document->getPages() : std::vector{calibration.page};
-    co_await toPool(); // where the resolution of each page is known
+    co_await toPool(); // the UI thread may not know the real layout of all pages yet
     if (!calibration.detail || form.applyToDocument())
         for (const auto& page : pages)
             add(page, page->cropBounds());

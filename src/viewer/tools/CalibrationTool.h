@@ -27,7 +27,7 @@ private:
     struct PendingCalibration {
         std::shared_ptr<ContextDoc> document;
         std::shared_ptr<IPdfPage> page;
-        std::optional<Rectangle2D> detail; // region with a scale that contains the start of the measured line
+        std::optional<Rectangle2D> detail; // region that is calibrated instead of the whole page
         std::shared_ptr<DocumentViewerGraphicLayer> layer; // shows the measured line until the dialog is closed
         std::shared_ptr<ViewportFormViewModel> form;
     };

@@ -74,7 +74,8 @@ void FreeTextBox::format(QQuickTextDocument* document) const
     if (isFormatted || text.isRedoAvailable()) // an edit after an undo would discard what can be redone
         return;
 
-    // Undo must never revert the line height alone: it does so together with the edit before, or not at all.
+    // Undo must not revert only the line height. So this change is joined to the previous edit or, without one, removed
+    // from the undo history.
     const bool isFirstEdit = !text.isUndoAvailable();
     QTextCursor all(&text);
     all.joinPreviousEditBlock();
@@ -165,7 +166,8 @@ void FreeTextBox::type(const QString& text, QQuickTextDocument* document)
         return;
     const bool wasEmpty = std::exchange(_text, text).isEmpty();
     if (wasEmpty || text.isEmpty()) {
-        // The box stays open while the user selects color and size of the next text: only an empty box takes them on.
+        // While the box is still open, the user may already select color and size for the next text. Only an empty box
+        // adopts them.
         _style = text.isEmpty()
             ? _tool
             : Tool::createNew(_tool->type, _tool->opacity.value(), _tool->thickness.value(), _tool->color.value());

@@ -20,7 +20,7 @@ class FreeTextBox : public NotifyBase, public IOpenEditor {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made by the tool that inserts text.")
-    Q_PROPERTY(Tool* style READ style NOTIFY styleChanged) // font size, colour and opacity of the text
+    Q_PROPERTY(Tool* style READ style NOTIFY styleChanged) // font size, color and opacity of the text
     Q_PROPERTY(bool isStored READ isStored NOTIFY isStoredChanged) // the page shows the current text
     Q_PROPERTY(bool isNightMode READ isNightMode CONSTANT) // the page is shown with inverted colors
 
@@ -65,7 +65,7 @@ private:
     std::shared_ptr<DocumentViewerPage> _page;
     std::shared_ptr<ContextDoc> _document;
     std::shared_ptr<Tool> _tool;
-    std::shared_ptr<Tool> _style = _tool; // a copy of the tool once there is text
+    std::shared_ptr<Tool> _style = _tool; // once there is text, a copy of the tool with the settings of that time
     Rectangle2D _bounds;
     std::unique_ptr<QQuickItem> _item;
     QString _text;

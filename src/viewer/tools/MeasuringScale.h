@@ -7,8 +7,8 @@
 
 class DocumentViewerPage;
 
-// Provides the scale for a measurement on a page. If the page has none, adds its paper size at 1:1 as the scale for
-// this and later measurements.
+// Provides the scale for a measurement on a page. If the page has none, adds the scale of the paper (1:1), also for
+// later measurements.
 class MeasuringScale {
 public:
     // Starts a measurement at that point, which determines the scale if the page has several.

@@ -92,7 +92,7 @@ void PenTool::end()
 
 void PenTool::repaint(std::span<const Point2D> points)
 {
-    constexpr std::size_t pointsPerPiece = 16; // points per piece; shorter pieces repaint a smaller area
+    constexpr std::size_t pointsPerPiece = 16; // longer pieces would repaint larger areas
     std::vector<PointerInput> inputs;
     for (const Point2D& point : points)
         inputs.emplace_back().point = point;

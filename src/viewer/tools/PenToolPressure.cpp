@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr double minimumDotPressure = 2.5; // in points, so that a light dot is visible
+constexpr double minimumDotPressure = 2.5; // in page units, so that a light dot is visible
 
 } // namespace
 

@@ -5,8 +5,8 @@
 
 class PenTool;
 
-// The pen. The width of its strokes follows the pressure, down to a quarter of the thickness. Hands touch input over to
-// `PenTool`.
+// The pen. The width of its strokes follows the pressure, down to a quarter of the thickness. Strokes of fingers are
+// drawn by `PenTool`.
 class PenToolPressure : public PenToolBase {
 public:
     // In highlight mode, the ink has the blend mode Multiply.

@@ -42,7 +42,7 @@ Task<> SignatureTool::sign(IAppContext& context, IModalService& modal, Target ta
         co_return;
     const DataEditor::MakeAnnotation getRecord = [record] { return record; };
     const auto added = co_await add(context, target.document, target.page->preview(*record), getRecord);
-    // Another program may have opened a document while the dialog was shown.
+    // Another program may have opened a document while the dialog was shown. Returns to the signed one.
     auto& documents = context.documents();
     if (added && documents.selectedContextDoc().value() != target.document)
         co_await documents.selectDocument(target.document->docId);

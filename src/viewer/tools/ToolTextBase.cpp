@@ -7,8 +7,11 @@
 
 namespace {
 
-constexpr double lineTolerance =
-    0.01; // Moves the point to the vertical middle of the line under it, because the boxes of tight lines overlap.
+// Tolerance for finding the nearest line. It is small, because the boxes of adjacent lines often touch, so that a point
+// in the margin is hardly nearer to its own line than to the one above.
+constexpr double lineTolerance = 0.01;
+
+// Moves the point to the vertical middle of the line under it, because the boxes of tight lines overlap.
 Point2D centeredOnLine(const IPdfTextElement& text, const Point2D& point)
 {
     const auto character = text.findNearestElement(point, TextElementType::Character, lineTolerance);

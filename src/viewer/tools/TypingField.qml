@@ -21,10 +21,11 @@ FocusScope {
         focus: true
         width: Math.max(field.width / scale, font.pixelSize)
         height: Math.max(field.height / scale, font.pixelSize, contentHeight)
-        scale: field.box.style.thickness.value / font.pixelSize // font sizes like 10.5: Qt rounds pixel sizes
+        scale: field.box.style.thickness.value / font.pixelSize // because Qt rounds pixel sizes like 10.5
         transformOrigin: Item.TopLeft
         wrapMode: Text.Wrap
         tabStopDistance: 2 * font.pixelSize // as `TextLayout` draws it
+        // Once the page shows the text, the field is transparent, unless an input method is composing more text.
         // qmllint disable unqualified
         color: field.box.isStored && preeditText === "" ? "transparent" : field.shownInk
         cursorDelegate: Caret { color: field.shownInk; visible: area.cursorVisible }
