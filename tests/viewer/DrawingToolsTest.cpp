@@ -105,7 +105,7 @@ bool isNear(QRgb a, QRgb b)
 
 } // namespace
 
-TEST_F(DrawingToolsTest, aShapeIsInTheFileAsItWasUnderTheHand)
+TEST_F(DrawingToolsTest, shapesLookTheSameWhileDrawingAndInOtherPrograms)
 {
     struct Case {
         ToolType tool;
@@ -143,7 +143,7 @@ TEST_F(DrawingToolsTest, aShapeIsInTheFileAsItWasUnderTheHand)
         EXPECT_NEAR(inkBelow(elsewhere, cases[i].corner), seen[i], 1) << int(cases[i].tool);
 }
 
-TEST_F(DrawingToolsTest, shiftMakesThingsStraight)
+TEST_F(DrawingToolsTest, shiftDrawsSquaresCirclesAndStraightLines)
 {
     struct Case {
         ToolType tool;
@@ -160,7 +160,7 @@ TEST_F(DrawingToolsTest, shiftMakesThingsStraight)
     }
 }
 
-TEST_F(DrawingToolsTest, aNewShapeIsSelectedAloneIfTheUserWantsThat)
+TEST_F(DrawingToolsTest, autoSelectNewShapeSelectsOnlyTheNewShape)
 {
     take(ToolType::ShapeRectangle);
     click({100, 100});
@@ -185,7 +185,7 @@ TEST_F(DrawingToolsTest, aNewShapeIsSelectedAloneIfTheUserWantsThat)
     EXPECT_TRUE(selected.isEmpty()) << "a frame takes the corners of the next polygon";
 }
 
-TEST_F(DrawingToolsTest, theEndOfAPenErasesTheToolsOwnKindOnly)
+TEST_F(DrawingToolsTest, theEraserEndOfAPenDeletesOnlyTheShapesOfTheTool)
 {
     const auto drawAll = [this] {
         for (const auto tool : {ToolType::ShapeRectangleCloud, ToolType::ShapeRectangle, ToolType::ShapeEllipse}) {
@@ -268,7 +268,7 @@ TEST_F(DrawingToolsTest, sizesAreMeasuredByTheScaleOfThePage)
     EXPECT_EQ(colorAt(200, 250), white);
 }
 
-TEST_F(DrawingToolsTest, aDetailIsCalibratedByItself)
+TEST_F(DrawingToolsTest, aDetailIsCalibratedSeparately)
 {
     context.settings().isMetric.set(true);
     const auto detail = DataViewport::createFrom(page().page(), true);
@@ -350,7 +350,7 @@ TEST_F(DrawingToolsTest, delayedCallsRunAfterTheDeletionOfThePageThatIsDrawnOn)
     desk.mouseUp({100, 80});
 }
 
-TEST_F(DrawingToolsTest, laserInkVanishesWhenTheHandIsLifted)
+TEST_F(DrawingToolsTest, laserInkDisappearsAfterTheStroke)
 {
     take(ToolType::LaserPen, 10);
     desk.mouseDown({50, 50});
@@ -363,7 +363,7 @@ TEST_F(DrawingToolsTest, laserInkVanishesWhenTheHandIsLifted)
     EXPECT_EQ(doc->changeCount.value(), 0);
 }
 
-TEST_F(DrawingToolsTest, whatIsUnderWayEndsWhenItsPageIsShownNoMore)
+TEST_F(DrawingToolsTest, gesturesEndWhenTheirPageIsHiddenRotatedOrDeleted)
 {
     const auto leaveTab = [this] {
         viewer.setDocument(nullptr);
@@ -436,7 +436,7 @@ TEST_F(DrawingToolsTest, aRectangleSelectsWhatLiesInside)
     EXPECT_EQ(annotations().size(), 3);
 }
 
-TEST_F(DrawingToolsTest, aNoteIsStuckWhereThePageWasTapped)
+TEST_F(DrawingToolsTest, aNoteIsAddedWhereThePageWasTapped)
 {
     take(ToolType::NoteInsert);
     const auto answer = [this] { return std::dynamic_pointer_cast<TextEntryViewModel>(modal->current().value()); };
@@ -545,7 +545,7 @@ TEST_F(WritingToolsTest, clicksAndDragsFarFromTheTextMarkNothing)
     EXPECT_EQ(annotations().size(), 2);
 }
 
-TEST_F(WritingToolsTest, textIsTakenOutOfMarksInOneStep)
+TEST_F(WritingToolsTest, marksAreErasedFromTextAsOneUndoStep)
 {
     openText();
     take(ToolType::TextHighlight);
@@ -601,7 +601,7 @@ TEST_F(WritingToolsTest, textIsSelectedByLettersOrWords)
     EXPECT_EQ(selectedText.at(0)->toString(), "two three four five six");
 }
 
-TEST_F(WritingToolsTest, aBookmarkLeadsToItsLineAlsoOnATurnedPage)
+TEST_F(WritingToolsTest, bookmarksPointToTheirLineEvenOnRotatedPages)
 {
     const std::pair<int, Point2D> corners[] = {{0, {0, 255}}, {90, {40, 0}}, {180, {400, 235}}};
     for (const auto& [rotation, corner] : corners) {
@@ -618,7 +618,7 @@ TEST_F(WritingToolsTest, aBookmarkLeadsToItsLineAlsoOnATurnedPage)
     }
 }
 
-TEST_F(WritingToolsTest, typedTextStandsWhereItsBoxWas)
+TEST_F(WritingToolsTest, typedTextKeepsThePositionAndColorOfItsBox)
 {
     for (const int rotation : {0, 90, 180, 270}) {
         openText(rotation);
@@ -655,7 +655,7 @@ TEST_F(WritingToolsTest, aRectangleAroundShortTextSelectsItsWiderBox)
     EXPECT_EQ(selected.count(), 1);
 }
 
-TEST_F(WritingToolsTest, aHalfTypedWordIsSeenBehindWhatThePageShowsAlready)
+TEST_F(WritingToolsTest, preeditTextIsVisibleAfterTheTextWasStored)
 {
     openText(0);
     desk.window.requestActivate();
@@ -678,7 +678,7 @@ TEST_F(WritingToolsTest, aHalfTypedWordIsSeenBehindWhatThePageShowsAlready)
     EXPECT_GT(countRed(), before + 50);
 }
 
-TEST_F(WritingToolsTest, aSignatureStandsWhereThePageWasTappedOrOnTheFrame)
+TEST_F(WritingToolsTest, aSignatureIsAddedAtTheTapOrInTheRectangle)
 {
     const auto signature = std::make_shared<Signature>();
     signature->path = Path2D(PathGeometry2D(u"M0,0 L20,10"));
@@ -702,7 +702,7 @@ TEST_F(WritingToolsTest, aSignatureStandsWhereThePageWasTappedOrOnTheFrame)
 }
 
 // In the text field, both words fit into one line by a hundredth of a point. On the page, they do not.
-TEST_F(WritingToolsTest, theLastWordOfATypedTextStays)
+TEST_F(WritingToolsTest, textThatWrapsEarlierOnThePageIsComplete)
 {
     openText();
     desk.window.requestActivate();
@@ -716,7 +716,7 @@ TEST_F(WritingToolsTest, theLastWordOfATypedTextStays)
     EXPECT_EQ(countOutlines(*text), 17);
 }
 
-TEST_F(WritingToolsTest, eachLetterIsAsBoldAsTheNextInOtherReaders)
+TEST_F(WritingToolsTest, equalCharactersAreEquallyBoldInOtherViewers)
 {
     openText();
     desk.window.requestActivate();
@@ -741,7 +741,7 @@ TEST_F(WritingToolsTest, eachLetterIsAsBoldAsTheNextInOtherReaders)
 }
 
 // Each character becomes an outline. Those of a whole book would fill the memory.
-TEST_F(WritingToolsTest, ofALongTextThePageShowsWhatHasRoomThere)
+TEST_F(WritingToolsTest, aLongTextIsCutOffAtTheHeightOfThePage)
 {
     openText();
     desk.window.requestActivate();
@@ -764,7 +764,7 @@ TEST_F(WritingToolsTest, ofALongTextThePageShowsWhatHasRoomThere)
     EXPECT_LT(countOutlines(*text), 2000);
 }
 
-TEST_F(WritingToolsTest, theLineThatIsTypedStaysInSight)
+TEST_F(WritingToolsTest, theCaretStaysVisible)
 {
     openText();
     desk.window.requestActivate();
@@ -779,7 +779,7 @@ TEST_F(WritingToolsTest, theLineThatIsTypedStaysInSight)
     await(doc->openEditors.finish());
 }
 
-TEST_F(WritingToolsTest, aTextThatReachesTheFootOfThePageMovesUp)
+TEST_F(WritingToolsTest, aTextBoxMovesUpAtTheBottomOfThePage)
 {
     for (const int rotation : {0, 180}) {
         openText(rotation);
@@ -797,7 +797,7 @@ TEST_F(WritingToolsTest, aTextThatReachesTheFootOfThePageMovesUp)
     }
 }
 
-TEST_F(WritingToolsTest, whoTypesMoreThanThePageHasRoomForIsTold)
+TEST_F(WritingToolsTest, theUserIsNotifiedIfTheTextDoesNotFitOnThePage)
 {
     openText();
     desk.window.requestActivate();
@@ -808,7 +808,7 @@ TEST_F(WritingToolsTest, whoTypesMoreThanThePageHasRoomForIsTold)
     EXPECT_EQ(context.notices.size(), 1);
 }
 
-TEST_F(WritingToolsTest, aTextEndsWhenAnotherToolIsTaken)
+TEST_F(WritingToolsTest, selectingAnotherToolClosesTheTextBox)
 {
     openText();
     desk.window.requestActivate();
@@ -820,7 +820,7 @@ TEST_F(WritingToolsTest, aTextEndsWhenAnotherToolIsTaken)
     EXPECT_TRUE(only<IPdfFreeText>());
 }
 
-TEST_F(WritingToolsTest, aTextIsLeftByAPressAndNotByAHandThatRests)
+TEST_F(WritingToolsTest, aPressClosesTheTextBoxButAPalmDoesNot)
 {
     openText();
     desk.window.requestActivate();
@@ -849,7 +849,7 @@ TEST_F(WritingToolsTest, aTextIsLeftByAPressAndNotByAHandThatRests)
     EXPECT_TRUE(waitUntil([&] { return doc->openEditors.isEmpty(); }));
 }
 
-TEST_F(WritingToolsTest, aLiftedFingerTakesNoKeysFromWhatWasOpenedMeanwhile)
+TEST_F(WritingToolsTest, aLiftedFingerDoesNotTakeTheFocusFromANewDialog)
 {
     openText();
     desk.window.requestActivate();
@@ -863,7 +863,7 @@ TEST_F(WritingToolsTest, aLiftedFingerTakesNoKeysFromWhatWasOpenedMeanwhile)
     EXPECT_FALSE(dialog.hasActiveFocus());
 }
 
-TEST_F(WritingToolsTest, theNextTextIsStoredAlsoWhenTheLastOneTakesItsTime)
+TEST_F(WritingToolsTest, theNextTextIsStoredEvenIfTheLastOneIsStillBeingWritten)
 {
     openText();
     desk.window.requestActivate();
@@ -879,7 +879,7 @@ TEST_F(WritingToolsTest, theNextTextIsStoredAlsoWhenTheLastOneTakesItsTime)
     EXPECT_TRUE(waitUntil([&] { return annotations().size() == 2; }));
 }
 
-TEST_F(WritingToolsTest, typedLinesStayWhereTheyAreWhenTheBoxCloses)
+TEST_F(WritingToolsTest, typedLinesDoNotMoveWhenTheTextBoxCloses)
 {
     openText();
     desk.window.requestActivate();
@@ -918,7 +918,7 @@ TEST_F(WritingToolsTest, typedLinesStayWhereTheyAreWhenTheBoxCloses)
         EXPECT_NEAR(typed[i], written[i], 1) << i;
 }
 
-TEST_F(WritingToolsTest, whatIsStoredMeanwhileIsOneTextAndOneStep)
+TEST_F(WritingToolsTest, textThatIsStoredRepeatedlyIsOneUndoStep)
 {
     openText();
     desk.window.requestActivate();
@@ -941,7 +941,7 @@ TEST_F(WritingToolsTest, whatIsStoredMeanwhileIsOneTextAndOneStep)
 }
 
 // The text must be rotated together with its page, and the rotation must be the latest undo step.
-TEST_F(WritingToolsTest, aPageTurnsAfterWhatIsBeingTypedOnIt)
+TEST_F(WritingToolsTest, openTextIsStoredBeforeItsPageIsRotated)
 {
     openText();
     desk.window.requestActivate();
@@ -958,7 +958,7 @@ TEST_F(WritingToolsTest, aPageTurnsAfterWhatIsBeingTypedOnIt)
     EXPECT_EQ(annotations().size(), 1);
 }
 
-TEST_F(WritingToolsTest, undoBringsBackALongTextThatEscapeDiscarded)
+TEST_F(WritingToolsTest, undoRestoresStoredTextThatEscapeDiscarded)
 {
     openText();
     desk.window.requestActivate();
@@ -975,7 +975,7 @@ TEST_F(WritingToolsTest, undoBringsBackALongTextThatEscapeDiscarded)
     EXPECT_EQ(last()->contents(), "Halfway");
 }
 
-TEST_F(WritingToolsTest, textIsWrittenWhenTheUserTurnsToSomethingElse)
+TEST_F(WritingToolsTest, textIsStoredWhenTheFocusMoves)
 {
     openText();
     desk.window.requestActivate();

@@ -51,7 +51,7 @@ protected:
 
 } // namespace
 
-TEST_F(EraserTest, theEndOfAPenTakesInkOnlyUnlessTheUserWantsMore)
+TEST_F(EraserTest, theEraserEndOfAPenDeletesOnlyInkByDefault)
 {
     takePen(10);
     write({{50, 50}, {50, 100}});
@@ -67,7 +67,7 @@ TEST_F(EraserTest, theEndOfAPenTakesInkOnlyUnlessTheUserWantsMore)
     }
 }
 
-TEST_F(EraserTest, leavesThePictureOnWhichSomebodyHasWritten)
+TEST_F(EraserTest, keepsTheImageBelowErasedInk)
 {
     QBuffer png;
     QImage(20, 10, QImage::Format_RGB32).save(&png, "PNG");
@@ -84,7 +84,7 @@ TEST_F(EraserTest, leavesThePictureOnWhichSomebodyHasWritten)
     EXPECT_TRUE(waitUntil([&] { return kinds().empty(); })) << testing::PrintToString(kinds());
 }
 
-TEST_F(EraserTest, takesWhatItTouchesAndNothingBeside)
+TEST_F(EraserTest, deletesOnlyWhatItTouches)
 {
     takePen(2);
     write({{20, 100}, {20, 50}, {70, 50}, {70, 100}, {20, 100}}); // encloses the path of the eraser
@@ -110,7 +110,7 @@ TEST_F(EraserTest, takesWhatItTouchesAndNothingBeside)
         << testing::PrintToString(kinds());
 }
 
-TEST_F(EraserTest, isAsWideOnTheScreenAtEveryScale)
+TEST_F(EraserTest, widthOnTheScreenDoesNotDependOnTheScale)
 {
     struct Case {
         double scale;
@@ -138,7 +138,7 @@ TEST_F(EraserTest, isAsWideOnTheScreenAtEveryScale)
 }
 
 // From the first touch on, erased ink must stay marked or removed.
-TEST_F(EraserTest, nothingComesBackWhileThePageIsDrawnAgain)
+TEST_F(EraserTest, erasedInkDoesNotReappearWhileThePageIsRendered)
 {
     constexpr QRgb red = 0xFFFF0000;
     constexpr QRgb white = 0xFFFFFFFF;
@@ -166,7 +166,7 @@ TEST_F(EraserTest, nothingComesBackWhileThePageIsDrawnAgain)
 }
 
 // When the user rubs, the second stroke of the eraser touches ink that is still being deleted for the first one.
-TEST_F(EraserTest, rubbingTakesAllThatWasTouched)
+TEST_F(EraserTest, rubbingDeletesEverythingThatWasTouched)
 {
     takePen(4);
     for (const double y : {50.0, 100.0, 150.0})
@@ -179,7 +179,7 @@ TEST_F(EraserTest, rubbingTakesAllThatWasTouched)
 }
 
 // Users who correct a word continue to write before the eraser has finished.
-TEST_F(EraserTest, whatIsWrittenBehindItStays)
+TEST_F(EraserTest, keepsInkThatIsWrittenWhileItSearches)
 {
     takePen(4);
     write({{50, 50}, {150, 50}});
@@ -194,7 +194,7 @@ TEST_F(EraserTest, whatIsWrittenBehindItStays)
 }
 
 // Marking an enlarged long line completely would take seconds and fill the memory.
-TEST_F(EraserTest, marksOnlyWhatIsInView)
+TEST_F(EraserTest, marksOnlyTheVisiblePart)
 {
     takePen(2);
     write({{10, 10}, {200, 150}, {390, 290}});

@@ -22,49 +22,49 @@ QString text(const Point2D& point)
 // Tools that record their calls. Points are in page coordinates.
 class LineProbe : public ToolSingleLineBase {
 public:
-    LineProbe(IAppContext& context, QStringList& heard) : ToolSingleLineBase(context), _heard(heard) { }
+    LineProbe(IAppContext& context, QStringList& calls) : ToolSingleLineBase(context), _calls(calls) { }
     using ToolSingleLineBase::allowEraser;
 
 private:
-    void onDragStarted(const Point2D& point) override { _heard << "start " + text(point); }
+    void onDragStarted(const Point2D& point) override { _calls << "start " + text(point); }
     void onDragUpdated(const Line2D& line, bool isConstrained) override
     {
-        _heard << (isConstrained ? "snap " : "to ") + text(line.point1) + " " + text(line.point2);
+        _calls << (isConstrained ? "snap " : "to ") + text(line.point1) + " " + text(line.point2);
     }
-    void onDragCompleted() override { _heard << (isEraser() ? "erased" : "done"); }
-    void onDragCanceled() override { _heard << "canceled"; }
+    void onDragCompleted() override { _calls << (isEraser() ? "erased" : "done"); }
+    void onDragCanceled() override { _calls << "canceled"; }
 
-    QStringList& _heard;
+    QStringList& _calls;
 };
 
-class ChainProbe : public ToolMultiLineBase {
+class MultiLineProbe : public ToolMultiLineBase {
 public:
-    ChainProbe(IAppContext& context, QStringList& heard) : ToolMultiLineBase(context), _heard(heard) { }
+    MultiLineProbe(IAppContext& context, QStringList& calls) : ToolMultiLineBase(context), _calls(calls) { }
 
 private:
     void onStarted(const std::shared_ptr<ContextDoc>&, const std::shared_ptr<DocumentViewerPage>& page,
         const Point2D& point) override
     {
-        _heard << QStringLiteral("page %1 ").arg(page->pageNumber()) + text(point);
+        _calls << QStringLiteral("page %1 ").arg(page->pageNumber()) + text(point);
     }
-    void onPointAdded(const Point2D& point) override { _heard << text(point); }
-    void onHovering(const Point2D& point) override { _heard << "over " + text(point); }
-    void onCancel() override { _heard << "canceled"; }
+    void onPointAdded(const Point2D& point) override { _calls << text(point); }
+    void onHovering(const Point2D& point) override { _calls << "over " + text(point); }
+    void onCancel() override { _calls << "canceled"; }
 
-    QStringList& _heard;
+    QStringList& _calls;
 };
 
 class PointProbe : public ToolSinglePointBase {
 public:
-    PointProbe(IAppContext& context, QStringList& heard) : ToolSinglePointBase(context), _heard(heard) { }
+    PointProbe(IAppContext& context, QStringList& calls) : ToolSinglePointBase(context), _calls(calls) { }
 
 private:
     void onTapped(const DocumentInput& tap) override
     {
-        _heard << QStringLiteral("page %1 ").arg(tap.page()->pageNumber()) + text(tap.pagePoint());
+        _calls << QStringLiteral("page %1 ").arg(tap.page()->pageNumber()) + text(tap.pagePoint());
     }
 
-    QStringList& _heard;
+    QStringList& _calls;
 };
 
 class ToolBaseTest : public ToolTest {
@@ -73,7 +73,7 @@ protected:
 
     template <class T> T& take()
     {
-        const auto tool = std::make_shared<T>(context, heard);
+        const auto tool = std::make_shared<T>(context, calls);
         viewer.setTool(tool);
         return *tool;
     }
@@ -84,22 +84,22 @@ protected:
         sample.type = type;
         return sample;
     }
-    std::string takeHeard() { return std::exchange(heard, {}).join("; ").toStdString(); }
+    std::string takeCalls() { return std::exchange(calls, {}).join("; ").toStdString(); }
     // Returns the calls, except for movements between the clicks.
     std::string takeClicks()
     {
-        heard.removeIf([](const QString& line) { return line.startsWith("over"); });
-        return takeHeard();
+        calls.removeIf([](const QString& line) { return line.startsWith("over"); });
+        return takeCalls();
     }
 
-    QStringList heard;
+    QStringList calls;
 };
 
 constexpr auto barrel = Qt::LeftButton | Qt::RightButton;
 
 } // namespace
 
-TEST_F(ToolBaseTest, aDragTellsItsLineOnThePage)
+TEST_F(ToolBaseTest, dragsAreReportedInPageCoordinates)
 {
     take<LineProbe>();
     desk.penDown({100, 100});
@@ -107,29 +107,29 @@ TEST_F(ToolBaseTest, aDragTellsItsLineOnThePage)
     desk.frame();
     desk.pen(QEvent::TabletMove, {150, 90}, barrel);
     desk.penUp({160, 90}); // some systems report the last movement only with the release
-    EXPECT_EQ(takeHeard(), "start 100,200; to 100,200 150,220; snap 100,200 150,210; to 100,200 160,210; done");
+    EXPECT_EQ(takeCalls(), "start 100,200; to 100,200 150,220; snap 100,200 150,210; to 100,200 160,210; done");
 
     desk.penDown({100, 100});
     viewer.setTool(nullptr);
-    EXPECT_EQ(takeHeard(), "start 100,200; canceled");
+    EXPECT_EQ(takeCalls(), "start 100,200; canceled");
 }
 
-TEST_F(ToolBaseTest, aSecondFingerTakesTheDragBackAndBeginsNone)
+TEST_F(ToolBaseTest, aSecondFingerCancelsTheDrag)
 {
     take<LineProbe>().touchEnabledOverride = true;
     desk.fingerDown(1, {100, 100});
     desk.fingerDown(2, {200, 100});
     desk.fingerUp(1, {100, 100});
     desk.fingerUp(2, {200, 100});
-    EXPECT_EQ(heard.size(), 2);
-    EXPECT_EQ(heard.last(), "canceled");
+    EXPECT_EQ(calls.size(), 2);
+    EXPECT_EQ(calls.last(), "canceled");
 }
 
-TEST_F(ToolBaseTest, theEndOfAPenErasesWhateverToolIsInHand)
+TEST_F(ToolBaseTest, theEraserEndOfAPenErasesWithEveryTool)
 {
     const auto pen = Tool::createNew(ToolType::Pen1, 1, 10, ColorPalette::red);
     const std::shared_ptr<IDocumentHandler> tools[] = {std::make_shared<PenToolPressure>(context, pen),
-        std::make_shared<LineProbe>(context, heard), std::make_shared<ChainProbe>(context, heard)};
+        std::make_shared<LineProbe>(context, calls), std::make_shared<MultiLineProbe>(context, calls)};
     for (const auto& tool : tools) {
         desk.isPenTurned = false;
         viewer.setTool(tools[0]);
@@ -140,17 +140,17 @@ TEST_F(ToolBaseTest, theEndOfAPenErasesWhateverToolIsInHand)
         viewer.setTool(tool);
         draw({{75, 50}});
         EXPECT_TRUE(waitUntil([&] { return annotations().empty(); }));
-        EXPECT_TRUE(heard.isEmpty());
+        EXPECT_TRUE(calls.isEmpty());
     }
     auto& own = take<LineProbe>();
     own.allowEraser = true;
     draw({{75, 50}});
-    EXPECT_EQ(heard.last(), "erased");
+    EXPECT_EQ(calls.last(), "erased");
 }
 
-TEST_F(ToolBaseTest, aChainGoesFromPointToPointOfOnePage)
+TEST_F(ToolBaseTest, clicksAddPointsOnOnePageOnly)
 {
-    take<ChainProbe>();
+    take<MultiLineProbe>();
     desk.penDown({100, 100});
     desk.penUp({100, 100});
     desk.pen(QEvent::TabletMove, {150, 100}, Qt::NoButton, Qt::NoButton, 0);
@@ -160,18 +160,18 @@ TEST_F(ToolBaseTest, aChainGoesFromPointToPointOfOnePage)
     desk.pen(QEvent::TabletPress, {210, 150}, barrel);
     desk.penUp({210, 150});
     draw({{200, 290}}); // on the next page
-    EXPECT_TRUE(heard.contains("over 150,200"));
+    EXPECT_TRUE(calls.contains("over 150,200"));
     EXPECT_EQ(takeClicks(), "page 1 100,200; 200,200; 200,100");
 
     desk.isPenTurned = true;
     draw({{100, 100}});
-    viewer.setTool(nullptr); // there is nothing left to undo
-    EXPECT_EQ(takeHeard(), "canceled");
+    viewer.setTool(nullptr); // does not cancel the shape again
+    EXPECT_EQ(takeCalls(), "canceled");
 }
 
-TEST_F(ToolBaseTest, twoFingersSetNoPointOfAChain)
+TEST_F(ToolBaseTest, twoFingersAddNoPoint)
 {
-    take<ChainProbe>().touchEnabledOverride = true;
+    take<MultiLineProbe>().touchEnabledOverride = true;
     const auto press = [this](const std::vector<QPoint>& points) {
         for (int i = 0; i < int(points.size()); ++i)
             desk.fingerDown(i, points[i]);
@@ -182,16 +182,16 @@ TEST_F(ToolBaseTest, twoFingersSetNoPointOfAChain)
     press({{100, 100}});
     press({{150, 100}, {250, 100}});
     press({{200, 100}});
-    EXPECT_EQ(heard.size(), 2);
+    EXPECT_EQ(calls.size(), 2);
 }
 
-TEST_F(ToolBaseTest, aChainEndsWhenItsPageIsShownNoMore)
+TEST_F(ToolBaseTest, aShapeIsCanceledWhenItsPageIsGone)
 {
     const auto hover = [this] {
         desk.pen(QEvent::TabletMove, {150, 100}, Qt::NoButton, Qt::NoButton, 0);
         desk.frame();
     };
-    take<ChainProbe>();
+    take<MultiLineProbe>();
     draw({{100, 100}});
     viewer.setDocument(nullptr);
     hover();
@@ -212,8 +212,8 @@ TEST_F(ToolBaseTest, tapsReachTheSelectorOnlyFromFingersThatDoNotDraw)
     const DocumentInput pen = DocumentInput::fromTap(viewer, sampleAt({100, 100}, PointerType::Pen));
     const DocumentInput finger = DocumentInput::fromTap(viewer, sampleAt({100, 100}, PointerType::Touch));
     const std::shared_ptr<IDocumentHandler> tools[] = {std::make_shared<EraserTool>(context),
-        std::make_shared<LineProbe>(context, heard), std::make_shared<ChainProbe>(context, heard),
-        std::make_shared<PointProbe>(context, heard)};
+        std::make_shared<LineProbe>(context, calls), std::make_shared<MultiLineProbe>(context, calls),
+        std::make_shared<PointProbe>(context, calls)};
     for (const bool isTouchEnabled : {false, true}) {
         viewer.setUseTouchToAnnotate(isTouchEnabled);
         for (const auto& tool : tools) {
@@ -223,10 +223,10 @@ TEST_F(ToolBaseTest, tapsReachTheSelectorOnlyFromFingersThatDoNotDraw)
     }
     // Not handled by this tool, because the selector selects the text.
     EXPECT_FALSE(TextSelectTool(context).processDoubleTap(pen));
-    EXPECT_EQ(takeHeard(), "page 1 100,200; page 1 100,200; page 1 100,200");
+    EXPECT_EQ(takeCalls(), "page 1 100,200; page 1 100,200; page 1 100,200");
 }
 
-TEST_F(ToolBaseTest, thePageFollowsTheHand)
+TEST_F(ToolBaseTest, thePanToolScrolls)
 {
     viewer.setTool(std::make_shared<PanTool>(context));
     desk.penDown({100, 200});
@@ -237,7 +237,7 @@ TEST_F(ToolBaseTest, thePageFollowsTheHand)
     EXPECT_EQ(viewer.scrollOffset(), Point2D(0, 80));
 }
 
-TEST_F(ToolBaseTest, everyToolInHandHasItsHandler)
+TEST_F(ToolBaseTest, toolTypesAreConvertedToHandlers)
 {
     const ToolHandlerConverter converter(context);
     const auto convert = [&](ToolType type) { return converter.convert(Tool::createNew(type, 1, 1, 0)); };
@@ -251,7 +251,7 @@ TEST_F(ToolBaseTest, everyToolInHandHasItsHandler)
     EXPECT_THROW(convert(ToolType(6)), InvalidOperationError);
 }
 
-TEST_F(ToolBaseTest, markupGivesTheViewerItsTool)
+TEST_F(ToolBaseTest, qmlCanSetTheToolOfTheViewer)
 {
     ToolHandlerConverter converter(context);
     Observable<std::shared_ptr<Tool>> current;

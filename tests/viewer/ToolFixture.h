@@ -160,12 +160,12 @@ protected:
     // Waits until all drawn annotations are in the document, and the page was notified of them.
     void settle()
     {
-        const auto hear = []() -> Task<> {
+        const auto runQueuedEvents = []() -> Task<> {
             co_await toPool();
             co_await toUi();
         };
         await(doc->lockEdits()).release();
-        await(hear());
+        await(runQueuedEvents());
     }
     void waitForPicture()
     {

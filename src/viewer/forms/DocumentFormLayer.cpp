@@ -232,7 +232,7 @@ void DocumentFormLayer::sign(const Rectangle2D& bounds)
 {
     if (!_page || !_viewer.modal() || !_viewer.context())
         return;
-    auto drawn = pageInUse(*_page, bounds);
+    auto drawn = annotationsOn(*_page, bounds);
     if (drawn.empty())
         return SignatureTool::sign(*_viewer.context(), *_viewer.modal(), {_viewer.document(), _page, bounds, nullptr})
             .forget();
@@ -244,7 +244,7 @@ void DocumentFormLayer::sign(const Rectangle2D& bounds)
     _viewer.selectedAnnotations()->addRange({drawn.begin(), drawn.end()});
 }
 
-std::vector<std::shared_ptr<IPdfAnnotation>> DocumentFormLayer::pageInUse(
+std::vector<std::shared_ptr<IPdfAnnotation>> DocumentFormLayer::annotationsOn(
     DocumentViewerPage& page, const Rectangle2D& field)
 {
     auto found = page.content()->findInside(field.pad(field.width())); // signatures often extend beyond the field
@@ -258,7 +258,7 @@ void DocumentFormLayer::findSignature(const Control& control)
 {
     if (control.field->kind == DocumentFormField::Signature)
         control.field->setIsSigned(
-            control.field->isReadonly || !pageInUse(*control.page, control.field->widget()->bounds()).empty());
+            control.field->isReadonly || !annotationsOn(*control.page, control.field->widget()->bounds()).empty());
 }
 
 void DocumentFormLayer::hide()

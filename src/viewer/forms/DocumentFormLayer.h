@@ -58,7 +58,8 @@ private:
     std::shared_ptr<Control> create(const std::shared_ptr<IPdfWidget>& widget);
     void createNext();
     void sign(const Rectangle2D& bounds);
-    static std::vector<std::shared_ptr<IPdfAnnotation>> pageInUse(DocumentViewerPage& page, const Rectangle2D& field);
+    static std::vector<std::shared_ptr<IPdfAnnotation>> annotationsOn(
+        DocumentViewerPage& page, const Rectangle2D& field);
     static void findSignature(const Control& control);
     void updateViewProperties(const Control& control) const;
     void keepFocusedFieldVisible();

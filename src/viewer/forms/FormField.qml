@@ -17,11 +17,11 @@ FocusScope {
     // Whether Page Up, Page Down, Home and End move the caret or the selected option.
     readonly property bool usesPageKeys: !isToggle && field.kind !== DocumentFormField.Signature
     readonly property bool isList: field.kind === DocumentFormField.List && !field.isReadonly
-    readonly property bool isCovered: isList || field.isOpen && !isToggle && !field.isOn
+    readonly property bool coversPage: isList || field.isOpen && !isToggle && !field.isOn
     // Touches pass through unfocused fields, so that fingers can scroll a page that is full of them.
     readonly property bool letsTouchThrough: !activeFocus && !isList
     readonly property real visibleBorder: isList || field.isReadonly ? field.strokeThickness : 0 // border that is not covered
-    readonly property color ink: isCovered ? shown(field.foreground) : "transparent"
+    readonly property color ink: coversPage ? shown(field.foreground) : "transparent"
 
     function shown(color) { return isNight ? Qt.rgba(1 - color.r, 1 - color.g, 1 - color.b, color.a) : color }
 
@@ -29,7 +29,7 @@ FocusScope {
 
     Rectangle {
         anchors { fill: parent; margins: control.visibleBorder }
-        visible: control.isCovered
+        visible: control.coversPage
         color: control.shown(control.field.isReadonly ? Theme.paper : control.field.background)
     }
 
@@ -164,7 +164,7 @@ FocusScope {
             onClicked: control.field.press()
             Text {
                 anchors.centerIn: parent
-                visible: control.isCovered
+                visible: control.coversPage
                 text: "SIGN"
                 color: control.ink
                 font { family: control.family; pixelSize: Math.max(control.height / 2.5, 1); bold: true }
@@ -227,7 +227,7 @@ FocusScope {
                 height: font.pixelSize * 1.15 // same row height as on the page
                 checked: control.field.selected.includes(modelData)
                 ink: control.ink
-                mark: control.isCovered ? control.shown(Theme.selectedOption) : "transparent"
+                mark: control.coversPage ? control.shown(Theme.selectedOption) : "transparent"
                 frame: control.activeFocus && ListView.isCurrentItem ? 2 * control.pixel : 0
                 font { family: control.family; pixelSize: control.field.fontSize }
                 onPressed: ListView.view.forceActiveFocus(Qt.MouseFocusReason)

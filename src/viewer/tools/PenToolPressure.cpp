@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr double minimumDotPressure = 2.5; // in page units, so that a light dot is visible
+constexpr double minimumDotWidth = 2.5; // in page units, so that a light dot is visible
 
 } // namespace
 
@@ -53,7 +53,7 @@ void PenToolPressure::end()
     if (isBlank())
         return reset();
     paint(_ink->apply(_smoother->provisionalEnd()));
-    const float smallestPressure = std::min(1.0, minimumDotPressure / thickness());
+    const float smallestPressure = std::min(1.0, minimumDotWidth / thickness());
     if (isDot() && _first.pressure < smallestPressure) {
         _first.pressure = smallestPressure;
         paint(_ink->apply({&_first, 1}));
