@@ -2,7 +2,9 @@
 
 #include <document/DataShapes.h>
 #include <document/DataTextReviews.h>
+#include <document/DataTexts.h>
 #include <engine/Outline.h>
+#include <presentation/dialogs/SignatureSelectionViewModel.h>
 #include <QAccessible>
 #include <QClipboard>
 #include <qpa/qplatformaccessibility.h>
@@ -1156,6 +1158,24 @@ TEST_F(FilledPageTest, quickTapsOnNeighboringFieldsAreNotADoubleTap)
         desk.fingerUp(1, {x, 270});
     }
     EXPECT_TRUE(waitUntil([&] { return blue->isSelected(); }));
+}
+
+TEST_F(FilledPageTest, aNoteOnASignatureFieldIsNoSignature)
+{
+    const auto modal = std::make_shared<ModalService>();
+    viewer.setModal(modal.get());
+    openForm(1, [](rudu::PDFDoc& pdf) { addWidget(pdf, 1, {50, 100, 250, 150}, "Sig", "name"); });
+    const QPointF empty(60, 160);
+    add(DataNote::createNew(page().page(), {150, 125}, "Sign here"));
+    tap(empty);
+    const auto dialog = std::dynamic_pointer_cast<SignatureSelectionViewModel>(modal->current().value());
+    ASSERT_TRUE(dialog);
+    dialog->commandCancel.execute();
+
+    const auto signature = addRectangle({100, 160, 60, 20}, ColorPalette::red);
+    tap(empty);
+    EXPECT_EQ(selected.items(), Selected{signature});
+    viewer.setModal(nullptr);
 }
 
 TEST_F(FilledPageTest, choosingOneRadioButtonClearsTheOther)

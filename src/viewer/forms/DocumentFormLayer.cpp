@@ -233,10 +233,13 @@ void DocumentFormLayer::sign(const Rectangle2D& bounds)
     if (!_page || !_viewer.modal() || !_viewer.context())
         return;
     auto drawn = annotationsOn(*_page, bounds);
+    // Notes and marked text are no signature. They may even ask the user to sign here.
+    std::erase_if(drawn, [](const auto& annotation) {
+        return isTextReview(annotation->type()) || annotation->type() == PdfAnnotationType::Note;
+    });
     if (drawn.empty())
         return SignatureTool::sign(*_viewer.context(), *_viewer.modal(), {_viewer.document(), _page, bounds, nullptr})
             .forget();
-    std::erase_if(drawn, [](const auto& annotation) { return isTextReview(annotation->type()); });
     if (!_viewer.selectedAnnotations() || !_viewer.context()->settings().selectAnnotationWithAnyTool.value())
         return;
     _viewer.endEditing(); // otherwise the field would keep Delete, and cover the selection
