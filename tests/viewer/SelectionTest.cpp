@@ -756,6 +756,23 @@ TEST_F(FilledPageTest, nextFieldIsWrittenEvenIfTheLastOneIsDelayed)
     EXPECT_TRUE(waitUntil([&] { return field<IPdfWidgetTextBox>(1)->text() == "left"; }));
 }
 
+// In a long document, the first edit takes seconds.
+TEST_F(FilledPageTest, aFieldIsReenteredWhileItsTextIsBeingWritten)
+{
+    desk.window.requestActivate();
+    tap({100, 190});
+    type("Jane");
+    auto edits = await(doc->lockEdits());
+    tap({20, 280}); // leaves the field
+    desk.frame();
+    tap({100, 190});
+    type("t");
+    edits.release();
+    await(viewer.finishOpenEditors());
+    EXPECT_TRUE(waitUntil([&] { return field<IPdfWidgetTextBox>(0)->text() == "Janet"; }))
+        << field<IPdfWidgetTextBox>(0)->text().toStdString();
+}
+
 TEST_F(FilledPageTest, tabWorksInAFieldWhoseTextCouldNotBeWritten)
 {
     desk.window.requestActivate();

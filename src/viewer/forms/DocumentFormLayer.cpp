@@ -140,6 +140,8 @@ std::shared_ptr<DocumentFormLayer::Control> DocumentFormLayer::controlOf(const I
 
 std::shared_ptr<DocumentFormLayer::Control> DocumentFormLayer::create(const std::shared_ptr<IPdfWidget>& widget)
 {
+    if (const auto closing = reopen(*widget))
+        return closing;
     auto control = std::make_shared<Control>();
     control->page = _page;
     control->field = DocumentFormField::create(_viewer.document(), widget);
@@ -164,6 +166,22 @@ std::shared_ptr<DocumentFormLayer::Control> DocumentFormLayer::create(const std:
     updateViewProperties(*control);
     _controls.push_back(control);
     return control;
+}
+
+// Returns the previous control of a field if its text is still being written. A new one would not contain that text.
+std::shared_ptr<DocumentFormLayer::Control> DocumentFormLayer::reopen(const IPdfWidget& widget)
+{
+    for (const auto& weak : _closingControls) {
+        const auto control = weak.lock();
+        if (!control || control->page != _page || control->field->widget().get() != &widget)
+            continue;
+        control->item->setEnabled(true);
+        findSignature(*control);
+        updateViewProperties(*control);
+        _controls.push_back(control);
+        return control;
+    }
+    return nullptr;
 }
 
 // Creates one control per iteration of the event loop, so that a long form does not delay the first field.
@@ -296,10 +314,12 @@ void DocumentFormLayer::close()
 // If one of the controls has the focus, the viewer gets it, also when the user returns from a panel or dialog.
 void DocumentFormLayer::removeControls(const Controls& controls)
 {
+    std::erase_if(_closingControls, [](const auto& control) { return control.expired(); });
     for (const auto& control : controls) {
         if (control->item->hasFocus())
             _viewer.setFocus(true);
         std::erase(_controls, control);
+        _closingControls.push_back(control);
         removeWhenWritten(this, control).forget();
     }
 }
@@ -332,7 +352,8 @@ Task<> DocumentFormLayer::removeWhenWritten(QPointer<DocumentFormLayer> self, st
     co_await toPool(); // the control may still be handling the key press that leaves it
     co_await toUi();
     const bool isWritten = co_await writing;
-    if (isWritten || !self || !self->isShown(control->page))
+    const bool isReopened = self && self->controlOf(*control->field->widget());
+    if (isWritten || isReopened || !self || !self->isShown(control->page))
         co_return;
     control->item->setEnabled(true);
     self->_controls.push_back(std::move(control));

@@ -56,6 +56,7 @@ private:
     static Task<Fields> listFields(std::vector<std::shared_ptr<IPdfPage>> pages, std::stop_token token);
     std::shared_ptr<Control> controlOf(const IPdfWidget& widget) const;
     std::shared_ptr<Control> create(const std::shared_ptr<IPdfWidget>& widget);
+    std::shared_ptr<Control> reopen(const IPdfWidget& widget);
     void createNext();
     void sign(const Rectangle2D& bounds);
     static std::vector<std::shared_ptr<IPdfAnnotation>> annotationsOn(
@@ -71,6 +72,7 @@ private:
     std::shared_ptr<DocumentViewerPage> _page;
     Subscription _contentEvents; // to changes of the page content
     Controls _controls;
+    std::vector<std::weak_ptr<Control>> _closingControls; // removed from `_controls`, but still being written
     std::weak_ptr<DocumentFormField> _tapped; // field that the last tap has changed
     std::optional<Task<Fields>> _form; // fields of the whole document, while the user fills them in
     std::stop_source _listing;
