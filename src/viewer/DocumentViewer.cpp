@@ -681,7 +681,7 @@ void DocumentViewer::retractFormTap()
 
 bool DocumentViewer::hitsNextFormField(const DocumentInput& input) const
 {
-    return input.page() && _forms->isNextField(input.page(), input.pagePoint());
+    return input.page() && _forms->isNextField(input.page(), input.pageRegion());
 }
 
 bool DocumentViewer::enterForm()

@@ -1170,7 +1170,7 @@ TEST_F(FilledPageTest, doubleTapNextToAFieldDoesNotChangeIt)
 TEST_F(FilledPageTest, quickTapsOnNeighboringFieldsAreNotADoubleTap)
 {
     const auto blue = field<IPdfWidgetRadioButton>(3);
-    for (const int x : {66, 84}) {
+    for (const int x : {66, 77}) { // the second tap misses its field by 3 pixels
         desk.fingerDown(1, {x, 270});
         desk.fingerUp(1, {x, 270});
     }

@@ -93,12 +93,14 @@ void DocumentFormLayer::retractTap()
         field->retractPress().forget();
 }
 
-bool DocumentFormLayer::isNextField(const std::shared_ptr<DocumentViewerPage>& page, const Point2D& point) const
+bool DocumentFormLayer::isNextField(const std::shared_ptr<DocumentViewerPage>& page, const Circle2D& region) const
 {
     const auto last = _tapped.lock();
-    return last && std::ranges::any_of(page->content()->fields(), [&](const auto& widget) {
-        return widget != last->widget() && !widget->isReadonly() && widget->bounds().contains(point);
-    });
+    const auto& fields = page->content()->fields();
+    const auto distanceTo = [&](const auto& widget) { return region.center.distanceTo(widget->bounds()); };
+    const auto nearest = std::ranges::min_element(fields, {}, distanceTo);
+    return last && nearest != fields.end() && *nearest != last->widget() && !(*nearest)->isReadonly()
+        && distanceTo(*nearest) <= region.radius;
 }
 
 bool DocumentFormLayer::enter(const std::shared_ptr<DocumentViewerPage>& page)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <geometry/Circle2D.h>
 #include <viewer/forms/DocumentFormField.h>
 
 #include <QPointer>
@@ -21,8 +22,8 @@ public:
     // pen. Call `beginTap` before each tap, otherwise the change of an earlier tap could be undone.
     void retractTap();
     void beginTap() { _tapped.reset(); }
-    // Whether the point is on another field than the one that the last tap has changed.
-    bool isNextField(const std::shared_ptr<DocumentViewerPage>& page, const Point2D& point) const;
+    // Whether a tap on this region means another field than the one that the last tap has changed.
+    bool isNextField(const std::shared_ptr<DocumentViewerPage>& page, const Circle2D& region) const;
     // Focuses the first field of the page that can be filled in. Returns false if there is none.
     bool enter(const std::shared_ptr<DocumentViewerPage>& page);
     // Removes the controls, each as soon as the page shows what was entered.
