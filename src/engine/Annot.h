@@ -88,8 +88,8 @@ public:
     // programs could not search it, and Firefox would hide the annotation while its editing tools are in use.
     void addInvisibleText();
     void removeAppearance();
-    // Adds a closed popup annotation unless there is one. Popups are only listed in the page's /Annots while a file is
-    // written, so that edits do not have to handle them.
+    // Adds a closed popup annotation unless there is one. It is only listed in the page's /Annots while a file is
+    // written, so that edits do not have to handle it.
     void providePopup();
     // Draws the default icon of a sticky note. Does nothing for other types.
     void refreshNoteAppearance();

@@ -27,7 +27,7 @@ enum class TextMode { Fill, Stroke, FillAndStroke, Invisible };
 
 // Lines of text, one below the other. The first baseline starts at the element's origin.
 struct TextContent {
-    QString text; // lines end with "\n"
+    QString text; // lines are separated by "\n"
     QString fontFamily;
     double fontSize = 12;
     double lineHeight = 0;

@@ -15,7 +15,8 @@ public:
     Element createImage(const QByteArray& file, const Rectangle2D& box) const;
     // Same, with the lower left corner at (0, 0) and a size of one point per pixel.
     Element createImage(const QByteArray& file) const;
-    // Returns an element for each page of a TIFF file, or a single one for other formats, in their physical size.
+    // Returns an element for each page of a TIFF file, or a single one for other formats. Their size is
+    // `Image::sizeOnPaper`.
     std::vector<Element> createImagePages(const QByteArray& file) const;
     Element createText(const QString& text, const QString& fontFamily, double fontSize) const;
 

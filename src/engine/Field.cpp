@@ -155,7 +155,8 @@ Obj putValue(Obj field, const Value& value)
     return field.put("V", value);
 }
 
-// Turns on the check boxes of a field that have this state name or, for radio buttons, only the widget `onlyWidget`.
+// Turns on the widgets of a field that have this state name or, if `onlyWidget` is not null, only that one. Turns off
+// all others.
 void setState(Obj field, const QByteArray& state, const Obj& onlyWidget)
 {
     putValue(field, Name{state});
@@ -278,7 +279,7 @@ void regenerateAppearance(const Field& changedField, WidgetPages& pages)
     }
 }
 
-// Fonts that do not declare their character set may only contain ASCII.
+// Fonts that do not declare their character set may lack all characters except these.
 bool isAscii(QChar character)
 {
     return character.unicode() < 0x7F;

@@ -331,8 +331,9 @@ Dimensions Image::sizeOnPaper() const
     const Dimensions size(width() * points / resolutionX, height() * points / resolutionY);
     if (std::min(resolutionX, resolutionY) > screenResolution)
         return size;
-    // Phones write 72 dpi, or none, into photos of 12 megapixels, which would make pages of more than a metre. They get
-    // the length of A3. Long screenshots stay as wide as A4, otherwise they would become narrow strips.
+    // Many photos of 12 megapixels specify 72 dpi, or no resolution, and would become pages of more than a metre. So
+    // the longer side is limited to that of A3. But the shorter side is not reduced below that of A4, because long
+    // screenshots would become narrow strips.
     const double scale = std::max(PaperSize(PageType::A3).dimensions().height() / std::max(size.width(), size.height()),
         PaperSize(PageType::A4).dimensions().width() / std::min(size.width(), size.height()));
     return size * std::min(1.0, scale);

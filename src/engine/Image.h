@@ -16,7 +16,9 @@ public:
     explicit operator bool() const { return _image != nullptr; }
     int width() const; // in pixels
     int height() const;
-    Dimensions sizeOnPaper() const; // in points, derived from the resolution in the image file
+    // In points, according to the resolution in the image file. If that is missing or not higher than that of a screen,
+    // large images are reduced to the length of A3 or, if they are very long, to the width of A4.
+    Dimensions sizeOnPaper() const;
     QByteArray toPng() const; // including transparency
 
 private:

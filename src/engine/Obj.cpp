@@ -16,7 +16,7 @@ using inner::read;
 
 namespace {
 
-// Limits the number to finite values that any PDF reader can parse.
+// Limits the number to finite values that any PDF viewer can parse.
 double clampedNumber(double number)
 {
     return std::isfinite(number) ? std::clamp(number, -1e9, 1e9) : 0;

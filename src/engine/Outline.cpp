@@ -28,8 +28,8 @@ int visibleLines(const Obj& entry)
     return 1 + std::max(0, entry.find("Count").asInt().value_or(0));
 }
 
-// Updates /Count, the number of visible lines, in all ancestors. It is negative for a collapsed entry, whose
-// descendants do not count for the entries above it.
+// Adds `change` to the number of visible descendants (/Count) of an entry and its ancestors. The number is negative for
+// a collapsed entry, whose descendants do not count for its ancestors.
 void updateCounts(Obj parent, int change)
 {
     for (int level = 0; level < 100 && parent.isDict(); ++level, parent = parent.find("Parent")) {

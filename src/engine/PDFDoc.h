@@ -45,31 +45,30 @@ public:
     // direct objects, so their handles have to be fetched again.
     void prepareChanges();
     quint64 revision() const; // grows with every change
-    bool isModified() const; // since it was opened or saved
+    bool isModified() const; // since it was opened, or saved with `saveAs`
 
     // Writes the whole document to a new file, which then replaces the old one. Keeps the encryption, and omits
     // unreferenced objects. `Compaction::On` reduces the size further, unless the document is encrypted. Do not hold
     // the mutex when calling this, because a concurrent save may be waiting for it.
     void saveAs(const QString& path, Compaction compaction = Compaction::Off);
-    // Writes a copy for the user, without resetting `isModified`. If possible, this is an incremental update: the
-    // original bytes, followed by the changes. But if removed content would remain readable in it, the whole document
-    // is rewritten, unless it is signed, because that would invalidate the signature.
+    // Writes a copy for the user, without resetting `isModified`. Without compaction, this is an incremental update if
+    // possible: the original bytes, followed by the changes. An unsigned document is rewritten instead if removed
+    // content would remain readable, or if the file already contains very many updates.
     void write(QIODevice& device, Compaction compaction = Compaction::Off) const;
     // Whether `write` drops objects that MuPDF could not read, but other programs may.
     bool losesContent(Compaction compaction = Compaction::Off) const;
-    bool invalidatesSignature(
-        Compaction compaction = Compaction::Off) const; // whether `write` invalidates a valid signature
+    // Whether `write` invalidates a valid signature.
+    bool invalidatesSignature(Compaction compaction = Compaction::Off) const;
     bool keepsRemovedContent() const; // whether `write` keeps removed content to preserve a signature
     QByteArray saveToBuffer(Compaction compaction = Compaction::Off) const;
     // Appends the changes to a working copy and flushes it to disk, so that the cost only depends on the changes. No
-    // other program may write to the file. Does not reset `isModified`. Returns false if changes cannot be appended to
-    // this document; it is then rewritten if it was modified.
+    // other program may write to the file. Does not reset `isModified`. If changes cannot be appended to this document,
+    // returns false, and calls `saveAs` if the document was modified.
     bool saveChanges(const QString& path);
     void setWorkingCopyPath(const QString& path); // call it when the working copy was moved; does not block
     // Removes an incomplete update from the end of a working copy, which a crash may have left.
-    static void truncateIncompleteUpdate(
-        const QString& path); // Whether the document was opened from a working copy with appended changes.
-    bool hasAppendedChanges() const;
+    static void truncateIncompleteUpdate(const QString& path);
+    bool hasAppendedChanges() const; // whether it was opened from a working copy to which changes were appended
     // For files from outside the program. A working copy records the size of the user's original file. A malicious file
     // could claim that almost nothing belonged to the original, and the next save would drop the rest.
     void ignoreRecordedOriginal();
@@ -91,8 +90,8 @@ public:
     void insertPage(int before, const Page& page);
     void appendPage(const Page& page);
     void removePage(int number);
-    // Call before removing these pages: drops resources that only they use from resource dictionaries that they share
-    // with other pages.
+    // Call it before removing these pages. Removes images and other XObjects that only these pages draw from the
+    // resource dictionaries of the other pages, because much software writes a single dictionary for all pages.
     void removeResourcesOnlyUsedBy(const std::set<int>& pageNumbers);
     // Reorders the pages from `first` on. `numbers` contains their current page numbers in the new order.
     void reorderPages(int first, const std::vector<int>& numbers);
@@ -107,7 +106,8 @@ public:
     Annot createAnnot(AnnotType type, const Rectangle2D& bounds);
 
     // The document outline, one level at a time. Without a parent, these functions use the top level. If the index is
-    // negative or too large, the bookmark is appended.
+    // negative or too large, the bookmark is appended. Only bookmarks that are not part of the outline can be attached:
+    // removed ones, or new objects.
     std::vector<Bookmark> bookmarks(const Bookmark& parent = {}) const;
     Bookmark addBookmark(const QString& title, const Bookmark& parent = {}, int index = -1);
     void attachBookmark(Bookmark removed, const Bookmark& parent, int index); // with all its children

@@ -302,7 +302,8 @@ void Page::flatten(const std::vector<Annot>& annots)
             continue;
         content += extractBackgroundContent(field, *this);
         const auto isWithin = [&](const Rectangle2D& area) { return box.contains(area.center()); };
-        if (isUnsigned(field) && std::ranges::any_of(flattenedAreas, isWithin)) // or the placeholder would return
+        // Without an appearance, MuPDF would draw its placeholder over a handwritten signature that was flattened.
+        if (isUnsigned(field) && std::ranges::any_of(flattenedAreas, isWithin))
             field.setAppearance(ElementWriter(*_dictionary.document()).finishForm({0, 0, box.width(), box.height()}));
     }
     for (const Annot& annot : annots)

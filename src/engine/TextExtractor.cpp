@@ -122,8 +122,9 @@ TextPtr readText(pdf_document* pdf, const inner::LoadedPage& page, fz_matrix upr
         ignoreAllButText(*processor);
         actualTexts.connectTo(context, *processor, *text);
         call([&](fz_context*) {
+            // MuPDF reports read errors in the cookie, which `runGuarded` checks.
             pdf_process_contents(context, processor.get(), pdf, pdf_page_resources(context, page.get()),
-                pdf_page_contents(context, page.get()), never.cookie(), nullptr); // read by `runGuarded`
+                pdf_page_contents(context, page.get()), never.cookie(), nullptr);
             pdf_close_processor(context, processor.get());
         });
     });

@@ -116,7 +116,7 @@ TEST(FDFDoc, annotationsWithoutIdAreNotDoubled)
     EXPECT_EQ(annots[6].obj().find("IRT"), annots[1].obj());
 }
 
-// Copies from other users also contain notes as they were before somebody replied inside of them.
+// The imported copy may contain an older version of a note, to whose text another user has added a reply since.
 TEST(FDFDoc, anAnswerStaysWhenAnOlderStateIsImported)
 {
     struct State {

@@ -112,7 +112,7 @@ QByteArray contentOf(const QString& path)
     return file.readAll();
 }
 
-// Writes a file of 200 kB, and a working copy that was opened from it.
+// Writes a PDF file of 200 kB, and encrypts it if the password is not empty.
 void writeLargeFile(const QString& path, const QString& password)
 {
     const auto made = newDocument(3);
@@ -1122,7 +1122,7 @@ TEST(PDFDoc, picturesInHexadecimalDigitsSurviveEverySave)
     }
 }
 
-// While the engine repairs an encrypted file, it also finds the encryption dictionary.
+// The repair of an encrypted file also finds the encryption dictionary, which must not be decrypted.
 TEST(PDFDoc, damagedEncryptedFilesOpenAgainAfterSaving)
 {
     QByteArray file = qpdf::encrypted(newDocument(1)->saveToBuffer(), "secret", "owner");

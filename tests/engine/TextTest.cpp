@@ -9,8 +9,8 @@ using testing::ElementsAre;
 
 namespace {
 
-// Creates pages with text in two fonts. /H is a standard font. In /L, the codes 1 and 2 are the ligature "ffi": the
-// first has the name of the ligature, the second the names of its letters.
+// Creates pages with text in two fonts. /H is a standard font. In /L, the codes 1 and 2 are the ligature "ffi". The
+// first is mapped to the character of the ligature, the second to three letters.
 struct Text {
     std::shared_ptr<PDFDoc> document = PDFDoc::create();
 
