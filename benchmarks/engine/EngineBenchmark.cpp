@@ -177,7 +177,7 @@ void drawWhole(const Page& page, double scale)
 }
 
 // Draws the page in tiles of 512 pixels, as the viewer does.
-void drawInCells(const Page& page, double scale, int threadCount)
+void drawInTiles(const Page& page, double scale, int threadCount)
 {
     constexpr int side = 512;
     const Rectangle2D box = page.cropBox();
@@ -229,7 +229,7 @@ void heavyPageAtFourTimesItsSize(benchmark::State& state)
         state.PauseTiming();
         const auto document = PDFDoc::open(heavyFile());
         state.ResumeTiming();
-        drawInCells(document->page(1), 4, int(state.range(0)));
+        drawInTiles(document->page(1), 4, int(state.range(0)));
     }
 }
 BENCHMARK(heavyPageAtFourTimesItsSize)
@@ -246,7 +246,7 @@ void heavyPageAgain(benchmark::State& state)
     const auto document = PDFDoc::open(heavyFile());
     drawWhole(document->page(1), 0.1);
     for (auto _ : state)
-        drawInCells(document->page(1), 4, int(state.range(0)));
+        drawInTiles(document->page(1), 4, int(state.range(0)));
 }
 BENCHMARK(heavyPageAgain)
     ->ArgName("threads")

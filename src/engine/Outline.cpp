@@ -254,7 +254,7 @@ void PDFDoc::attachBookmark(Bookmark removed, const Bookmark& parent, int index)
     attach(removed.obj(), parentNode, previous, next);
 }
 
-void PDFDoc::attachBookmarkBehind(const Bookmark& previous, const Bookmark& removed)
+void PDFDoc::attachBookmarkAfter(const Bookmark& previous, const Bookmark& removed)
 {
     const inner::EditLock lock(*this);
     attach(removed.obj(), previous.obj().find("Parent"), previous.obj(), previous.obj().find("Next"));

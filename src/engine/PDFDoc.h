@@ -111,7 +111,7 @@ public:
     std::vector<Bookmark> bookmarks(const Bookmark& parent = {}) const;
     Bookmark addBookmark(const QString& title, const Bookmark& parent = {}, int index = -1);
     void attachBookmark(Bookmark removed, const Bookmark& parent, int index); // with all its children
-    void attachBookmarkBehind(const Bookmark& previous, const Bookmark& removed);
+    void attachBookmarkAfter(const Bookmark& previous, const Bookmark& removed);
     // Call it before removing the pages, because the titles of their bookmarks would stay in the file. Keeps a bookmark
     // if one of its children stays.
     void removeBookmarksOf(const std::set<int>& pageNumbers);

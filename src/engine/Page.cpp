@@ -278,11 +278,12 @@ void Page::flatten(const std::vector<Annot>& annots)
 {
     const inner::EditLock lock(*_dictionary.document());
     // For signature fields without an appearance, MuPDF only draws a placeholder.
-    const auto isUnsigned = [](const Annot& annot) {
+    const auto lacksSignatureAppearance = [](const Annot& annot) {
         return annot.type() == AnnotType::Widget && annot.field().type() == FieldType::Signature && !annot.appearance();
     };
     for (const Annot& annot : annots) { // keeps the appearance that was displayed so far
-        if ((!annot.appearance() || inner::needsGeneratedAppearance(annot)) && !isUnsigned(annot) && number() > 0)
+        if ((!annot.appearance() || inner::needsGeneratedAppearance(annot)) && !lacksSignatureAppearance(annot)
+            && number() > 0)
             inner::generateAppearance(*this, annot);
         if (annot.type() == AnnotType::Widget && isToggle(annot.field().type()))
             inner::addCheckMarkFont(annot.appearance());
@@ -303,7 +304,7 @@ void Page::flatten(const std::vector<Annot>& annots)
         content += extractBackgroundContent(field, *this);
         const auto isWithin = [&](const Rectangle2D& area) { return box.contains(area.center()); };
         // Without an appearance, MuPDF would draw its placeholder over a handwritten signature that was flattened.
-        if (isUnsigned(field) && std::ranges::any_of(flattenedAreas, isWithin))
+        if (lacksSignatureAppearance(field) && std::ranges::any_of(flattenedAreas, isWithin))
             field.setAppearance(ElementWriter(*_dictionary.document()).finishForm({0, 0, box.width(), box.height()}));
     }
     for (const Annot& annot : annots)

@@ -68,7 +68,7 @@ Annot addWidget(PDFDoc& document, Obj parent = {})
 } // namespace
 
 // Entries that other software omits, or writes in an unusual way.
-TEST(Annot, readsOddEntriesWithinTheirBounds)
+TEST(Annot, invalidEntriesAreClampedOrReadAsDefaults)
 {
     const auto document = newDocument();
     Annot annot = document->createAnnot(AnnotType::Square, {9, 8, 1, 2});
@@ -108,7 +108,7 @@ TEST(Annot, readsOddEntriesWithinTheirBounds)
 }
 
 // Copied pages and optimized files share one border dictionary between several annotations.
-TEST(Annot, editsOnlyItsOwnBorder)
+TEST(Annot, editingASharedBorderChangesOnlyOneAnnotation)
 {
     const auto document = newDocument();
     const Obj border = document->createObject(NewDict());
@@ -132,7 +132,7 @@ TEST(Annot, editsOnlyItsOwnBorder)
 
 // The limit grows with the size of the file: a page with days of handwriting makes a large file, but a malicious file
 // may be small.
-TEST(Annot, aLimitOnReadingLeavesWhatTheFileHoldsOnce)
+TEST(Annot, readingLimitAllowsReadingTheFileOnce)
 {
     const auto made = PDFDoc::create();
     made->appendPage(made->createPage({0, 0, 100, 100}));
@@ -150,7 +150,7 @@ TEST(Annot, aLimitOnReadingLeavesWhatTheFileHoldsOnce)
     EXPECT_TRUE(limit.isReached());
 }
 
-TEST(Annot, datesKeepTheirOffsetWithinWhatClocksHave)
+TEST(Annot, datesKeepTheirUtcOffset)
 {
     struct {
         const char* text;
@@ -174,7 +174,7 @@ TEST(Annot, datesKeepTheirOffsetWithinWhatClocksHave)
 }
 
 // Some programs remove objects to which the file still refers.
-TEST(Annot, whatNamesAMissingObjectIsShown)
+TEST(Annot, annotationThatRefersToAMissingObjectIsDrawn)
 {
     const auto document = newDocument();
     Annot plain = document->createAnnot(AnnotType::Square, {60, 60, 80, 80});
@@ -187,7 +187,7 @@ TEST(Annot, whatNamesAMissingObjectIsShown)
 }
 
 // If an annotation has no /Rect, MuPDF uses the whole page as its bounds.
-TEST(Annot, withoutAPlaceItCoversNothing)
+TEST(Annot, annotationWithoutRectIsNotDrawn)
 {
     const auto document = newDocument();
     Annot annot = document->createAnnot(AnnotType::Stamp, {60, 60, 80, 80});
@@ -198,7 +198,7 @@ TEST(Annot, withoutAPlaceItCoversNothing)
     EXPECT_EQ(pixel(document->page(1), 70, 70), white);
 }
 
-TEST(Annot, flatteningKeepsThePictureWhereItWas)
+TEST(Annot, flattenedAnnotationsLookAsBefore)
 {
     const auto document = newDocument();
     Page page = document->page(1);
@@ -232,7 +232,7 @@ TEST(Annot, flatteningKeepsThePictureWhereItWas)
     EXPECT_EQ(pixel(again->page(1), 70, 30), white);
 }
 
-TEST(Annot, flatteningStaysWhereItWasWhateverStateThePageLeaves)
+TEST(Annot, unbalancedPageContentDoesNotMoveFlattenedAnnotations)
 {
     for (const char* const content :
         {"q 0.5 0 0 0.5 0 0 cm q 0.5 0 0 0.5 9 9 cm", "Q Q 0.5 0 0 0.5 0 0 cm", "Q q q Q 0.5 0 0 0.5 0 0 cm q"}) {
@@ -248,7 +248,7 @@ TEST(Annot, flatteningStaysWhereItWasWhateverStateThePageLeaves)
     }
 }
 
-TEST(Annot, flatteningOnAPageThatIsItsOwnResourcesKeepsThePicture)
+TEST(Annot, flatteningWorksIfThePageIsItsOwnResourceDictionary)
 {
     const auto document = newDocument();
     Page page = document->page(1);
@@ -260,7 +260,7 @@ TEST(Annot, flatteningOnAPageThatIsItsOwnResourcesKeepsThePicture)
     EXPECT_EQ(pixel(page, 30, 70), red);
 }
 
-TEST(Annot, notesGetAPictureInTheirColour)
+TEST(Annot, noteIconHasTheColorOfTheNote)
 {
     const auto document = newDocument();
     Annot note = document->createAnnot(AnnotType::Text, {0, 0, 96, 96});
@@ -271,7 +271,7 @@ TEST(Annot, notesGetAPictureInTheirColour)
     qpdf::expectValid(document->saveToBuffer());
 }
 
-TEST(Field, inheritsFromTheFieldsAboveIt)
+TEST(Field, attributesAreInheritedFromParentFields)
 {
     const auto document = newDocument();
     Obj address = document->createObject(NewDict());
@@ -360,7 +360,7 @@ TEST(Field, radioButtonsOfOneNameAreOneGroup)
     }
 }
 
-TEST(Field, aRadioButtonChangesNothingButItsGroup)
+TEST(Field, radioButtonDoesNotChangeATextFieldOfTheSameName)
 {
     const auto document = newDocument();
     const auto addField = [&](const char* type, const QString& name) {
@@ -380,7 +380,7 @@ TEST(Field, aRadioButtonChangesNothingButItsGroup)
     }
 }
 
-TEST(Field, aRadioButtonTellsWhatItStandsFor)
+TEST(Field, radioButtonHasTheNameOfItsOption)
 {
     const auto document = newDocument();
     Annot widget = addWidget(*document);
@@ -468,7 +468,7 @@ TEST(Field, generatedAppearanceKeepsTheStateName)
 
 // Viewers that find a /V in the widget, or in a nameless field between the widget and the named field, would keep
 // showing that value.
-TEST(Field, aValueBelowItGivesWayToTheNewOne)
+TEST(Field, newValueReplacesOldValuesInChildNodes)
 {
     for (const char* const kind : {"Tx", "Ch"}) {
         const auto document = newDocument();
@@ -492,7 +492,7 @@ TEST(Field, aValueBelowItGivesWayToTheNewOne)
     }
 }
 
-TEST(Field, choicesStoreOneTextAndShowAnother)
+TEST(Field, choiceStoresTheExportValueAndShowsTheDisplayText)
 {
     const auto document = newDocument();
     Annot widget = addWidget(*document);
@@ -511,7 +511,7 @@ TEST(Field, choicesStoreOneTextAndShowAnother)
     EXPECT_EQ(field.text(), "Österreich");
 }
 
-TEST(Field, newTextIsDrawnUprightOnATurnedPage)
+TEST(Field, fieldAppearanceDoesNotDependOnThePageRotation)
 {
     for (const char* const text : {"HHHH", "HHHH Ж"}) {
         const auto document = newDocument();
@@ -533,7 +533,7 @@ TEST(Field, newTextIsDrawnUprightOnATurnedPage)
     }
 }
 
-TEST(Field, allLettersOfAWordThatIsTooLongForOneLineAreSeen)
+TEST(Field, allCharactersOfAnOverlongWordAreVisible)
 {
     for (const auto& [letter, font] : {std::pair("a", "Helv"), {"a", "TimesNewRoman"}, {"Ж", "Helv"}}) {
         const auto document = newDocument();
@@ -554,7 +554,7 @@ TEST(Field, allLettersOfAWordThatIsTooLongForOneLineAreSeen)
 }
 
 // Some scripts have taller ascenders and deeper descenders than English.
-TEST(Field, textThatFillsItsFieldIsSeenWithAllMarks)
+TEST(Field, tallScriptsAreNotClippedInAField)
 {
     for (const char* const text : {"ที่นี่", "Ể", "ស្ត្រី", "မြန်မာ"}) {
         const auto document = newDocument();
@@ -574,7 +574,7 @@ TEST(Field, textThatFillsItsFieldIsSeenWithAllMarks)
 }
 
 // Some files contain a field that is its own parent, with other fields as its children.
-TEST(Field, aFieldAboveItselfIsShownAndFilledIn)
+TEST(Field, fieldThatIsItsOwnParentCanBeFilledIn)
 {
     const auto document = newDocument();
     Annot upper = addWidget(*document);
@@ -594,7 +594,7 @@ TEST(Field, aFieldAboveItselfIsShownAndFilledIn)
     EXPECT_EQ(upper.field().text(), "Jane");
 }
 
-TEST(Field, fieldsThatAreAboveEachOtherKeepNoPageFromBeingShown)
+TEST(Field, pageWithCyclicFieldParentsIsDrawn)
 {
     const auto document = newDocument();
     Annot one = addWidget(*document);
@@ -603,7 +603,7 @@ TEST(Field, fieldsThatAreAboveEachOtherKeepNoPageFromBeingShown)
     EXPECT_NO_THROW(pixels(document->page(1)));
 }
 
-TEST(Field, aStateThatIsNoNameKeepsNoPageFromBeingShown)
+TEST(Field, pageWithAnInvalidCheckBoxStateIsDrawn)
 {
     const auto document = newDocument();
     Annot box = addWidget(*document);
@@ -615,7 +615,7 @@ TEST(Field, aStateThatIsNoNameKeepsNoPageFromBeingShown)
 }
 
 // Neither the field nor its widget has a /T.
-TEST(Field, withoutANameItIsShownAndFilledIn)
+TEST(Field, fieldWithoutANameCanBeFilledIn)
 {
     const auto document = newDocument();
     Obj top = document->createObject(NewDict());
@@ -638,7 +638,7 @@ TEST(Field, withoutANameItIsShownAndFilledIn)
 }
 
 // Programs that copy pages may leave the original page in the /P of their fields.
-TEST(Field, newTextIsDrawnWhereTheFieldStands)
+TEST(Field, pageOfAWidgetIsFoundDespiteAWrongReference)
 {
     const auto document = newDocument();
     document->appendPage(document->createPage({0, 0, 100, 100}));
@@ -649,7 +649,7 @@ TEST(Field, newTextIsDrawnWhereTheFieldStands)
 }
 
 // Optimized files share one appearance stream between fields that look the same.
-TEST(Field, newTextIsDrawnInNoOtherField)
+TEST(Field, fieldsThatShareAnAppearanceAreFilledInSeparately)
 {
     const auto document = newDocument();
     std::vector<Annot> widgets;
@@ -688,7 +688,7 @@ TEST(Field, listsMarkTheSelectedOption)
     qpdf::expectValid(document->saveToBuffer());
 }
 
-TEST(Field, passwordsReachNoFile)
+TEST(Field, passwordsAreNotSaved)
 {
     const auto document = newDocument();
     Annot widget = addWidget(*document);

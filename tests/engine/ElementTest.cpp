@@ -77,7 +77,7 @@ TEST(Element, aFilledAndStrokedPathIsReadBackAsOneElementWithItsWholeState)
     EXPECT_EQ(read.state.blendMode, BlendMode2D::Multiply);
 }
 
-TEST(Element, onlyFiguresThatAreFilledGetAFill)
+TEST(Element, unfilledFiguresOfAFilledPathAreOnlyStroked)
 {
     Form form;
     PathFigure2D open({0, 0});
@@ -96,7 +96,7 @@ TEST(Element, onlyFiguresThatAreFilledGetAFill)
     EXPECT_THAT(read, ElementsAre(std::tuple(true, false, 1), std::tuple(false, true, 2), std::tuple(false, true, 1)));
 }
 
-TEST(Element, curvesAndArcsEndWhereTheyShould)
+TEST(Element, curvesAndArcsKeepTheirShape)
 {
     Form form;
     PathFigure2D figure({0, 0});
@@ -118,7 +118,7 @@ TEST(Element, curvesAndArcsEndWhereTheyShould)
 }
 
 // Other software uses all of these operators, this program only a few.
-TEST(Element, contentOfOtherProgramsIsRead)
+TEST(Element, allPathAndColorOperatorsAreRead)
 {
     const auto summary = [](const char* content) {
         std::string text;
@@ -153,7 +153,7 @@ TEST(Element, contentOfOtherProgramsIsRead)
 
 // Each element has its own copy of the dash array. A malicious file of 3 kB could create a thousand copies of a million
 // dashes.
-TEST(Element, keepsNoMoreDashesThanAnybodyDraws)
+TEST(Element, lengthOfDashArraysIsLimited)
 {
     const QByteArray content = '[' + QByteArray("1 ").repeated(1000) + "] 0 d 0 0 m 9 9 l S";
     EXPECT_EQ(readContent(content.constData()).at(0).state.dashes.size(), 32U);
@@ -200,7 +200,7 @@ TEST(Element, anOpaqueImageGetsNoMask)
     EXPECT_FALSE(image.find("SMask"));
 }
 
-TEST(Element, textIsWrittenLineByLineInAnEmbeddedFont)
+TEST(Element, textIsReadBackWithItsLineBreaksAndSize)
 {
     Form form;
     Element text = form.builder.createText("12,5 m²\nÄ", "Helvetica, Arial, Sans-Serif", 9);
@@ -213,7 +213,7 @@ TEST(Element, textIsWrittenLineByLineInAnEmbeddedFont)
     EXPECT_EQ(read.text.rise, 2);
 }
 
-TEST(Element, theSecondWriterFindsFontAndPictureOfTheFirst)
+TEST(Element, fontIsEmbeddedOncePerDocument)
 {
     Form first;
     const Element text = first.builder.createText("1", "Helvetica", 9);

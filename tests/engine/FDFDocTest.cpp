@@ -60,7 +60,7 @@ std::shared_ptr<PDFDoc> newDocument()
 
 } // namespace
 
-TEST(FDFDoc, xfdfBringsBackAnnotationsAndFieldValues)
+TEST(FDFDoc, importRestoresAnnotationsAndFieldValues)
 {
     const auto document = newDocument();
     Annot sizes = addField(*document, "Ch", "sizes");
@@ -100,7 +100,7 @@ TEST(FDFDoc, xfdfBringsBackAnnotationsAndFieldValues)
 }
 
 // Annotations that are equal in every detail are imported once. Replies from outside of the import stay attached.
-TEST(FDFDoc, annotationsWithoutIdAreNotDoubled)
+TEST(FDFDoc, annotationsWithoutIdAreNotDuplicated)
 {
     const auto document = newDocument();
     const Annot nameless = add(*document, AnnotType::Square, {});
@@ -117,7 +117,7 @@ TEST(FDFDoc, annotationsWithoutIdAreNotDoubled)
 }
 
 // The imported copy may contain an older version of a note, to whose text another user has added a reply since.
-TEST(FDFDoc, anAnswerStaysWhenAnOlderStateIsImported)
+TEST(FDFDoc, importingAnOlderVersionKeepsTheReply)
 {
     struct State {
         const char* words;
@@ -189,7 +189,7 @@ TEST(FDFDoc, readsXfdfOfOtherPrograms)
 }
 
 // Some programs write the text only as rich text.
-TEST(FDFDoc, readsTheWordsOfRichTexts)
+TEST(FDFDoc, richTextIsReadAsPlainText)
 {
     const auto document = newDocument();
     FDFDoc::fromXfdf(R"(<xfdf><annots>
@@ -204,7 +204,7 @@ TEST(FDFDoc, readsTheWordsOfRichTexts)
     EXPECT_EQ(document->page(1).annot(6).contents(), "New");
 }
 
-TEST(FDFDoc, xfdfTellsItsEncoding)
+TEST(FDFDoc, declaredXmlEncodingIsUsed)
 {
     const QString text = QStringLiteral("<?xml version='1.0' encoding='%1'?><xfdf><annots><text page='0' "
                                         "rect='0,0,9,9'><contents>Grüße</contents></text></annots></xfdf>");
@@ -220,7 +220,7 @@ TEST(FDFDoc, xfdfTellsItsEncoding)
 }
 
 // Fields can be nested so deeply that recursion would overflow the stack.
-TEST(FDFDoc, fieldsWithoutNamesMayLieDeepWithinEachOther)
+TEST(FDFDoc, deeplyNestedXfdfFieldsDoNotOverflowTheStack)
 {
     constexpr int depth = 200'000;
     const QByteArray xfdf =
@@ -231,7 +231,7 @@ TEST(FDFDoc, fieldsWithoutNamesMayLieDeepWithinEachOther)
     EXPECT_EQ(document->fields().at(0).text(), "Main");
 }
 
-TEST(FDFDoc, refusesWhatIsNotPlainXfdf)
+TEST(FDFDoc, invalidXfdfAndDtdsAreRejected)
 {
     for (const char* text : {
              "",

@@ -27,7 +27,7 @@ QString outline(const PDFDoc& document, const Bookmark& parent = {}, int depth =
 
 } // namespace
 
-TEST(Outline, bookmarksStandWhereTheyArePut)
+TEST(Outline, bookmarksAreInsertedAtTheGivenIndex)
 {
     const auto document = newDocument();
     const Bookmark b = document->addBookmark("b");
@@ -53,7 +53,7 @@ TEST(Outline, bookmarksStandWhereTheyArePut)
     qpdf::expectValid(again->saveToBuffer());
 }
 
-TEST(Outline, veryLongOutlinesAreSaved)
+TEST(Outline, savingALongOutlineDoesNotOverflowTheStack)
 {
     constexpr int count = 20'000;
     QByteArray file = "%PDF-1.7\n"
@@ -72,7 +72,7 @@ TEST(Outline, veryLongOutlinesAreSaved)
     EXPECT_EQ(PDFDoc::open(saved)->bookmarks().size(), std::size_t(count));
 }
 
-TEST(Outline, damagedOutlinesEnd)
+TEST(Outline, cyclesInAnOutlineAreIgnored)
 {
     const auto document = newDocument();
     Bookmark a = document->addBookmark("a");
@@ -82,7 +82,7 @@ TEST(Outline, damagedOutlinesEnd)
     EXPECT_EQ(outline(*document), "a b");
 }
 
-TEST(Outline, headingsOfDeletedPagesGo)
+TEST(Outline, bookmarksOfRemovedPagesAreRemoved)
 {
     const auto document = newDocument();
     const auto add = [&](const char* title, int page, const Bookmark& parent = {}) {
@@ -110,7 +110,7 @@ TEST(Outline, headingsOfDeletedPagesGo)
 
 // Some programs write a page index as the destination. Another page may have that index now, until an undo removes it
 // again.
-TEST(Outline, headingsThatCountPagesStay)
+TEST(Outline, bookmarksWithAPageIndexAreKept)
 {
     const auto document = newDocument();
     Obj place = document->addBookmark("second").obj().put("Dest", NewArray());
@@ -121,7 +121,7 @@ TEST(Outline, headingsThatCountPagesStay)
     EXPECT_EQ(outline(*document), "second");
 }
 
-TEST(Outline, destinationsAreFoundInEveryForm)
+TEST(Outline, namedDestinationsAndPageIndicesAreResolved)
 {
     const auto document = newDocument();
     const Obj second = Destination::createXYZ(document->page(2), 5, 50, 1.5).obj();
@@ -158,7 +158,7 @@ TEST(Outline, destinationsAreFoundInEveryForm)
     EXPECT_EQ(xyz.obj().at(4).asNumber(), 1.5);
 }
 
-TEST(Outline, aRetargetedBookmarkLeavesOthersAlone)
+TEST(Outline, retargetingABookmarkKeepsTheSharedDestination)
 {
     const auto document = newDocument();
     const Action action = Action::createGoTo("shared", Destination::createXYZ(document->page(1), 1, 2, 3));
@@ -172,7 +172,7 @@ TEST(Outline, aRetargetedBookmarkLeavesOthersAlone)
     EXPECT_EQ(other.action().destination().page().number(), 1);
 }
 
-TEST(Outline, onlyPlacesAndAddressesAreActions)
+TEST(Outline, onlyGoToAndUriActionsAreSupported)
 {
     const auto document = newDocument();
     const auto linkTo = [&](const char* kind, const char* key, const Value& target) {

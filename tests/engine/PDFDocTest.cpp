@@ -56,7 +56,7 @@ std::vector<QString> notes(const Page& page)
 
 } // namespace
 
-TEST(PDFDoc, savedPagesAndInformationAreReadAgain)
+TEST(PDFDoc, pagesAndDocumentInformationAreSaved)
 {
     const auto document = newDocument(2);
     document->setInfo("Title", QStringLiteral("Größe \U0001F600"));
@@ -72,7 +72,7 @@ TEST(PDFDoc, savedPagesAndInformationAreReadAgain)
     EXPECT_FALSE(again->info().find("Author").asText());
 }
 
-TEST(PDFDoc, annotationsTakenOffSurviveEverySave)
+TEST(PDFDoc, removedAnnotationsCanBeRestoredAfterSaving)
 {
     const QTemporaryDir folder;
     const auto made = newDocument(2);
@@ -134,7 +134,7 @@ protected:
     qint64 readData(char* data, qint64 size) override { return answer ? *answer : QFile::readData(data, size); }
 };
 
-TEST(PDFDoc, aDocumentStaysWholeWhileItsDiskIsAway)
+TEST(PDFDoc, nothingIsLostWhileTheDiskIsUnplugged)
 {
     const std::pair<bool, qint64> cases[] = {{false, -1}, {true, -1}, {false, 0}};
     for (const auto& [isEditedBefore, answer] : cases) {
@@ -172,7 +172,7 @@ TEST(PDFDoc, aDocumentStaysWholeWhileItsDiskIsAway)
     }
 }
 
-TEST(PDFDoc, aWorkingCopyGrowsByWhatHasChanged)
+TEST(PDFDoc, onlyChangesAreAppendedToAWorkingCopy)
 {
     for (const QString password : {"", "secret"}) {
         const QTemporaryDir folder;
@@ -212,7 +212,7 @@ TEST(PDFDoc, aWorkingCopyGrowsByWhatHasChanged)
     }
 }
 
-TEST(PDFDoc, aWorkingCopyHasTheSmallestChange)
+TEST(PDFDoc, changesInNestedValuesAreAppendedToAWorkingCopy)
 {
     const QTemporaryDir folder;
     const QString path = folder.filePath("copy.pdf");
@@ -282,7 +282,7 @@ TEST(PDFDoc, appendedStreamsAreCompressed)
 }
 
 // While a page is read, some of its entries are hidden from MuPDF. These changes must not be saved into a signed file.
-TEST(PDFDoc, aPageThatWasOnlyLookedAtIsNotAddedAgain)
+TEST(PDFDoc, readingAPageDoesNotCountAsAChange)
 {
     const auto made = newDocument(2);
     made->page(1).appendAnnot(made->createAnnot(AnnotType::Link, {10, 10, 30, 30}));
@@ -297,7 +297,7 @@ TEST(PDFDoc, aPageThatWasOnlyLookedAtIsNotAddedAgain)
 
 // An incremental update keeps the bytes of the user's file. But content that the user has deleted must not remain in
 // the file.
-TEST(PDFDoc, aSavedFileIsAddedToUnlessSomethingWentAway)
+TEST(PDFDoc, savingAppendsAnUpdateUnlessContentWasReplaced)
 {
     const auto made = newDocument(2);
     for (const char* text : {"secret", ""})
@@ -356,7 +356,7 @@ TEST(PDFDoc, aSavedFileIsAddedToUnlessSomethingWentAway)
 }
 
 // Bookmarks, the structure tree and the form also refer to deleted pages and to their annotations.
-TEST(PDFDoc, whatWasDeletedIsInNoFileThoughOthersNameIt)
+TEST(PDFDoc, removedContentIsNotSavedEvenIfItIsReferenced)
 {
     const auto made = newDocument(3);
     Obj names = made->catalog().put("Names", NewArray());
@@ -406,7 +406,7 @@ TEST(PDFDoc, whatWasDeletedIsInNoFileThoughOthersNameIt)
 }
 
 // Font dictionaries also have a /Subtype.
-TEST(PDFDoc, aDeletedPageTakesOnlyItsAnnotationsAlong)
+TEST(PDFDoc, removingAPageRemovesOnlyRealAnnotations)
 {
     const auto made = newDocument(2);
     Obj font = made->createObject(NewDict());
@@ -429,7 +429,7 @@ TEST(PDFDoc, aDeletedPageTakesOnlyItsAnnotationsAlong)
 
 // An object from an object stream must keep its generation number when it is deleted. Otherwise, references no longer
 // find the object, and some viewers treat the whole file as damaged.
-TEST(PDFDoc, whatWasDeletedFromAStreamOfObjectsKeepsItsGeneration)
+TEST(PDFDoc, objectRemovedFromAnObjectStreamKeepsItsGeneration)
 {
     const QTemporaryDir folder;
     const QString copy = folder.filePath("copy.pdf");
@@ -444,11 +444,11 @@ TEST(PDFDoc, whatWasDeletedFromAStreamOfObjectsKeepsItsGeneration)
 
 // The structure tree contains headings, and refers to the marked content of each page. One paragraph continues from
 // page 2 to page 3.
-TEST(PDFDoc, theStructureOfTheTextForgetsADeletedPage)
+TEST(PDFDoc, structureTreeOmitsRemovedPages)
 {
     const QTemporaryDir folder;
     const QString copy = folder.filePath("copy.pdf");
-    const auto expectTold = [](const PDFDoc& document, int count, bool isSecondTold) {
+    const auto expectStructureTree = [](const PDFDoc& document, int count, bool hasSecondPage) {
         const QByteArray saved = document.saveToBuffer();
         qpdf::expectValid(saved);
         const QByteArray readable = qpdf::run(saved, {"--qdf", "--object-streams=disable"}, true);
@@ -456,16 +456,16 @@ TEST(PDFDoc, theStructureOfTheTextForgetsADeletedPage)
         for (const char* text : {"(heading 1)", "(text 1)", "(text 2 and 3)", "(heading 3)", "(whole document)"})
             EXPECT_TRUE(readable.contains(text)) << text;
         for (const char* text : {"(heading 2)", "(figure 2)"})
-            EXPECT_EQ(readable.contains(text), isSecondTold) << text;
+            EXPECT_EQ(readable.contains(text), hasSecondPage) << text;
     };
     const auto document = PDFDoc::open(sample("tagged.pdf"));
     const Page second = document->page(2);
     document->removePage(2);
     document->saveChanges(copy);
-    expectTold(*document, 2, false);
-    expectTold(*PDFDoc::open(copy), 2, false);
+    expectStructureTree(*document, 2, false);
+    expectStructureTree(*PDFDoc::open(copy), 2, false);
     document->insertPage(2, second);
-    expectTold(*document, 3, true);
+    expectStructureTree(*document, 3, true);
 }
 
 TEST(PDFDoc, incompleteUpdateIsTruncated)
@@ -483,10 +483,10 @@ TEST(PDFDoc, incompleteUpdateIsTruncated)
     const auto lastSize = states[1].size() - states[0].size();
     for (const qint64 written : {qint64(1), qint64(40), qint64(70), lastSize / 2, lastSize - 1, lastSize}) {
         for (const bool isLengthKept : {false, true}) {
-            QByteArray torn = states[1].left(states[0].size() + written);
+            QByteArray incompleteBytes = states[1].left(states[0].size() + written);
             if (isLengthKept)
-                torn += QByteArray(states[1].size() - torn.size(), '\0');
-            replaceFile(path, torn);
+                incompleteBytes += QByteArray(states[1].size() - incompleteBytes.size(), '\0');
+            replaceFile(path, incompleteBytes);
             PDFDoc::truncateIncompleteUpdate(path);
             EXPECT_EQ(contentOf(path), states[written == lastSize]) << written;
         }
@@ -508,16 +508,16 @@ TEST(PDFDoc, markersInStreamsDoNotTruncateAWorkingCopy)
     document->saveChanges(path);
     const QByteArray saved = contentOf(path);
     ASSERT_EQ(saved.count(nothing), 2) << "the one before the first section is real";
-    for (const char* const torn : {"", "\n%changes"}) { // the next section is missing or truncated
-        replaceFile(path, saved + torn);
+    for (const char* const incompleteBytes : {"", "\n%changes"}) { // the next section is missing or truncated
+        replaceFile(path, saved + incompleteBytes);
         PDFDoc::truncateIncompleteUpdate(path);
-        EXPECT_EQ(contentOf(path), saved) << torn;
+        EXPECT_EQ(contentOf(path), saved) << incompleteBytes;
     }
 }
 
 // Encrypted working copy of an early version, in which a page and the document information have other generation
 // numbers than the references to them.
-TEST(PDFDoc, aWorkingCopyOfAnEarlyVersionIsSavedForAllReaders)
+TEST(PDFDoc, wrongGenerationsInAnOldWorkingCopyAreCorrected)
 {
     const auto document = PDFDoc::open(sample("early-working-copy.pdf"));
     const QByteArray saved = document->saveToBuffer();
@@ -530,7 +530,7 @@ TEST(PDFDoc, aWorkingCopyOfAnEarlyVersionIsSavedForAllReaders)
 
 // Hybrid-reference file: the second page and the font are only in the cross-reference stream, and are free in the
 // table.
-TEST(PDFDoc, whatOnlyNewerReadersFindInAFileStays)
+TEST(PDFDoc, hiddenObjectsOfAHybridReferenceFileAreKept)
 {
     const auto document = PDFDoc::open(sample("hidden-objects.pdf"));
     document->reorderPages(1, {2, 1});
@@ -595,7 +595,7 @@ TEST(PDFDoc, movingAPageBackRestoresPageLabels)
 }
 
 // The user has opened a rescued working copy in another program, which has appended an incremental update.
-TEST(PDFDoc, whatAnotherProgramHasAddedToAWorkingCopyStays)
+TEST(PDFDoc, updateByAnotherProgramIsKeptInAWorkingCopy)
 {
     const QTemporaryDir folder;
     const QString path = folder.filePath("copy.pdf");
@@ -664,7 +664,7 @@ TEST(PDFDoc, usageRightsDoNotCountAsSignature)
 }
 
 // Other viewers report a signature as invalid after the first forbidden change. The user is only warned once.
-TEST(PDFDoc, aSignatureEndsOnceByWhatItForbids)
+TEST(PDFDoc, onlyTheFirstForbiddenChangeInvalidatesASignature)
 {
     for (const int allowed : {1, 2, 3}) {
         const auto made = PDFDoc::open(sample("signed.pdf"));
@@ -681,7 +681,7 @@ TEST(PDFDoc, aSignatureEndsOnceByWhatItForbids)
     }
 }
 
-TEST(PDFDoc, aSignatureEndsWhenALockedAnswerIsChanged)
+TEST(PDFDoc, changingALockedFieldInvalidatesASignature)
 {
     struct Lock {
         const char* action;
@@ -712,7 +712,7 @@ TEST(PDFDoc, aSignatureEndsWhenALockedAnswerIsChanged)
 
 // If the pages differ from the signed ones, other viewers report the signature as invalid, whatever other changes it
 // allows.
-TEST(PDFDoc, aSignatureEndsWhenPagesAreNotWhatWasSigned)
+TEST(PDFDoc, changingPagesInvalidatesASignature)
 {
     const auto made = PDFDoc::open(sample("signed.pdf"));
     made->appendPage(made->createPage({0, 0, 100, 200}));
@@ -780,7 +780,7 @@ TEST(PDFDoc, onlyReplacedValuesCountAsRemovedContent)
 }
 
 // If the page with the signature was deleted, no signed content has to be preserved.
-TEST(PDFDoc, aSignatureGoesWithItsPage)
+TEST(PDFDoc, removingItsPageRemovesASignature)
 {
     const auto document = PDFDoc::open(sample("signed.pdf"));
     document->appendPage(document->createPage({0, 0, 100, 200}));
@@ -792,7 +792,7 @@ TEST(PDFDoc, aSignatureGoesWithItsPage)
 }
 
 // Other programs find a signature on its page, and validate it, even if the form does not list it.
-TEST(PDFDoc, aSignatureCountsThoughTheFormDoesNotListIt)
+TEST(PDFDoc, signatureThatTheFormDoesNotListIsFound)
 {
     const auto document = PDFDoc::open(sample("signed.pdf"));
     document->catalog().erase("AcroForm");
@@ -800,7 +800,7 @@ TEST(PDFDoc, aSignatureCountsThoughTheFormDoesNotListIt)
 }
 
 // Two pages can be equal, for example after one was duplicated. Making the file smaller must not merge them.
-TEST(PDFDoc, pagesThatLookTheSameStayTwoWhenTheFileIsMadeSmaller)
+TEST(PDFDoc, compactionDoesNotMergeEqualPages)
 {
     const auto made = PDFDoc::create();
     for (int page = 0; page < 2; ++page)
@@ -813,7 +813,7 @@ TEST(PDFDoc, pagesThatLookTheSameStayTwoWhenTheFileIsMadeSmaller)
 }
 
 // Without object streams, a file with a large structure tree would be more than twice as large.
-TEST(PDFDoc, filesThatAreWrittenWholeKeepStreamsOfObjects)
+TEST(PDFDoc, rewrittenFilesKeepObjectStreams)
 {
     const QByteArray file = qpdf::run(newDocument(500)->saveToBuffer(), {"--object-streams=generate"}, true);
     for (const Compaction compaction : {Compaction::Off, Compaction::On}) {
@@ -827,7 +827,7 @@ TEST(PDFDoc, filesThatAreWrittenWholeKeepStreamsOfObjects)
 }
 
 // With a wrong /Size, new objects would get numbers that are in use, or that viewers ignore.
-TEST(PDFDoc, aFileThatMiscountsItsObjectsIsWholeAfterSaving)
+TEST(PDFDoc, wrongSizeInTheTrailerIsCorrected)
 {
     const QByteArray file = qpdf::run(newDocument(3)->saveToBuffer(), {"--object-streams=generate"}, true);
     const QByteArray count = QByteArray::number(PDFDoc::open(file)->trailer().find("Size").asInt().value_or(0));
@@ -843,7 +843,7 @@ TEST(PDFDoc, aFileThatMiscountsItsObjectsIsWholeAfterSaving)
 }
 
 // Viewers allocate memory for each number up to the highest one.
-TEST(PDFDoc, filesWithFewObjectsUnderHighNumbersGetLowOnes)
+TEST(PDFDoc, sparseObjectNumbersAreRenumbered)
 {
     const auto made = PDFDoc::open(qpdf::run(newDocument(2)->saveToBuffer(), {"--object-streams=generate"}, true));
     for (int i = 0; i < 5000; ++i)
@@ -874,7 +874,7 @@ TEST(PDFDoc, emptyNamesStayEmpty)
         }
 }
 
-TEST(PDFDoc, tellsWhatCannotBeReadOrWritten)
+TEST(PDFDoc, missingFilesAndFoldersAreReported)
 {
     EXPECT_THROW(newDocument(1)->saveAs("/no/such/folder/file.pdf"), StorageError);
     EXPECT_THROW(PDFDoc::open(QString("/no/such/file.pdf")), NotFoundError);
@@ -882,7 +882,7 @@ TEST(PDFDoc, tellsWhatCannotBeReadOrWritten)
 
 // A file in a read-only folder cannot be replaced, only overwritten, while the document still reads the old content
 // from it.
-TEST(PDFDoc, filesInAClosedFolderAreSavedAgainAndAgain)
+TEST(PDFDoc, fileInAReadOnlyFolderCanBeSavedRepeatedly)
 {
     const auto made = newDocument(1);
     made->page(1).obj().put("Extra", made->createStream(QByteArray(100'000, 'x') + "end"));
@@ -910,7 +910,7 @@ TEST(PDFDoc, filesInAClosedFolderAreSavedAgainAndAgain)
 }
 
 // The cross-reference table has a wrong offset for the last page. This is only noticed when that page is read.
-TEST(PDFDoc, damageThatIsFoundLateLosesNoEdits)
+TEST(PDFDoc, lateRepairDoesNotDiscardEdits)
 {
     const auto made = newDocument(3);
     addNote(*made, 1, "old");
@@ -936,7 +936,7 @@ TEST(PDFDoc, damageThatIsFoundLateLosesNoEdits)
     }
 }
 
-TEST(PDFDoc, findsThePagesThatTheListOfObjectsLeavesOut)
+TEST(PDFDoc, pagesMissingInTheCrossReferenceTableAreFound)
 {
     const QByteArray file = newDocument(3)->saveToBuffer();
     const QByteArray update = "xref\n0 0\ntrailer\n<</Size 9/Root 1 0 R/Prev %1>>\nstartxref\n%1\n%%EOF\n";
@@ -967,7 +967,7 @@ TEST(PDFDoc, aFileThatEndsInItsFirstLineIsRefused)
         EXPECT_THROW(PDFDoc::open(firstLine.first(size)), EngineError) << size;
 }
 
-TEST(PDFDoc, whatACutFileHasLostIsKnown)
+TEST(PDFDoc, missingPagesOfATruncatedFileAreDetected)
 {
     const auto made = newDocument(3);
     for (int number = 1; number <= 3; ++number)
@@ -988,7 +988,7 @@ TEST(PDFDoc, whatACutFileHasLostIsKnown)
     }
 }
 
-TEST(PDFDoc, aBranchIsNoPageAndAPageIsNoBranchWhateverItLists)
+TEST(PDFDoc, pagesAndPageTreeNodesAreDistinguishedByType)
 {
     for (const auto& [kind, pageCount] : {std::pair("Page", 1), {"Pages", 0}}) {
         const auto made = newDocument(1);
@@ -1002,7 +1002,7 @@ TEST(PDFDoc, aBranchIsNoPageAndAPageIsNoBranchWhateverItLists)
 }
 
 // Without subsections, each unused number would need an entry in the cross-reference table.
-TEST(PDFDoc, aFileWithFarNumbersStaysSmall)
+TEST(PDFDoc, unusedObjectNumbersDoNotEnlargeTheFile)
 {
     QByteArray file = "%PDF-1.7\n";
     QByteArray table = "xref\n0 1\n0000000000 65535 f \n";
@@ -1027,7 +1027,7 @@ TEST(PDFDoc, aFileWithFarNumbersStaysSmall)
 
 // Undoing an edit before the file is saved leaves a gap in the object numbers. This must not count as an unreadable
 // object.
-TEST(PDFDoc, knowsWhetherItLosesContent)
+TEST(PDFDoc, lossOfUnreadableObjectsIsDetected)
 {
     const auto document = PDFDoc::open(newDocument(1)->saveToBuffer());
     static_cast<void>(document->createObject(NewDict()));
@@ -1047,7 +1047,7 @@ TEST(PDFDoc, knowsWhetherItLosesContent)
 }
 
 // A stream whose /Length refers to the catalog, an unreadable object, and references to missing objects.
-TEST(PDFDoc, damageDoesNotGrowWhenADocumentIsSaved)
+TEST(PDFDoc, savingADamagedFileCreatesAValidOne)
 {
     const auto made = newDocument(1);
     Obj page = made->page(1).obj();
@@ -1071,7 +1071,7 @@ TEST(PDFDoc, damageDoesNotGrowWhenADocumentIsSaved)
     EXPECT_FALSE(again->page(1).obj().find("Lost").at(0));
 }
 
-TEST(PDFDoc, picturesWithTooFewParametersAreSaved)
+TEST(PDFDoc, streamsWithMissingDecodeParametersAreSaved)
 {
     const auto source = newDocument(1);
     Obj picture = source->createStream("x");
@@ -1093,7 +1093,7 @@ TEST(PDFDoc, picturesWithTooFewParametersAreSaved)
     EXPECT_EQ(PDFDoc::open(target->saveToBuffer())->pageCount(), 2);
 }
 
-TEST(PDFDoc, picturesInHexadecimalDigitsSurviveEverySave)
+TEST(PDFDoc, hexEncodedStreamsStayReadableAfterSaving)
 {
     const auto source = newDocument(1);
     // Two streams that refer to the same filter array.
@@ -1135,7 +1135,7 @@ TEST(PDFDoc, damagedEncryptedFilesOpenAgainAfterSaving)
 
 // The cross-reference table has a wrong offset for the last page. When this is noticed, the engine has read all other
 // objects.
-TEST(PDFDoc, aProtectedFileThatIsRepairedByItsFirstChangeStaysWhole)
+TEST(PDFDoc, repairingAnEncryptedFileKeepsItsTexts)
 {
     const auto made = newDocument(2);
     made->setInfo("Title", QStringLiteral("Contract"));
@@ -1153,7 +1153,7 @@ TEST(PDFDoc, aProtectedFileThatIsRepairedByItsFirstChangeStaysWhole)
 
 // A file that has lost a page must not be overwritten, whichever thread finds the damage. With so many object numbers,
 // other threads can read while the first change is prepared.
-TEST(PDFDoc, aLostPageIsNoticedWhoeverMeetsTheDamage)
+TEST(PDFDoc, lostPagesAreDetectedByWhicheverThreadRepairsTheFile)
 {
     const auto made = newDocument(2);
     made->page(1).obj().put("Contents", made->createStream("0 0 m"));
@@ -1187,7 +1187,7 @@ TEST(PDFDoc, aLostPageIsNoticedWhoeverMeetsTheDamage)
 }
 
 // Unencrypted parts of an encrypted file: the metadata stream, and a stream with an Identity filter.
-TEST(PDFDoc, whatAProtectedFileHasInClearStaysReadable)
+TEST(PDFDoc, unencryptedStreamsOfAnEncryptedFileStayReadable)
 {
     const auto document = PDFDoc::open(sample("clear-metadata.pdf"));
     document->reorderPages(1, {2, 1}); // makes the next save rewrite the whole file
@@ -1198,7 +1198,7 @@ TEST(PDFDoc, whatAProtectedFileHasInClearStaysReadable)
         EXPECT_TRUE(saved.contains(text)) << text;
 }
 
-TEST(PDFDoc, aProtectedAttachmentIsNoReasonToAskForAPassword)
+TEST(PDFDoc, encryptedAttachmentsRequireNoPassword)
 {
     const QByteArray file = sample("protected-attachment.pdf");
     const auto document = PDFDoc::open(file);
@@ -1211,7 +1211,7 @@ TEST(PDFDoc, aProtectedAttachmentIsNoReasonToAskForAPassword)
     EXPECT_EQ(qpdf::run(saved, attachment, false), qpdf::run(file, attachment, false));
 }
 
-TEST(PDFDoc, triedPasswordsHaveNoEffectOnWhatIsSaved)
+TEST(PDFDoc, wrongPasswordsDoNotAffectSaving)
 {
     const auto plain = newDocument(1);
     addNote(*plain, 1, "before");

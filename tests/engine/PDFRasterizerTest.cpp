@@ -76,7 +76,7 @@ QByteArray heavyContent(int lines)
 
 } // namespace
 
-TEST(PDFRasterizer, rowZeroIsThePagesLowerEdgeWhateverThePagesTurn)
+TEST(PDFRasterizer, pageRotationIsNotAppliedToTiles)
 {
     const auto document = PDFDoc::create();
     Page page = appendPage(*document, "1 0 0 rg 0 0 10 10 re f");
@@ -135,7 +135,7 @@ TEST(PDFRasterizer, cmykIsConvertedAsPrintedAndRgbIsUnchanged)
         EXPECT_EQ(picture.pixel(5 + 10 * i, 5), expected[i]) << i;
 }
 
-TEST(PDFRasterizer, aPixelThatTheRegionOnlyTouchesIsPainted)
+TEST(PDFRasterizer, partlyCoveredPixelsArePainted)
 {
     const auto document = PDFDoc::create();
     const Page page = appendPage(*document, "1 0 0 rg 0 0 100 50 re f");
@@ -144,7 +144,7 @@ TEST(PDFRasterizer, aPixelThatTheRegionOnlyTouchesIsPainted)
     EXPECT_EQ(picture.pixel(10, 5), red);
 }
 
-TEST(PDFRasterizer, annotationsAndFieldsAreSwitchedApart)
+TEST(PDFRasterizer, annotationsAndFieldsCanBeHiddenSeparately)
 {
     const auto document = PDFDoc::create();
     Page page = appendPage(*document);
@@ -170,7 +170,7 @@ TEST(PDFRasterizer, annotationsAndFieldsAreSwitchedApart)
     }
 }
 
-TEST(PDFRasterizer, annotationsAndFieldsLieOnEachOtherInThePagesOrder)
+TEST(PDFRasterizer, annotationsAndFieldsAreDrawnInTheOrderOfThePage)
 {
     const auto document = PDFDoc::create();
     const Page page = appendPage(*document);
@@ -195,7 +195,7 @@ TEST(PDFRasterizer, annotationsAndFieldsLieOnEachOtherInThePagesOrder)
     }
 }
 
-TEST(PDFRasterizer, notesStandUprightInTheirPlaceOnTurnedPages)
+TEST(PDFRasterizer, notesAreUprightOnRotatedPages)
 {
     const auto document = PDFDoc::create();
     Page page = appendPage(*document);
@@ -232,7 +232,7 @@ TEST(PDFRasterizer, notesStandUprightInTheirPlaceOnTurnedPages)
     EXPECT_EQ(draw(page, {0, 0, 100, 50}).bytes, before.bytes);
 }
 
-TEST(PDFRasterizer, linksHaveTheFrameThatTheyAskFor)
+TEST(PDFRasterizer, linksAreDrawnWithTheirBorder)
 {
     struct Case {
         const char* name;
@@ -305,7 +305,7 @@ TEST(PDFRasterizer, aClipWithoutAPathHidesNothing)
         EXPECT_EQ(picture.pixel(x, 5), color) << x;
 }
 
-TEST(PDFRasterizer, whatChangedShowsInTheNextPicture)
+TEST(PDFRasterizer, changesAreVisibleInTheNextImage)
 {
     const auto document = PDFDoc::create();
     Page page = appendPage(*document, "1 0 0 rg 0 0 10 10 re f");
@@ -324,7 +324,7 @@ TEST(PDFRasterizer, whatChangedShowsInTheNextPicture)
     EXPECT_EQ(draw(page, all).pixel(5, 5), red);
 }
 
-TEST(PDFRasterizer, annotationsWithoutAnAppearanceAreDrawnAndTheDocumentStaysAsItIs)
+TEST(PDFRasterizer, drawingAMissingAppearanceDoesNotChangeTheDocument)
 {
     const auto document = PDFDoc::create();
     Page page = appendPage(*document);
@@ -340,7 +340,7 @@ TEST(PDFRasterizer, annotationsWithoutAnAppearanceAreDrawnAndTheDocumentStaysAsI
 }
 
 // Some programs write annotations as direct objects, without an appearance stream.
-TEST(PDFRasterizer, annotationsThatStandInThePagesListItselfAreDrawnAndStayAsTheyAre)
+TEST(PDFRasterizer, annotationsThatAreDirectObjectsAreDrawn)
 {
     const auto document = PDFDoc::create();
     Page page = appendPage(*document);
@@ -362,7 +362,7 @@ TEST(PDFRasterizer, annotationsThatStandInThePagesListItselfAreDrawnAndStayAsThe
 
 // MuPDF notices the damage while it reads the page, and repairs the file. After that, another object has the number of
 // the check box.
-TEST(PDFRasterizer, aPageShowsThoughItsRepairTakesABoxAway)
+TEST(PDFRasterizer, pageIsDrawnAlthoughItsRepairRemovesAField)
 {
     QByteArray file = "%PDF-1.7\n";
     QByteArray table = "xref\n0 7\n0000000000 65535 f \n";
@@ -383,7 +383,7 @@ TEST(PDFRasterizer, aPageShowsThoughItsRepairTakesABoxAway)
 }
 
 // Users who print a form to sign it by hand need the line of the signature field, not the flag that MuPDF draws.
-TEST(PDFRasterizer, aFieldForASignatureKeepsItsOwnDrawing)
+TEST(PDFRasterizer, signatureFieldIsDrawnWithItsOwnAppearance)
 {
     for (const bool isNumbered : {true, false}) {
         const auto document = PDFDoc::create();
@@ -407,7 +407,7 @@ TEST(PDFRasterizer, aFieldForASignatureKeepsItsOwnDrawing)
 }
 
 // Many forms contain an appearance only for the checked state.
-TEST(PDFRasterizer, aBoxWithoutATickHasItsBackgroundAlsoBesideALink)
+TEST(PDFRasterizer, uncheckedBoxIsDrawnWithItsBackground)
 {
     const auto document = PDFDoc::create();
     Page page = appendPage(*document);
@@ -422,7 +422,7 @@ TEST(PDFRasterizer, aBoxWithoutATickHasItsBackgroundAlsoBesideALink)
     EXPECT_EQ(draw(page, {0, 0, 100, 50}).pixel(25, 25), blue);
 }
 
-TEST(PDFRasterizer, theFlagOnAFieldForASignatureGoesWhenSomebodySigns)
+TEST(PDFRasterizer, signaturePlaceholderIsHiddenByASignature)
 {
     const auto document = PDFDoc::create();
     Page page = appendPage(*document);
@@ -453,7 +453,7 @@ TEST(PDFRasterizer, theFlagOnAFieldForASignatureGoesWhenSomebodySigns)
     EXPECT_TRUE(isBlank());
 }
 
-TEST(PDFRasterizer, theFlagOnAFieldForASignatureStandsWhereItsLineBegins)
+TEST(PDFRasterizer, signaturePlaceholderIsAtTheStartOfTheLine)
 {
     const struct {
         int turn;
@@ -481,7 +481,7 @@ TEST(PDFRasterizer, theFlagOnAFieldForASignatureStandsWhereItsLineBegins)
 
 // Users who fill in a form by hand flatten their ink before they send it. The fields remain, and are drawn above the
 // page content.
-TEST(PDFRasterizer, whatWasWrittenOnAFieldStaysInSightWhenItIsFlattened)
+TEST(PDFRasterizer, flattenedInkIsNotHiddenByTheFieldBelowIt)
 {
     for (const char* const kind : {"Tx", "Ch", "Sig"}) {
         const auto document = PDFDoc::create();
@@ -512,7 +512,7 @@ TEST(PDFRasterizer, whatWasWrittenOnAFieldStaysInSightWhenItIsFlattened)
 }
 
 // Scripts of other programs format a value of 1234.5 as "1,234.50".
-TEST(PDFRasterizer, aFieldShowsItsTextAsBeforeWhenWhatWasWrittenOnItIsFlattened)
+TEST(PDFRasterizer, flatteningInkKeepsTheFormattedTextOfAField)
 {
     const auto document = PDFDoc::create();
     Page page = appendPage(*document);
@@ -532,7 +532,7 @@ TEST(PDFRasterizer, aFieldShowsItsTextAsBeforeWhenWhatWasWrittenOnItIsFlattened)
 }
 
 // The size of the waves below a text depends on its height, which may be 0.
-TEST(PDFRasterizer, anUnderlinedTextWithoutHeightEnds)
+TEST(PDFRasterizer, squigglyUnderlineWithoutHeightDoesNotHang)
 {
     const auto document = PDFDoc::create();
     Page page = appendPage(*document);
@@ -550,7 +550,7 @@ TEST(PDFRasterizer, anUnderlinedTextWithoutHeightEnds)
 }
 
 // MuPDF draws each comb cell, even if it has no width.
-TEST(PDFRasterizer, aFieldWithTwoBillionCellsEnds)
+TEST(PDFRasterizer, fieldWithTwoBillionCellsDoesNotHang)
 {
     const auto document = PDFDoc::create();
     Page page = appendPage(*document);
@@ -569,7 +569,7 @@ TEST(PDFRasterizer, aFieldWithTwoBillionCellsEnds)
 }
 
 // A damaged image may request any amount of memory.
-TEST(PDFRasterizer, moreMemoryThanThereIsIsRefused)
+TEST(PDFRasterizer, excessiveMemoryAllocationFails)
 {
     const auto allocate = [](fz_context* context) { fz_free(context, fz_malloc(context, std::size_t(3) << 30)); };
     EXPECT_THROW(inner::call(allocate), EngineError);
@@ -606,7 +606,7 @@ TEST(PDFRasterizer, documentsWithTheSameGradientDoNotDisturbEachOther)
     }
 }
 
-TEST(PDFRasterizer, aKnownPageIsDrawnWhileTheDocumentIsBusy)
+TEST(PDFRasterizer, cachedPageIsDrawnWhileTheDocumentIsLocked)
 {
     const auto document = PDFDoc::create();
     Page page = appendPage(*document, "1 0 0 rg 0 0 10 10 re f");
@@ -615,7 +615,7 @@ TEST(PDFRasterizer, aKnownPageIsDrawnWhileTheDocumentIsBusy)
     std::thread([&] { EXPECT_EQ(draw(page, {0, 0, 10, 10}).pixel(0, 0), red); }).join();
 }
 
-TEST(PDFRasterizer, manyThreadsDrawTheCellsOfOnePageAsOnePicture)
+TEST(PDFRasterizer, tilesDrawnByManyThreadsMatchTheWholePage)
 {
     const auto document = PDFDoc::create();
     const QByteArray elsewhere =
@@ -674,7 +674,7 @@ TEST(PDFRasterizer, aCancelledPageReturnsAtOnceAndTheNextOneIsDrawn)
 
 // A glyph is drawn in a second font, whose glyphs are filled with a pattern that contains the first glyph again. MuPDF
 // stops such a recursion only when the stack is full, and then continues with the next of countless branches.
-TEST(PDFRasterizer, contentThatContainsItselfEnds)
+TEST(PDFRasterizer, recursiveContentDoesNotHang)
 {
     const auto document = PDFDoc::create();
     Obj helvetica = document->createObject(NewDict());

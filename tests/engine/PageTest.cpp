@@ -72,7 +72,7 @@ std::vector<QString> fieldNames(const PDFDoc& document)
 
 } // namespace
 
-TEST(Page, keysLeadThroughItsFieldsAsItAsks)
+TEST(Page, tabOrderOfFieldsFollowsThePageSettings)
 {
     const auto document = newDocument(1);
     Page page = document->page(1);
@@ -125,7 +125,7 @@ TEST(Page, keysLeadThroughItsFieldsAsItAsks)
 }
 
 // Some programs use the same /Annots array for several pages.
-TEST(Page, keepsItsAnnotationsToItself)
+TEST(Page, pagesThatShareAnAnnotationListAreEditedSeparately)
 {
     const auto made = newDocument(2);
     const Obj list = made->createObject(NewArray());
@@ -142,7 +142,7 @@ TEST(Page, keepsItsAnnotationsToItself)
 }
 
 // Pages in a nested page tree inherit some entries from its nodes.
-TEST(Page, keepsWhatItInheritsWhereverItMoves)
+TEST(Page, movedPagesKeepInheritedAttributes)
 {
     const auto made = PDFDoc::create();
     Obj root = made->catalog().find("Pages");
@@ -202,7 +202,7 @@ TEST(Page, bookmarksAndLinksFollowReorderedPages)
     EXPECT_EQ(targetWidth(again->page(4).annot(0).action()), 3);
 }
 
-TEST(Page, refusesPlacesThatDoNotExist)
+TEST(Page, invalidPageNumbersAreRejected)
 {
     const auto document = newDocument(3);
     const auto other = newDocument(1);
@@ -266,7 +266,7 @@ TEST(Page, copyKeepsRadioButtonsOfOneNameTogether)
     EXPECT_EQ(fieldNames(*target), (std::vector<QString>{"size", "size", "size_2", "size_2"}));
 }
 
-TEST(Page, copiesWhatHangsBelowAWidgetAndWhatLeadsNowhere)
+TEST(Page, pageWithNestedWidgetsAndMissingObjectsIsCopied)
 {
     const auto document = newDocument(1);
     const Page page = document->page(1);
@@ -285,7 +285,7 @@ TEST(Page, copiesWhatHangsBelowAWidgetAndWhatLeadsNowhere)
 }
 
 // The copied page contains a font dictionary with a syntax error.
-TEST(Page, copyKeepsWhatOnlyOtherReadersUnderstand)
+TEST(Page, copyKeepsReferencesToUnreadableObjects)
 {
     const auto document = newDocument(1);
     Obj font = document->createObject(NewDict());
@@ -311,7 +311,7 @@ TEST(Page, copyKeepsWhatOnlyOtherReadersUnderstand)
     EXPECT_EQ(resourcesOf(copy), resourcesOf(odd->page(1)));
 }
 
-TEST(Page, importBringsWhatLeadsToThePagesAndNothingElse)
+TEST(Page, importCopiesOnlyWhatBelongsToThePages)
 {
     const auto source = newDocument(5);
     linkTo(source->page(2), source->page(4));
@@ -356,7 +356,7 @@ TEST(Page, importBringsWhatLeadsToThePagesAndNothingElse)
 }
 
 // Many programs write one resource dictionary for all pages.
-TEST(Page, picturesGoWithTheirPagesAndStayBehindWithThem)
+TEST(Page, sharedResourcesKeepOnlyImagesOfRemainingPages)
 {
     const auto document = newDocument(3);
     Obj resources = document->createObject(NewDict());
@@ -393,7 +393,7 @@ TEST(Page, picturesGoWithTheirPagesAndStayBehindWithThem)
 }
 
 // Programs that add page numbers wrap the page content into a form XObject.
-TEST(Page, picturesAlsoGoFromTheListsOfWrappedPages)
+TEST(Page, sharedResourcesOfFormXObjectsKeepOnlyVisibleImages)
 {
     const auto document = newDocument(2);
     std::vector<Obj> pictures;
@@ -443,7 +443,7 @@ TEST(Page, importKeepsCollapsedBookmarksAndWebLinks)
 }
 
 // Each pair of siblings has the same two children, so the number of paths grows exponentially.
-TEST(Page, importTakesEachBookmarkOnce)
+TEST(Page, importVisitsEachBookmarkOnce)
 {
     const auto source = newDocument(1);
     Bookmark above;
@@ -459,7 +459,7 @@ TEST(Page, importTakesEachBookmarkOnce)
     EXPECT_TRUE(target->bookmarks().empty()); // none of the bookmarks leads to a page
 }
 
-TEST(Page, importHoldsEachCopyOfADocumentTogether)
+TEST(Page, linksAndFieldsStayWithinEachImportedCopy)
 {
     const auto source = newDocument(2);
     linkTo(source->page(1), source->page(2));
@@ -484,7 +484,7 @@ TEST(Page, importHoldsEachCopyOfADocumentTogether)
 }
 
 // Office programs name the fonts of each document F1, F2 and so on.
-TEST(Page, aFormThatCameSecondKeepsItsFont)
+TEST(Page, importKeepsFormFontsWithTheSameName)
 {
     const auto target = newDocument(0);
     for (const char* face : {"AAAAAA+Signs", "AAAAAA+Letters"}) {
@@ -504,7 +504,7 @@ TEST(Page, aFormThatCameSecondKeepsItsFont)
 }
 
 // The action of a button may refer to fields on pages that are not imported.
-TEST(Page, importKeepsOutTheAnswersThatAButtonNames)
+TEST(Page, importOmitsFieldsThatOnlyAButtonRefersTo)
 {
     const auto source = newDocument(2);
     Obj group = source->createObject(NewDict());
@@ -530,7 +530,7 @@ TEST(Page, importKeepsOutTheAnswersThatAButtonNames)
 }
 
 // Only malicious files contain fields that are nested so deeply.
-TEST(Page, fieldsFarBelowEachOtherEnd)
+TEST(Page, extremelyNestedFieldsAreIgnored)
 {
     const auto document = newDocument(1);
     const Annot widget = addTextField(document->page(1), "name");
@@ -548,7 +548,7 @@ TEST(Page, fieldsFarBelowEachOtherEnd)
     EXPECT_EQ(document->page(1).annotCount(), 0);
 }
 
-TEST(Page, uprightMatrixPutsTheVisibleCornerAtTheOrigin)
+TEST(Page, defaultMatrixMapsTheCropBoxToTheOrigin)
 {
     struct {
         PageRotation rotation;
@@ -571,7 +571,7 @@ TEST(Page, uprightMatrixPutsTheVisibleCornerAtTheOrigin)
     }
 }
 
-TEST(Page, theOnlyPageMayStandInPlaceOfTheTree)
+TEST(Page, pageInPlaceOfThePageTreeIsRead)
 {
     const auto made = newDocument(1);
     made->catalog().put("Pages", made->page(1).obj());
@@ -583,7 +583,7 @@ TEST(Page, theOnlyPageMayStandInPlaceOfTheTree)
 
 // A page that is its own ancestor, a node without pages, entries that are not pages, and page labels that are their own
 // children.
-TEST(Page, damagedTreesEnd)
+TEST(Page, cyclicPageTreesAreRead)
 {
     const auto made = newDocument(3);
     Obj root = made->catalog().find("Pages");

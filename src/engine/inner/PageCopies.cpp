@@ -159,7 +159,7 @@ private:
     {
         Bookmark& last = _lastBookmarks[parent.isValid() ? parent.number() : 0];
         if (last.isValid())
-            _target.attachBookmarkBehind(last, copy);
+            _target.attachBookmarkAfter(last, copy);
         else
             _target.attachBookmark(copy, parent, -1);
         last = copy;
