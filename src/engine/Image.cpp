@@ -334,9 +334,11 @@ Dimensions Image::sizeOnPaper() const
     // Many photos of 12 megapixels specify 72 dpi, or no resolution, and would become pages of more than a metre. So
     // the longer side is limited to that of A3. But the shorter side is not reduced below that of A4, because long
     // screenshots would become narrow strips.
-    const double scale = std::max(PaperSize(PageType::A3).dimensions().height() / std::max(size.width(), size.height()),
+    const double longerSide = std::max(size.width(), size.height());
+    const double scale = std::max(PaperSize(PageType::A3).dimensions().height() / longerSide,
         PaperSize(PageType::A4).dimensions().width() / std::min(size.width(), size.height()));
-    return size * std::min(1.0, scale);
+    constexpr double maxPageSide = 14'400; // ISO 32000-1, Annex C
+    return size * std::min({1.0, scale, maxPageSide / longerSide});
 }
 
 QByteArray Image::toPng() const
