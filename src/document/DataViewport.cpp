@@ -62,8 +62,8 @@ std::shared_ptr<IPdfViewport> DataViewport::findRegion(
             continue;
         if (!isDefaultViewport(*viewport))
             return viewport;
-        defaultScale =
-            viewport; // only a fallback, because earlier versions appended it after the viewports of other software
+        // Only a fallback, because earlier versions appended it after the viewports of other software.
+        defaultScale = viewport;
     }
     return defaultScale;
 }

@@ -35,6 +35,6 @@ struct ElementMoveRequest {
     Point2D offset; // applied after the rotation that preserves its displayed orientation
     int targetIndex; // z-order on the target page; negative for the top
     // Scale to restore when the move is undone. If it is null, a measured shape that moves to another page adopts the
-    // scale of that page, if one was chosen there.
+    // scale at its new position, if the user has chosen one there.
     std::shared_ptr<const IPdfMeasure> measure = nullptr;
 };

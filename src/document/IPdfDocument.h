@@ -67,7 +67,7 @@ public:
     virtual bool invalidatesSignature(bool reduceFileSize) const = 0; // whether `writeTo` invalidates a signature
     // Whether `writeTo` leaves removed content in the file to preserve a valid signature.
     virtual bool keepsRemovedContent() const = 0;
-    virtual Task<> saveAs(std::shared_ptr<IFile> target) = 0;
+    virtual Task<> saveAs(std::shared_ptr<IFile> target) = 0; // `target` becomes the document's file
     virtual void setFileLocation(std::shared_ptr<IFile> moved) = 0; // sets the new location after the file was moved
     virtual Task<> copyTo(std::shared_ptr<IFile> target) = 0; // copies the file as last saved
 
@@ -112,17 +112,18 @@ public:
     virtual std::vector<std::shared_ptr<const IPdfImage>> getImages(
         const std::shared_ptr<const IPdfAppearance>& appearance) = 0;
 
-    virtual Elements addElements(const Elements& records) = 0; // attached regions, ordered by index
-    // Adds a region with a scale after the existing ones, unless one of them covers it already. Existing measurements
-    // keep their scale, unlike with `addElements`.
+    // Adds records, and attaches detached elements again. Returns the elements in the document, ordered by index.
+    virtual Elements addElements(const Elements& records) = 0;
+    // Adds a viewport before the existing ones, which take precedence over it, unless one of them covers it already.
+    // Existing measurements keep their scale, unlike with `addElements`.
     virtual void appendViewport(const std::shared_ptr<IPdfViewport>& record) = 0;
     // Detached elements keep their index, and are attached there again.
     virtual void attachElements(const Elements& elements) = 0;
     virtual void detachElements(const Elements& elements) = 0;
     // Detached elements stay detached, and get their new position when they are attached.
     virtual void moveElements(const std::vector<ElementMoveRequest>& items) = 0;
-    // Measurements that move to a region with another scale are updated. Returns their previous scales, and null for
-    // the other elements, so that undo can restore them.
+    // Measurements that move to a region with another scale adopt that scale. Returns their previous scales, and null
+    // for the other elements. To undo this, pass the inverse matrix and these scales.
     virtual Measures transformElements(
         const Elements& elements, const Matrix2D& matrix, const Measures& former = {}) = 0;
     virtual void updateElements(const std::vector<std::shared_ptr<DataPageElementBase>>& records) = 0;

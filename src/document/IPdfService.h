@@ -26,7 +26,7 @@ public:
     virtual Task<> createThumbnails(std::shared_ptr<IFile> source, quint32 pageNumber,
         std::vector<Dimensions> dimensions, std::function<Task<std::shared_ptr<IFile>>(Dimensions)> streamDelegate) = 0;
 
-    // Shows the image on each page.
+    // Creates a document that shows the image on each page.
     virtual Task<> createPdfFromImage(std::shared_ptr<IFile> source, QString title, QString author, quint32 pageCount,
         std::shared_ptr<IFile> target) = 0;
     virtual Task<> createPdf(std::shared_ptr<IFile> target, QString title, QString author, quint32 pageCount,

@@ -4,12 +4,12 @@
 
 #include <set>
 
-// Restricts the history to an author, to pages and to a time range. Empty values do not restrict it. Annotations
+// Restricts the history to an author, to pages and to a range of days. Empty values do not restrict it. Annotations
 // without an author match any author.
 struct MarkupHistoryFilters {
     QString author;
     std::set<quint32> pages;
-    std::optional<QDateTime> startDate; // ignored without an end date
+    std::optional<QDateTime> startDate; // both dates are ignored if one of them is missing
     std::optional<QDateTime> endDate;
 };
 
