@@ -22,7 +22,7 @@ public:
     void documentLayout() { _isLayoutChanged = true; }
     using BookmarkEvent = decltype(IPdfDocForView::bookmarkAdded);
     void bookmark(const BookmarkEvent& event, std::shared_ptr<IPdfBookmark> bookmark);
-    void document() { _isDocumentChanged = true; } // anything but an element or bookmark
+    void document() { _isDocumentChanged = true; } // raises `docModified`, even without other changes
 
     // Raises the events of the pages first, in the order in which the pages were added, and then those of the document.
     void raise(const PdfRuduDocument& document) const;

@@ -9,8 +9,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr int longDocumentPageCount = 200; // number of pages that are read in about a millisecond
-constexpr int initialPageCount = 10; // read immediately in a long document
+constexpr int longDocumentPageCount = 200; // documents with more pages are long. Reading 200 takes a millisecond
+constexpr int initialPageCount = 10; // number of pages of a long document that are read immediately
 
 } // namespace
 

@@ -9,8 +9,8 @@ public:
     using PagePtr = std::shared_ptr<PdfRuduPage>;
     using Pages = std::vector<PagePtr>;
 
-    // Of a long document, only reads the first pages, so that it is displayed sooner. `readAhead` reads the other pages
-    // on the thread pool, and raises events for those that differ from the first page.
+    // Reads all pages, or only the first ones of a long document, so that it is displayed sooner. `readAhead` reads the
+    // other pages on the thread pool, and raises events for those that differ from the first page.
     PageCache(std::weak_ptr<PdfRuduDocument> document, const rudu::PDFDoc& engine);
     ~PageCache();
     static void readAhead(const std::shared_ptr<PageCache>& cache);

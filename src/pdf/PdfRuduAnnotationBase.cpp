@@ -134,7 +134,7 @@ void PdfRuduAnnotationBase::readInto(AnnotationValues& values) const
     values.contents = _ruduAnnotation.contents();
     values.isHidden = _ruduAnnotation.isHidden();
     values.number = ruduObject().number();
-    if (ruduObject().find("RT").asName() != "Group") // part of a group, not a reply
+    if (ruduObject().find("RT").asName() != "Group") // otherwise it belongs to a group, and is not a reply
         values.repliedToNumber = ruduObject().find("IRT").number();
     values.popupNumber = ruduObject().find("Popup").number();
     values.parentNumber = ruduObject().find("Parent").number();
@@ -157,8 +157,8 @@ bool PdfRuduAnnotationBase::isReplyTo(const IPdfAnnotation& annotation) const
 std::vector<PdfRuduAnnotationBase::Ptr> PdfRuduAnnotationBase::withPopupsAndReplies(
     const Ptr& annotation, const std::vector<Ptr>& all)
 {
-    // By the number of the annotation to which they belong. Comparing all pairs would be too slow for a page with
-    // thousands of replies.
+    // Popups and replies, by the object number of their annotation. Comparing all pairs would be too slow for a page
+    // with thousands of replies.
     std::multimap<int, Ptr> dependents;
     std::unordered_map<int, Ptr> popups;
     for (const Ptr& other : all) {

@@ -43,7 +43,7 @@ public:
     // Creates an object of the matching class, and reads its values. An annotation with too many values is displayed,
     // but cannot be edited.
     static Ptr createFrom(const rudu::Annot& annotation, const std::shared_ptr<PdfRuduPage>& page, int index);
-    static constexpr qint64 maxValuesPerPage = 10'000'000; // per page; limits the work for malformed files
+    static constexpr qint64 maxValuesPerPage = 10'000'000; // limits the work for malformed files
     // Returns the type that an annotation has in the file if it is created from this record.
     static rudu::AnnotType ruduTypeOf(const IPdfAnnotation& record);
 

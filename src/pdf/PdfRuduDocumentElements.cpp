@@ -102,9 +102,9 @@ void addDependentRegions(const ElementPtr& element, ElementChangeArgs& args)
                 args.addRegion(dependent->bounds());
 }
 
-// For the popups and replies of an annotation that moves to another page. They are added at the end of that page,
-// because their previous index would change the order of other annotations. When the move is undone (`isUndo`), they
-// return to their previous index.
+// Sets the indexes of the popups and replies of an annotation that moves to another page. They are added at the end of
+// that page, because their previous index would change the order of other annotations. When the move is undone
+// (`isUndo`), they return to their previous index.
 void setDependentIndexes(const ElementPtr& element, bool isUndo)
 {
     const auto annotation = asAnnotation(element);
@@ -129,7 +129,7 @@ rudu::Obj importAppearance(rudu::PDFDoc& engine, const std::shared_ptr<IPdfEleme
     return own && own->isEmpty() ? rudu::Obj() : RuduExtensions::createAppearance(engine, appearance);
 }
 
-// The calibrated scale at this position, if any.
+// Returns the scale at this position, or null if the user has not chosen one there.
 std::shared_ptr<const IPdfMeasure> chosenScale(PdfRuduPage& page, const Rectangle2D& place)
 {
     const auto viewports = page.viewports();
@@ -139,7 +139,7 @@ std::shared_ptr<const IPdfMeasure> chosenScale(PdfRuduPage& page, const Rectangl
     return isChosen ? scale : nullptr;
 }
 
-// Measurements from another page get the scale at their new position.
+// Updates a measurement from another page to the scale at its new position.
 void applyScaleOfPage(const std::shared_ptr<IPdfElement>& element, PdfRuduPage& page)
 {
     const auto shape = std::dynamic_pointer_cast<PdfRuduShapeBase>(element);
@@ -149,8 +149,8 @@ void applyScaleOfPage(const std::shared_ptr<IPdfElement>& element, PdfRuduPage& 
         shape->modifyMeasurement(*scale);
 }
 
-// Updates a measurement whose larger part was moved to another region of its page. Returns its previous scale if that
-// has changed.
+// Transforms a measurement. If its center moves to a region with another scale, updates it to that scale, and returns
+// its previous one. Otherwise returns null.
 std::shared_ptr<const IPdfMeasure> transformMeasured(PdfRuduShapeBase& shape, const Matrix2D& matrix)
 {
     const auto scaleAround = [&] {
@@ -294,7 +294,7 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
             ElementPtr element;
             const ElementMoveRequest* item;
             PagePtr source;
-            bool isCut;
+            bool isCut; // detached before, and stays so
         };
         std::vector<Move> moves;
         std::vector<ElementPtr> movedElements;
@@ -341,7 +341,7 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
             element->setIndex(item->targetIndex);
             attach(target, element, changes);
         }
-        // If one of them cannot be drawn, all of them are still on a page.
+        // This is a loop of its own, so that all elements are on a page again even if drawing one of them fails.
         for (const auto& [element, item, source, isCut] : moves) {
             const PagePtr target = element->ruduPage();
             const Matrix2D rotation = rotationBetween(*source, *target);
@@ -375,7 +375,7 @@ PdfRuduDocument::Measures PdfRuduDocument::transformElements(
                     replaced[i] = transformMeasured(*shape, matrix);
                     return;
                 }
-                // Before attaching it, so that its original appearance is found.
+                // This precedes the transformation, so that the shape gets its original appearance back.
                 if (shape && !former.empty() && former[i])
                     shape->modifyMeasurement(*former[i]);
                 live[i]->transform(matrix);

@@ -20,7 +20,7 @@ std::vector<std::shared_ptr<IPdfAnnotation>> PdfRuduDocument::clearAnnotations(c
 void PdfRuduDocument::flattenAnnotations(const std::set<quint32>& pages, bool includeForms)
 {
     edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
-        std::vector<std::shared_ptr<PdfRuduPage>> live; // all pages, so that an invalid number changes nothing
+        std::vector<std::shared_ptr<PdfRuduPage>> live; // looked up first, so that an invalid number changes nothing
         for (const quint32 pageNumber : pages)
             live.push_back(livePage(pageNumber));
         for (const auto& page : live)

@@ -77,7 +77,7 @@ public:
     AnnotationPtr liveAnnotation(const IPdfAnnotation& annotation);
     // Without `appearance`, the appearance is generated from the values of the record.
     AnnotationPtr createAnnotation(const std::shared_ptr<IPdfAnnotation>& record, const rudu::Obj& appearance);
-    void adopt(const AnnotationPtr& annotation); // it belongs to this page now, even if it is detached
+    void adopt(const AnnotationPtr& annotation); // sets the page of an annotation, which may stay detached
     void attach(const AnnotationPtr& annotation); // at its index, or at the end if that is negative
     void detach(const AnnotationPtr& annotation);
     // Call this after the annotations of the page were changed in another way, for example by an import. Annotations
@@ -88,8 +88,9 @@ public:
 
     Viewports viewports();
     ViewportPtr viewport(int index); // throws when there is none
-    // Replaces all viewports of the page, and applies the scale to the measured shapes inside the new one.
+    // Adds a viewport, and applies its scale to the measured shapes in it, except for those in a smaller viewport.
     ViewportPtr createViewport(const std::shared_ptr<IPdfViewport>& record, DocumentChanges& changes);
+    // Adds a viewport after those that contain it. Measured shapes keep their scale.
     ViewportPtr appendViewport(const std::shared_ptr<IPdfViewport>& record);
     void attach(const ViewportPtr& viewport, DocumentChanges& changes);
     void detach(const ViewportPtr& viewport);

@@ -269,7 +269,7 @@ rudu::Obj PdfRuduPage::viewportArray()
 PdfRuduPage::ViewportPtr PdfRuduPage::appendViewport(const std::shared_ptr<IPdfViewport>& record)
 {
     Viewports list = viewports();
-    // Adds a region after those that contain it, because the last region around a point determines the scale.
+    // The last viewport around a point determines the scale there.
     const auto isAround = [&](const auto& known) { return known->bounds().contains(record->bounds()); };
     const auto place = std::ranges::find_if(list.rbegin(), list.rend(), isAround).base();
     const int index = int(place - list.begin());
@@ -302,7 +302,7 @@ void PdfRuduPage::detach(const ViewportPtr& viewport)
     setViewports(std::move(list));
 }
 
-// Updates the measurements in a region, except for those in a smaller region with a scale of its own.
+// Updates the measurements in a viewport, except for those in a smaller viewport with a scale of its own.
 void PdfRuduPage::apply(const PdfRuduViewport& viewport, DocumentChanges& changes)
 {
     const auto measure = viewport.measurement();
