@@ -29,7 +29,7 @@ TEST_F(Appearance, strokesLieInsideTheBounds)
     EXPECT_FALSE(figure.isFilled);
 }
 
-TEST_F(Appearance, measuredShapesSayTheirSize)
+TEST_F(Appearance, measuredShapesHaveALabel)
 {
     const auto page = std::make_shared<FakePage>();
     const auto line = DataLine::createNew(
@@ -41,7 +41,7 @@ TEST_F(Appearance, measuredShapesSayTheirSize)
     EXPECT_EQ(rectangle->contents(), u"2.00sq ft");
 }
 
-TEST_F(Appearance, areaLabelsFitInsideAndStandUprightOnTurnedPages)
+TEST_F(Appearance, areaLabelsFitInsideAndAreUprightOnRotatedPages)
 {
     const auto label = [this](PageRotation rotation, const Rectangle2D& bounds) {
         const auto page = std::make_shared<FakePage>(rotation);
@@ -72,7 +72,7 @@ TEST_F(Appearance, areaLabelsFitInsideAndStandUprightOnTurnedPages)
 
 // The first character is in the corner that is the upper left one of the rotated page. The text fills the box from
 // there.
-TEST_F(Appearance, freeTextReadsUprightOnTurnedPages)
+TEST_F(Appearance, freeTextIsUprightOnRotatedPages)
 {
     const Rectangle2D bounds(100, 200, 160, 220);
     const std::pair<PageRotation, Rectangle2D> cases[] = {
@@ -92,7 +92,7 @@ TEST_F(Appearance, freeTextReadsUprightOnTurnedPages)
 }
 
 // Equal glyphs must have equal paths, so that text compresses well. Otherwise, a page of typed text takes 1.5 MB.
-TEST_F(Appearance, lettersThatLookAlikeAreDrawnAlike)
+TEST_F(Appearance, equalGlyphsHaveEqualPaths)
 {
     const auto letters = DataAppearance::createText("x x", 10, ColorPalette::black, {0, 0, 50, 10}, {})->paths();
     ASSERT_EQ(letters.size(), 2);
@@ -100,7 +100,7 @@ TEST_F(Appearance, lettersThatLookAlikeAreDrawnAlike)
     EXPECT_NE(letters[0].transform, letters[1].transform);
 }
 
-TEST_F(Appearance, turnedShapesAreDrawnUprightAndTurnedByTheMatrix)
+TEST_F(Appearance, rotationOfAShapeIsStoredInTheMatrix)
 {
     DataRectangle record;
     record.setStrokeThickness(2);
@@ -111,7 +111,7 @@ TEST_F(Appearance, turnedShapesAreDrawnUprightAndTurnedByTheMatrix)
     EXPECT_NEAR(appearance->matrix().rotation().degrees(), 30, 1e-9);
 }
 
-TEST_F(Appearance, highlightsLetTheTextShineThrough)
+TEST_F(Appearance, highlightsAreMultipliedWithTheText)
 {
     DataTextHighlight mark;
     mark.setColor(ColorPalette::yellow);

@@ -30,7 +30,7 @@ TEST(PageStructureArgs, everyPatternDrawsOnANewPage)
     EXPECT_THROW(createGraphic(static_cast<PageOverlayMode>(11), size), ArgumentOutOfRangeError);
 }
 
-TEST(ElementChange, coversTheOldPlaceAndTheNewOne)
+TEST(ElementChange, coversThePreviousAndTheNewBounds)
 {
     auto element = std::make_shared<DataRectangle>();
     element->setBounds({10, 10, 20, 20});
@@ -41,7 +41,7 @@ TEST(ElementChange, coversTheOldPlaceAndTheNewOne)
     EXPECT_EQ(args.region(), Rectangle2D(10, 10, 60, 60));
 }
 
-TEST(EditArgs, nameAnAnnotationByItsPlaceAndChangeNothingYet)
+TEST(EditArgs, identifyTheAnnotationAndHaveNoChanges)
 {
     DataPath path;
     path.setPage(std::make_shared<FakePage>());
@@ -54,7 +54,7 @@ TEST(EditArgs, nameAnAnnotationByItsPlaceAndChangeNothingYet)
     EXPECT_TRUE(args->hasChanges());
 }
 
-TEST(DocLayoutMode, keepsWhatAConversionDoesNotName)
+TEST(DocLayoutMode, conversionsKeepTheOtherProperties)
 {
     using enum DocLayoutMode;
     EXPECT_EQ(asCoverPage(DoubleContinuous), CoverContinuous);

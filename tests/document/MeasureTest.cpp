@@ -18,7 +18,7 @@ std::shared_ptr<DataNumberFormat> format(double multiplier, const QString& units
 
 } // namespace
 
-TEST(Measure, writesLengthsAndAreasInTheUnitsOfTheWorld)
+TEST(Measure, formatsLengthsAndAreasInRealWorldUnits)
 {
     const auto measure = DataMeasure::createNew(1, LengthUnit::Inches, 2, LengthUnit::Feet, 2);
     EXPECT_EQ(measure->ratioLabel(), u"1in = 2ft");
@@ -28,14 +28,14 @@ TEST(Measure, writesLengthsAndAreasInTheUnitsOfTheWorld)
 }
 
 // With a /UserUnit of 3, a line of 24 units is one inch long.
-TEST(Measure, knowsVeryLargePaper)
+TEST(Measure, takesTheUserUnitIntoAccount)
 {
     const auto measure = DataMeasure::createNew(1, LengthUnit::Inches, 2, LengthUnit::Feet, 2, 3);
     EXPECT_EQ(convert(*measure, Length::fromPostScriptPoints(24), MeasureType::Distance), u"2.00ft");
     EXPECT_EQ(convert(*measure, Length::fromPostScriptPoints(24 * 12), MeasureType::Area), u"2.00sq ft");
 }
 
-TEST(Measure, writesEachKindOfNumber)
+TEST(Measure, supportsAllNumberFormats)
 {
     struct Case {
         NumberFormats distance;

@@ -47,7 +47,7 @@ TEST(AnnotationQuery, combinesKinds)
     }
 }
 
-TEST(AnnotationQuery, findsWhatLiesWhollyInside)
+TEST(AnnotationQuery, findsAnnotationsCompletelyInside)
 {
     auto inside = std::make_shared<DataRectangle>();
     inside->setBounds({10, 10, 20, 20});

@@ -29,7 +29,7 @@ const Matrix2D toTheRight = Matrix2D::createTranslation({100, 0});
 } // namespace
 
 // Moves only change the matrix of the appearance, so a copy must take its position from there.
-TEST_F(Record, theCopyOfAMovedStrokeLandsBesideIt)
+TEST_F(Record, copyOfAMovedStrokeHasItsNewPosition)
 {
     const auto stroke = createStroke();
     const Rectangle2D drawn = stroke->bounds();
@@ -44,7 +44,7 @@ TEST_F(Record, theCopyOfAMovedStrokeLandsBesideIt)
     EXPECT_EQ(stroke->inkPaths().figures.front().startPoint, Point2D(110, 10)) << "the copy has ink of its own";
 }
 
-TEST_F(Record, aCopiedPictureStaysOnItsPlaceAndKeepsItsSize)
+TEST_F(Record, copiedImageKeepsItsPositionAndSize)
 {
     const auto page = std::make_shared<FakePage>();
     const auto picture = DataRectangle::createNewImage(
@@ -56,7 +56,7 @@ TEST_F(Record, aCopiedPictureStaysOnItsPlaceAndKeepsItsSize)
     EXPECT_TRUE(copy->bounds().equals({210, 190, 410, 290}, 1e-9));
 }
 
-TEST_F(Record, picturesStandUprightAndFitIntoTheirRoom)
+TEST_F(Record, imagesAreUprightAndFitIntoTheAvailableArea)
 {
     struct Case {
         PageRotation rotation;
@@ -86,7 +86,7 @@ TEST_F(Record, picturesStandUprightAndFitIntoTheirRoom)
     }
 }
 
-TEST_F(Record, onlyACopyGetsAnIdOfItsOwn)
+TEST_F(Record, onlyCopiesGetANewId)
 {
     const auto stroke = createStroke();
     stroke->setIndex(4);
@@ -98,7 +98,7 @@ TEST_F(Record, onlyACopyGetsAnIdOfItsOwn)
     EXPECT_NE(DataAnnotationBase::createFrom(stroke, false, true)->id(), stroke->id());
 }
 
-TEST_F(Record, aCopiedMeasureCanBeChangedAlone)
+TEST_F(Record, copiedViewportHasItsOwnMeasure)
 {
     const auto page = std::make_shared<FakePage>();
     const auto viewport = DataViewport::createFrom(page, true);
@@ -111,7 +111,7 @@ TEST_F(Record, aCopiedMeasureCanBeChangedAlone)
     EXPECT_TRUE(copy->measurement()->scaleY().empty());
 }
 
-TEST_F(Record, aDraggedCloudHasRoomForItsBumps)
+TEST_F(Record, boundsOfACloudIncludeItsBumps)
 {
     const auto cloud = DataRectangle::createCloudFromLineDrag({100, 100, 300, 200}, 3, ColorPalette::red, 0);
     EXPECT_TRUE(cloud->isCloudy());
@@ -120,7 +120,7 @@ TEST_F(Record, aDraggedCloudHasRoomForItsBumps)
     EXPECT_FALSE(cloud->dataAppearance()->isEmpty());
 }
 
-TEST_F(Record, aSignatureFitsIntoItsRoomUprightForTheReader)
+TEST_F(Record, signatureIsUprightAndFitsIntoTheAvailableArea)
 {
     const auto drawn = [](const Rectangle2D& bounds) {
         PathFigure2D triangle(bounds.topRight()); // lower right triangle as seen by the user, with y pointing down

@@ -18,7 +18,7 @@ std::vector<TextQuad2D> quads(const std::vector<Rectangle2D>& rectangles, const 
 
 } // namespace
 
-TEST(TextReview, isErasedWhereOtherTextIsSelected)
+TEST(TextReview, isErasedOnTheSameLineOnly)
 {
     struct Case {
         const char* what;
@@ -49,7 +49,7 @@ TEST(TextReview, isErasedWhereOtherTextIsSelected)
     }
 }
 
-TEST(TextReview, staysWhereTheOtherTextRunsInAnotherDirection)
+TEST(TextReview, isNotErasedByTextInAnotherDirection)
 {
     DataTextUnderline mark;
     mark.setRegions(quads({line1}));

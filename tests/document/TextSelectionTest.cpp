@@ -40,7 +40,7 @@ using Texts = std::vector<QString>;
 
 } // namespace
 
-INSTANTIATE_TEST_SUITE_P(TextTurnedBy, Selection, testing::Values(0, 90, 180, 270, 30));
+INSTANTIATE_TEST_SUITE_P(TextRotatedBy, Selection, testing::Values(0, 90, 180, 270, 30));
 
 TEST_P(Selection, takesTheSameTextInBothDirections)
 {
@@ -82,7 +82,7 @@ TEST_P(Selection, takesTheWordUnderATap)
         || GetParam() == 30);
 }
 
-TEST(SelectedWord, leavesTheSignsAroundItToTheSentence)
+TEST(SelectedWord, excludesPunctuation)
 {
     const std::pair<const char*, const char*> words[] = {{"words,", "words"}, {"(“café”).", "café"},
         {"well-known", "well-known"}, {"C++", "C++"}, {"...", "..."}, {"「言語。文字」", "言語"}};
@@ -119,7 +119,7 @@ TEST_P(Selection, takesTheTextUnderBothEndsWhereCellsOverlap)
     EXPECT_EQ(texts(selection), (Texts{"title"}));
 }
 
-TEST_P(Selection, isPaintedAndCopiedAsItReads)
+TEST_P(Selection, joinsLinesWithSpaces)
 {
     const auto selection = select({-10, 95, 500, 80});
     EXPECT_EQ(selection.toString(), u"one two three four");
@@ -138,7 +138,7 @@ TEST(CopiedText, breaksWhereParagraphsEnd)
     EXPECT_EQ(selection.toString(), u"saw an alternative way to go\nThe next on");
 }
 
-TEST(CopiedText, goesOnBehindALineAsItWasWritten)
+TEST(CopiedText, joinsLinesDependingOnHyphenAndScript)
 {
     const struct {
         const char* line;

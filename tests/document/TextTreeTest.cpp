@@ -46,7 +46,7 @@ TEST(TextTree, groupsLinesByTheirIdsAndByTheGapsBetweenThem)
     }
 }
 
-TEST(TextTree, readsAsTheTextWasWritten)
+TEST(TextTree, joinsLinesAndExpandsLigatures)
 {
     TextFixture text;
     text.addLine(QStringLiteral("A good bor-"), 90);
@@ -57,7 +57,7 @@ TEST(TextTree, readsAsTheTextWasWritten)
     EXPECT_EQ(text.root()->toString(), QStringLiteral("A good border office is \U0001F600 open\nNext\n\nOther"));
 }
 
-TEST(TextTree, findsWhatLiesUnderAPointAndNearIt)
+TEST(TextTree, findsElementsAtAPointAndNearIt)
 {
     TextFixture text;
     text.addLine("ab cd", 90);
