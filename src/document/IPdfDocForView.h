@@ -43,5 +43,5 @@ public:
     virtual MarkupHistoryData getMarkupHistory(const MarkupHistoryFilters& filters, std::stop_token token = {}) = 0;
 
     // The callback is called exactly once, whether printing succeeds, fails or is canceled.
-    virtual Task<> print(std::function<void()> printCompletedCallback = {}, QString nameWithoutTitle = {}) = 0;
+    virtual Task<> print(std::function<void()> printCompletedCallback = {}, QString documentName = {}) = 0;
 };

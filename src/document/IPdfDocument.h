@@ -116,7 +116,7 @@ public:
     virtual Elements addElements(const Elements& records) = 0;
     // Adds a viewport before the existing ones, which take precedence over it, unless one of them covers it already.
     // Existing measurements keep their scale, unlike with `addElements`.
-    virtual void appendViewport(const std::shared_ptr<IPdfViewport>& record) = 0;
+    virtual void insertViewport(const std::shared_ptr<IPdfViewport>& record) = 0;
     // Detached elements keep their index, and are attached there again.
     virtual void attachElements(const Elements& elements) = 0;
     virtual void detachElements(const Elements& elements) = 0;
@@ -125,7 +125,7 @@ public:
     // Measurements that move to a region with another scale adopt that scale. Returns their previous scales, and null
     // for the other elements. To undo this, pass the inverse matrix and these scales.
     virtual Measures transformElements(
-        const Elements& elements, const Matrix2D& matrix, const Measures& former = {}) = 0;
+        const Elements& elements, const Matrix2D& matrix, const Measures& measuresToRestore = {}) = 0;
     virtual void updateElements(const std::vector<std::shared_ptr<DataPageElementBase>>& records) = 0;
 
     // Changes the style of annotations. Returns arguments that undo this.

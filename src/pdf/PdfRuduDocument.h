@@ -98,7 +98,7 @@ public:
     void reorderPages(const PagesReorderArgs& args) override;
 
     // PdfRuduDocumentPrinting.cpp.
-    Task<> print(std::function<void()> printCompletedCallback, QString nameWithoutTitle) override;
+    Task<> print(std::function<void()> printCompletedCallback, QString documentName) override;
 
     // Annotations and viewports: PdfRuduDocumentElements.cpp.
     void modifyLinePoints(const std::shared_ptr<IPdfLine>& markup, const Line2D& line) override;
@@ -109,11 +109,12 @@ public:
     std::vector<std::shared_ptr<const IPdfImage>> getImages(
         const std::shared_ptr<const IPdfAppearance>& appearance) override;
     Elements addElements(const Elements& records) override;
-    void appendViewport(const std::shared_ptr<IPdfViewport>& record) override;
+    void insertViewport(const std::shared_ptr<IPdfViewport>& record) override;
     void attachElements(const Elements& elements) override;
     void detachElements(const Elements& elements) override;
     void moveElements(const std::vector<ElementMoveRequest>& items) override;
-    Measures transformElements(const Elements& elements, const Matrix2D& matrix, const Measures& former = {}) override;
+    Measures transformElements(
+        const Elements& elements, const Matrix2D& matrix, const Measures& measuresToRestore = {}) override;
     void updateElements(const std::vector<std::shared_ptr<DataPageElementBase>>& records) override;
     std::vector<std::shared_ptr<const IAnnotEditArgs>> editAnnots(
         const std::vector<std::shared_ptr<const IAnnotEditArgs>>& args) override;

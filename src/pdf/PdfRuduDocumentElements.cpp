@@ -251,14 +251,14 @@ PdfRuduDocument::Elements PdfRuduDocument::addElements(const Elements& records)
     return elements;
 }
 
-void PdfRuduDocument::appendViewport(const std::shared_ptr<IPdfViewport>& record)
+void PdfRuduDocument::insertViewport(const std::shared_ptr<IPdfViewport>& record)
 {
     edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
         const PagePtr page = livePage(record->page());
         const auto covers = [&](const auto& viewport) { return viewport->bounds().contains(record->bounds()); };
         if (std::ranges::any_of(page->viewports(), covers))
             return;
-        changes.viewports(page, PageElementAction::Add).addElement(page->appendViewport(record));
+        changes.viewports(page, PageElementAction::Add).addElement(page->insertViewport(record));
         changes.document();
     });
 }
@@ -359,7 +359,7 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
 }
 
 PdfRuduDocument::Measures PdfRuduDocument::transformElements(
-    const Elements& elements, const Matrix2D& matrix, const Measures& former)
+    const Elements& elements, const Matrix2D& matrix, const Measures& measuresToRestore)
 {
     Guard::isTrue(matrix.tryInvert().has_value(),
         QStringLiteral("The transformation would leave nothing that could be brought back."), "matrix");
@@ -371,13 +371,13 @@ PdfRuduDocument::Measures PdfRuduDocument::transformElements(
                 if (const auto annotation = asAnnotation(live[i]))
                     annotation->updateModificationDate();
                 const auto shape = std::dynamic_pointer_cast<PdfRuduShapeBase>(live[i]);
-                if (shape && shape->measure() && former.empty()) {
+                if (shape && shape->measure() && measuresToRestore.empty()) {
                     replaced[i] = transformMeasured(*shape, matrix);
                     return;
                 }
                 // This precedes the transformation, so that the shape gets its original appearance back.
-                if (shape && !former.empty() && former[i])
-                    shape->modifyMeasurement(*former[i]);
+                if (shape && !measuresToRestore.empty() && measuresToRestore[i])
+                    shape->modifyMeasurement(*measuresToRestore[i]);
                 live[i]->transform(matrix);
             });
         changes.document();

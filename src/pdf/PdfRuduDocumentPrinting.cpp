@@ -37,7 +37,7 @@ QByteArray drawPrintedPage(const rudu::Page& page, const PrintPageRequest& reque
 
 } // namespace
 
-Task<> PdfRuduDocument::print(std::function<void()> printCompletedCallback, QString nameWithoutTitle)
+Task<> PdfRuduDocument::print(std::function<void()> printCompletedCallback, QString documentName)
 {
     // Calls the callback when the job is completed or, after a failure, when the last reference to it is released.
     const auto completion = std::make_shared<ScopedRelease>(std::move(printCompletedCallback));
@@ -47,8 +47,8 @@ Task<> PdfRuduDocument::print(std::function<void()> printCompletedCallback, QStr
     Guard::isNotDisposed(isDisposed(), "PdfRuduDocument");
 
     PrintJob job;
-    job.title = title().isEmpty() ? nameWithoutTitle : title();
-    job.name = nameWithoutTitle.isEmpty() ? title() : nameWithoutTitle;
+    job.title = title().isEmpty() ? documentName : title();
+    job.name = documentName.isEmpty() ? title() : documentName;
     job.pageCount = quint32(pages.size());
     job.pageSize = [pages](quint32 number) { return printedSize(pages.at(number - 1)->ruduPage()); };
     job.drawPage = [pages](const PrintPageRequest& request) {

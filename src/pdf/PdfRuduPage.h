@@ -91,7 +91,7 @@ public:
     // Adds a viewport, and applies its scale to the measured shapes in it, except for those in a smaller viewport.
     ViewportPtr createViewport(const std::shared_ptr<IPdfViewport>& record, DocumentChanges& changes);
     // Adds a viewport after those that contain it. Measured shapes keep their scale.
-    ViewportPtr appendViewport(const std::shared_ptr<IPdfViewport>& record);
+    ViewportPtr insertViewport(const std::shared_ptr<IPdfViewport>& record);
     void attach(const ViewportPtr& viewport, DocumentChanges& changes);
     void detach(const ViewportPtr& viewport);
 

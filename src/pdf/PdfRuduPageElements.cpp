@@ -254,7 +254,7 @@ void PdfRuduPage::setViewports(Viewports viewports)
 PdfRuduPage::ViewportPtr PdfRuduPage::createViewport(
     const std::shared_ptr<IPdfViewport>& record, DocumentChanges& changes)
 {
-    const auto viewport = appendViewport(record);
+    const auto viewport = insertViewport(record);
     apply(*viewport, changes);
     return viewport;
 }
@@ -266,7 +266,7 @@ rudu::Obj PdfRuduPage::viewportArray()
     return array.isArray() ? array : page.put("VP", rudu::NewArray());
 }
 
-PdfRuduPage::ViewportPtr PdfRuduPage::appendViewport(const std::shared_ptr<IPdfViewport>& record)
+PdfRuduPage::ViewportPtr PdfRuduPage::insertViewport(const std::shared_ptr<IPdfViewport>& record)
 {
     Viewports list = viewports();
     // The last viewport around a point determines the scale there.

@@ -22,7 +22,7 @@ using rudu::NewDict;
 // Tests annotations that were created by other software.
 class AnnotationReadingTest : public AnnotationTest {
 protected:
-    AnnotationPtr addForeign(
+    AnnotationPtr addExternal(
         AnnotType type, const Rectangle2D& bounds, const std::function<void(rudu::Obj&)>& write = {})
     {
         const EngineLock engine = _document->lockEngine();
@@ -36,10 +36,10 @@ protected:
         return annotations().back();
     }
     template <class T>
-    std::shared_ptr<T> addForeignAs(
+    std::shared_ptr<T> addExternalAs(
         AnnotType type, const Rectangle2D& bounds, const std::function<void(rudu::Obj&)>& write = {})
     {
-        return std::dynamic_pointer_cast<T>(addForeign(type, bounds, write));
+        return std::dynamic_pointer_cast<T>(addExternal(type, bounds, write));
     }
     static void draw(rudu::Obj& annotation, const QByteArray& content, const Rectangle2D& box, const Matrix2D& matrix)
     {
@@ -66,9 +66,9 @@ protected:
     }
 };
 
-TEST_F(AnnotationReadingTest, oddEntriesAreClampedOrLeftOut)
+TEST_F(AnnotationReadingTest, invalidEntriesAreClampedOrIgnored)
 {
-    const auto odd = addForeignAs<IPdfRectangle>(AnnotType::Square, {10, 10, 50, 50}, [](rudu::Obj& entries) {
+    const auto odd = addExternalAs<IPdfRectangle>(AnnotType::Square, {10, 10, 50, 50}, [](rudu::Obj& entries) {
         entries.put("CA", 50); // the program has written a percentage
         entries.put("C", std::vector<double>{7, -3, 0.5});
         entries.put("IC", std::vector<double>{0.2, 0.4});
@@ -87,23 +87,23 @@ TEST_F(AnnotationReadingTest, oddEntriesAreClampedOrLeftOut)
     EXPECT_EQ(odd->dateModified(), odd->dateCreated());
     EXPECT_EQ(odd->id(), QString());
 
-    const auto bare = addForeign(AnnotType::Ink, {0, 0, 9, 9});
+    const auto bare = addExternal(AnnotType::Ink, {0, 0, 9, 9});
     EXPECT_FALSE(bare->dateCreated() || bare->dateModified() || bare->appearance());
-    const auto freeText = addForeignAs<IPdfFreeText>(AnnotType::FreeText, {0, 0, 90, 20}, [](rudu::Obj& entries) {
+    const auto freeText = addExternalAs<IPdfFreeText>(AnnotType::FreeText, {0, 0, 90, 20}, [](rudu::Obj& entries) {
         entries.put("DA", QByteArray("/Times 0 Tf"));
         draw(entries, "BT 0 0 1 rg (Hi) Tj ET", {0, 0, 9, 9}, {});
         entries.put("CA", 0);
     });
     EXPECT_EQ(freeText->fontSize(), 12);
     EXPECT_EQ(freeText->foreground(), ColorPalette::black);
-    const auto line = addForeignAs<IPdfLine>(AnnotType::Line, {0, 0, 9, 9},
+    const auto line = addExternalAs<IPdfLine>(AnnotType::Line, {0, 0, 9, 9},
         [](rudu::Obj& entries) { entries.put("LE", NewArray()).append(Name{"Feather"}); });
     EXPECT_EQ(line->startStyle(), LineEndStyle::None);
 }
 
-TEST_F(AnnotationReadingTest, markedTextIsReadInEitherOrderOfCorners)
+TEST_F(AnnotationReadingTest, quadPointsAreReadInEitherOrder)
 {
-    const auto mark = addForeignAs<IPdfTextUnderline>(AnnotType::Underline, {0, 0, 90, 90}, [](rudu::Obj& entries) {
+    const auto mark = addExternalAs<IPdfTextUnderline>(AnnotType::Underline, {0, 0, 90, 90}, [](rudu::Obj& entries) {
         entries.put("QuadPoints",
             std::vector<double>{10, 30, 50, 30, 10, 20, 50, 20, // line by line, starting at the top
                 10, 60, 50, 60, 50, 70, 10, 70, // counterclockwise, starting at the lower left corner
@@ -112,11 +112,11 @@ TEST_F(AnnotationReadingTest, markedTextIsReadInEitherOrderOfCorners)
     ASSERT_EQ(mark->regions().size(), 2);
     EXPECT_EQ(mark->regions()[0], Rectangle2D(10, 20, 50, 30).toQuadrilateral());
     EXPECT_EQ(mark->regions()[1], Rectangle2D(10, 60, 50, 70).toQuadrilateral());
-    const auto empty = addForeign(AnnotType::Highlight, {0, 0, 9, 9});
+    const auto empty = addExternal(AnnotType::Highlight, {0, 0, 9, 9});
     EXPECT_FALSE(std::dynamic_pointer_cast<PdfRuduAnnotationBase>(empty)->isValid());
 }
 
-TEST_F(AnnotationReadingTest, brokenEntriesLeaveTheListAndUnknownKindsKeepTheirPlace)
+TEST_F(AnnotationReadingTest, invalidAnnotationsAreRemovedButUnknownTypesAreKept)
 {
     {
         const auto engine = _document->ruduDocument();
@@ -139,7 +139,7 @@ TEST_F(AnnotationReadingTest, brokenEntriesLeaveTheListAndUnknownKindsKeepTheirP
 }
 
 // An appearance can use any coordinates. Viewers fit its /BBox into the annotation's /Rect.
-TEST_F(AnnotationReadingTest, drawingsOfOthersAreRestyledInTheirPlace)
+TEST_F(AnnotationReadingTest, restyledExternalAppearancesKeepTheirPosition)
 {
     struct {
         Rectangle2D box;
@@ -162,8 +162,8 @@ TEST_F(AnnotationReadingTest, drawingsOfOthersAreRestyledInTheirPlace)
             draw(entries, content, box, matrix);
         };
         const Rectangle2D bounds(100, 200, 200, 250);
-        const auto square = addForeignAs<IPdfRectangle>(AnnotType::Square, bounds, write);
-        const auto line = addForeignAs<IPdfLine>(AnnotType::Line, bounds, write);
+        const auto square = addExternalAs<IPdfRectangle>(AnnotType::Square, bounds, write);
+        const auto line = addExternalAs<IPdfLine>(AnnotType::Line, bounds, write);
         EXPECT_TRUE(drawnPlace(square).equals({101, 201, 199, 249}, 0.01)) << content;
         const rudu::Obj original = drawingOf(square);
 
@@ -184,9 +184,9 @@ TEST_F(AnnotationReadingTest, drawingsOfOthersAreRestyledInTheirPlace)
     }
 }
 
-TEST_F(AnnotationReadingTest, aFillWithoutAnOpacityOfItsOwnHasThatOfTheAnnotation)
+TEST_F(AnnotationReadingTest, fillWithoutFillOpacityHasTheOpacityOfTheAnnotation)
 {
-    const auto square = addForeignAs<IPdfRectangle>(AnnotType::Square, {100, 200, 200, 250}, [](rudu::Obj& entries) {
+    const auto square = addExternalAs<IPdfRectangle>(AnnotType::Square, {100, 200, 200, 250}, [](rudu::Obj& entries) {
         entries.put("C", std::vector<double>{1, 0, 0});
         entries.put("IC", std::vector<double>{0, 0, 1});
         entries.put("CA", 0.5);
@@ -218,7 +218,7 @@ TEST_F(AnnotationReadingTest, dashedBordersStayDashed)
         [](rudu::Obj& entries) { draw(entries, "[5 2] 0 d 1 1 98 48 re S", {0, 0, 100, 50}, {}); },
     };
     for (const Write write : waysToSay) {
-        const auto square = addForeignAs<IPdfRectangle>(AnnotType::Square, {100, 200, 200, 250}, write);
+        const auto square = addExternalAs<IPdfRectangle>(AnnotType::Square, {100, 200, 200, 250}, write);
         for (const ColorComponents color : {ColorPalette::green, ColorPalette::blue}) {
             const auto args = createEditArgs(*square);
             args->color = color;
@@ -230,12 +230,12 @@ TEST_F(AnnotationReadingTest, dashedBordersStayDashed)
     }
 }
 
-TEST_F(AnnotationReadingTest, changedCloudsStayClouds)
+TEST_F(AnnotationReadingTest, restyledCloudsStayClouds)
 {
     const auto bumpsOf = [](const AnnotationPtr& cloud) {
         return rudu::ElementReader(drawingOf(cloud)).elements().at(0).path.figures.at(0).segments.size();
     };
-    const auto cloud = addForeignAs<IPdfPolygon>(AnnotType::Polygon, {90, 90, 310, 210}, [](rudu::Obj& entries) {
+    const auto cloud = addExternalAs<IPdfPolygon>(AnnotType::Polygon, {90, 90, 310, 210}, [](rudu::Obj& entries) {
         entries.put("Vertices", std::vector<double>{100, 100, 300, 100, 300, 200, 100, 200});
         entries.put("C", std::vector<double>{1, 0, 0});
         entries.put("BE", NewDict()).put("S", Name{"C"});
@@ -245,7 +245,7 @@ TEST_F(AnnotationReadingTest, changedCloudsStayClouds)
     _document->editAnnots({args});
     EXPECT_GT(bumpsOf(cloud), 20);
 
-    const auto round = addForeign(AnnotType::Circle, {100, 300, 300, 400}, [](rudu::Obj& entries) {
+    const auto round = addExternal(AnnotType::Circle, {100, 300, 300, 400}, [](rudu::Obj& entries) {
         entries.put("C", std::vector<double>{0, 0, 1});
         entries.put("BE", NewDict()).put("S", Name{"C"});
     });
@@ -257,11 +257,11 @@ TEST_F(AnnotationReadingTest, changedCloudsStayClouds)
     }
 }
 
-TEST_F(AnnotationReadingTest, anotherColorLeavesTheDrawingsOfOthersAsTheyAre)
+TEST_F(AnnotationReadingTest, newColorKeepsTheRestOfAnExternalAppearance)
 {
     const QByteArray hatched = "/Pattern cs /P0 scn 100 530 9 9 re W f ";
     const QByteArray words = "100 530 m 300 530 l S BT /F 10 Tf 185 533 Td (3.20 m \\( 0 g (a)) Tj ET";
-    const auto line = addForeignAs<IPdfLine>(AnnotType::Line, {90, 490, 310, 550}, [&](rudu::Obj& entries) {
+    const auto line = addExternalAs<IPdfLine>(AnnotType::Line, {90, 490, 310, 550}, [&](rudu::Obj& entries) {
         entries.put("C", std::vector<double>{0});
         entries.put("L", std::vector<double>{100, 500, 300, 500});
         draw(entries, hatched + "0 G 0.0 0 0 rg " + words, {90, 490, 310, 550},
@@ -297,14 +297,15 @@ TEST_F(AnnotationReadingTest, anotherColorLeavesTheDrawingsOfOthersAsTheyAre)
     EXPECT_FALSE(drawingOf(line).streamData().contains(" sc")) << "a gray needs its color space";
 }
 
-TEST_F(AnnotationReadingTest, copiesOfOthersShapesKeepTheirDrawingsWhateverWasDoneBefore)
+TEST_F(AnnotationReadingTest, copiesOfExternalShapesKeepTheirAppearance)
 {
     const QByteArray hatched = "/Pattern cs /P0 scn 0 0 100 50 re f ";
-    const auto original = addForeignAs<IPdfRectangle>(AnnotType::Square, {100, 200, 200, 250}, [&](rudu::Obj& entries) {
-        entries.put("C", std::vector<double>{1, 0, 0});
-        entries.put("IC", std::vector<double>{1, 1, 0});
-        draw(entries, hatched + "1 0 0 RG 0 0 100 50 re S", {0, 0, 100, 50}, {});
-    });
+    const auto original =
+        addExternalAs<IPdfRectangle>(AnnotType::Square, {100, 200, 200, 250}, [&](rudu::Obj& entries) {
+            entries.put("C", std::vector<double>{1, 0, 0});
+            entries.put("IC", std::vector<double>{1, 1, 0});
+            draw(entries, hatched + "1 0 0 RG 0 0 100 50 re S", {0, 0, 100, 50}, {});
+        });
     const auto paint = [&](const std::shared_ptr<IPdfRectangle>& shape, ColorComponents color) {
         const auto args = createEditArgs(*shape);
         args->color = color;
@@ -322,9 +323,9 @@ TEST_F(AnnotationReadingTest, copiesOfOthersShapesKeepTheirDrawingsWhateverWasDo
     paint(copy, ColorPalette::red);
 }
 
-TEST_F(AnnotationReadingTest, restyledAreasStillLetTheTextThrough)
+TEST_F(AnnotationReadingTest, restyledShapesKeepTheirBlendMode)
 {
-    const auto area = addForeignAs<IPdfRectangle>(AnnotType::Square, {100, 200, 200, 250}, [](rudu::Obj& entries) {
+    const auto area = addExternalAs<IPdfRectangle>(AnnotType::Square, {100, 200, 200, 250}, [](rudu::Obj& entries) {
         draw(entries, "/Through gs 1 1 0 rg 0 0 100 50 re f", {0, 0, 100, 50}, {});
         entries.find("AP")
             .find("N")
@@ -342,9 +343,9 @@ TEST_F(AnnotationReadingTest, restyledAreasStillLetTheTextThrough)
         EXPECT_EQ(element.state.blendMode, BlendMode2D::Multiply);
 }
 
-TEST_F(AnnotationReadingTest, theDrawingTellsTheSizeOfATextWhoseEntryIsMalformed)
+TEST_F(AnnotationReadingTest, fontSizeIsReadFromTheAppearanceIfTheEntryIsMalformed)
 {
-    const auto text = addForeignAs<IPdfFreeText>(AnnotType::FreeText, {100, 100, 300, 130}, [](rudu::Obj& entries) {
+    const auto text = addExternalAs<IPdfFreeText>(AnnotType::FreeText, {100, 100, 300, 130}, [](rudu::Obj& entries) {
         entries.put("DA", QByteArray("//Helvetica 12 Tf 0 g"));
         draw(entries, "q 1 0 0 -1 0 30 cm BT 22 0 0 -22 0 20 Tm /F 1 Tf 0 0 1 rg (Hello) Tj ET Q", {0, 0, 200, 30}, {});
         addFont(entries);
@@ -354,9 +355,9 @@ TEST_F(AnnotationReadingTest, theDrawingTellsTheSizeOfATextWhoseEntryIsMalformed
 }
 
 // Programs that write a style sheet (/DS) put an arbitrary color into /DA.
-TEST_F(AnnotationReadingTest, theDrawingTellsTheColorOfATextWithAStyleSheet)
+TEST_F(AnnotationReadingTest, textColorIsReadFromTheAppearanceIfThereIsAStyleSheet)
 {
-    const auto text = addForeignAs<IPdfFreeText>(AnnotType::FreeText, {100, 100, 300, 130}, [](rudu::Obj& entries) {
+    const auto text = addExternalAs<IPdfFreeText>(AnnotType::FreeText, {100, 100, 300, 130}, [](rudu::Obj& entries) {
         entries.put("DA", QByteArray("0 g /Cour 14 Tf"));
         entries.put("DS", QByteArray("font: Helv 14.0pt; color:#0000FF"));
         entries.put("Contents", QStringLiteral("Hello"));
@@ -380,9 +381,9 @@ TEST_F(AnnotationReadingTest, theDrawingTellsTheColorOfATextWithAStyleSheet)
     }
 }
 
-TEST_F(AnnotationReadingTest, aTextThatOnlyItsDrawingTellsKeepsIt)
+TEST_F(AnnotationReadingTest, freeTextWithoutContentsKeepsItsAppearance)
 {
-    const auto text = addForeignAs<IPdfFreeText>(AnnotType::FreeText, {100, 100, 300, 130}, [](rudu::Obj& entries) {
+    const auto text = addExternalAs<IPdfFreeText>(AnnotType::FreeText, {100, 100, 300, 130}, [](rudu::Obj& entries) {
         entries.put("DA", QByteArray("0 0 1 rg /Helv 14 Tf"));
         draw(entries, "BT /F 14 Tf 0 0 1 rg (Hello) Tj ET", {0, 0, 200, 30}, {});
         addFont(entries);
@@ -396,9 +397,9 @@ TEST_F(AnnotationReadingTest, aTextThatOnlyItsDrawingTellsKeepsIt)
     EXPECT_EQ(text->bounds(), Rectangle2D(100, 100, 200, 130));
 }
 
-TEST_F(AnnotationReadingTest, textsOfOthersKeepTheirColorBoxAndTurnWhenTheyAreEnlarged)
+TEST_F(AnnotationReadingTest, enlargedExternalTextKeepsColorsAndRotation)
 {
-    const auto text = addForeignAs<IPdfFreeText>(AnnotType::FreeText, {100, 100, 130, 300}, [](rudu::Obj& entries) {
+    const auto text = addExternalAs<IPdfFreeText>(AnnotType::FreeText, {100, 100, 130, 300}, [](rudu::Obj& entries) {
         entries.put("DA", QByteArray("/Helv 9 Tf"));
         entries.put("C", std::vector<double>{1, 1, 0});
         entries.put("Rotate", 90);
@@ -420,9 +421,9 @@ TEST_F(AnnotationReadingTest, textsOfOthersKeepTheirColorBoxAndTurnWhenTheyAreEn
         Path2D(painted[2].path.clone(painted[2].state.transform)).computeBounds(), Rectangle2D(100, 100, 120, 150));
 }
 
-TEST_F(AnnotationReadingTest, textsOfOthersKeepTheFrameThatOnlyTheirDrawingTells)
+TEST_F(AnnotationReadingTest, resizedExternalTextKeepsTheFrameOfItsAppearance)
 {
-    const auto text = addForeignAs<IPdfFreeText>(AnnotType::FreeText, {100, 100, 300, 130}, [](rudu::Obj& entries) {
+    const auto text = addExternalAs<IPdfFreeText>(AnnotType::FreeText, {100, 100, 300, 130}, [](rudu::Obj& entries) {
         entries.put("DA", QByteArray("/Helv 9 Tf 0 0 1 rg"));
         entries.put("C", std::vector<double>{0, 0, 0}); // some programs write the text color here
         entries.put("BS", rudu::NewDict()).put("W", 2);
@@ -441,9 +442,9 @@ TEST_F(AnnotationReadingTest, textsOfOthersKeepTheFrameThatOnlyTheirDrawingTells
     }
 }
 
-TEST_F(AnnotationReadingTest, aCalloutOfOthersGoesOnPointingAtItsPlace)
+TEST_F(AnnotationReadingTest, restyledExternalCalloutKeepsItsLeaderLine)
 {
-    const auto callout = addForeignAs<IPdfFreeText>(AnnotType::FreeText, {100, 100, 300, 200}, [](rudu::Obj& entries) {
+    const auto callout = addExternalAs<IPdfFreeText>(AnnotType::FreeText, {100, 100, 300, 200}, [](rudu::Obj& entries) {
         entries.put("DA", QByteArray("1 0 0 RG 0 0 1 rg /Helv 10 Tf"));
         entries.put("BS", NewDict()).put("W", 2);
         entries.put("Contents", QStringLiteral("Here"));
@@ -480,13 +481,13 @@ TEST_F(AnnotationReadingTest, aCalloutOfOthersGoesOnPointingAtItsPlace)
     EXPECT_EQ(drawn(), (std::vector<Rectangle2D>{{2, 102, 200, 200}, {201, 141, 399, 259}, {202, 238, 242, 258}}));
 }
 
-TEST_F(AnnotationReadingTest, aMeasureFindsItsDrawingWhenItComesBackFromAPageWithAnotherScale)
+TEST_F(AnnotationReadingTest, undoOfAMoveRestoresTheAppearanceOfAMeasurement)
 {
     const auto scale = [](double feet) {
         return DataMeasure::createNew(1, LengthUnit::Inches, feet, LengthUnit::Feet, 2);
     };
     const Rectangle2D box(90, 480, 190, 540);
-    const auto measured = addForeignAs<IPdfLine>(AnnotType::Line, box, [&](rudu::Obj& entries) {
+    const auto measured = addExternalAs<IPdfLine>(AnnotType::Line, box, [&](rudu::Obj& entries) {
         entries.put("L", std::vector<double>{100, 500, 172, 500});
         entries.put("Contents", QStringLiteral("1.00 ft"));
         entries.put("RC", QStringLiteral("<body><p>1.00 ft</p></body>"));
@@ -511,7 +512,7 @@ TEST_F(AnnotationReadingTest, annotationsAreReadWhileTheEngineIsBusy)
 {
     const std::vector<AnnotationPtr> records = everyKind();
     _document->addElements({records.begin(), records.end()});
-    const auto link = addForeignAs<IPdfLink>(AnnotType::Link, {0, 0, 9, 9}, [this](rudu::Obj& entries) {
+    const auto link = addExternalAs<IPdfLink>(AnnotType::Link, {0, 0, 9, 9}, [this](rudu::Obj& entries) {
         entries.put("Dest", rudu::Destination::createXYZ(_document->ruduDocument()->page(2), 60, 230, 0).obj());
     });
     const BusyEngine busy(_document);
@@ -524,7 +525,7 @@ TEST_F(AnnotationReadingTest, annotationsAreReadWhileTheEngineIsBusy)
     EXPECT_EQ(describe(*DataAnnotationBase::createFrom(all[5])), describe(*records[5]));
 }
 
-TEST_F(AnnotationReadingTest, shapesAreHitWhereTheyAreSeen)
+TEST_F(AnnotationReadingTest, hitTestsMatchTheVisibleShape)
 {
     const auto hollow = add(rectangle({100, 100, 200, 200}));
     const auto filled =
@@ -564,7 +565,7 @@ TEST_F(AnnotationReadingTest, shapesAreHitWhereTheyAreSeen)
     }
 }
 
-TEST_F(AnnotationReadingTest, linksLeadToPagesAndAddressesOnly)
+TEST_F(AnnotationReadingTest, onlyLinksToPagesAndUrlsAreValid)
 {
     const auto engine = _document->ruduDocument();
     const rudu::Destination second = rudu::Destination::createFit(engine->page(2));
@@ -592,7 +593,7 @@ TEST_F(AnnotationReadingTest, linksLeadToPagesAndAddressesOnly)
         {{}, {}, false},
     };
     for (const auto& row : links) {
-        const auto link = addForeignAs<IPdfLink>(AnnotType::Link, {0, 0, 9, 9}, row.write);
+        const auto link = addExternalAs<IPdfLink>(AnnotType::Link, {0, 0, 9, 9}, row.write);
         EXPECT_EQ(link->uri().toString(), row.uri) << &row - links;
         EXPECT_EQ(link->targetPage(), row.leadsToPage ? page(2) : nullptr) << &row - links;
         const bool isValid = std::dynamic_pointer_cast<PdfRuduAnnotationBase>(link)->isValid();
@@ -600,7 +601,7 @@ TEST_F(AnnotationReadingTest, linksLeadToPagesAndAddressesOnly)
     }
 }
 
-TEST_F(AnnotationReadingTest, formFieldsTellHowTheyAreFilledIn)
+TEST_F(AnnotationReadingTest, propertiesOfFormFieldsAreRead)
 {
     const auto field = [](const char* kind, int flags, const std::function<void(rudu::Obj&)>& write) {
         return [=](rudu::Obj& entries) {
@@ -612,7 +613,7 @@ TEST_F(AnnotationReadingTest, formFieldsTellHowTheyAreFilledIn)
     };
     const Rectangle2D bounds(0, 0, 100, 25);
     const auto text =
-        addForeignAs<IPdfWidgetTextBox>(AnnotType::Widget, bounds, field("Tx", 1 | 1 << 12, [](rudu::Obj& entries) {
+        addExternalAs<IPdfWidgetTextBox>(AnnotType::Widget, bounds, field("Tx", 1 | 1 << 12, [](rudu::Obj& entries) {
             entries.put("V", QStringLiteral("Grüße"));
             entries.put("DA", QByteArray("1 0 0 rg 2 w 3.7 Tc /Helv 0 Tf"));
             entries.put("Q", 2);
@@ -630,7 +631,7 @@ TEST_F(AnnotationReadingTest, formFieldsTellHowTheyAreFilledIn)
     EXPECT_EQ(text->strokeThickness(), 2);
 
     const auto combo =
-        addForeignAs<IPdfWidgetComboBox>(AnnotType::Widget, bounds, field("Ch", 1 << 17, [](rudu::Obj& entries) {
+        addExternalAs<IPdfWidgetComboBox>(AnnotType::Widget, bounds, field("Ch", 1 << 17, [](rudu::Obj& entries) {
             rudu::Obj options = entries.put("Opt", NewArray());
             options.append(QStringLiteral("one"));
             options.append(QStringLiteral("two"));
@@ -641,13 +642,13 @@ TEST_F(AnnotationReadingTest, formFieldsTellHowTheyAreFilledIn)
     EXPECT_EQ(combo->fontSize(), 10);
 
     const auto isOn = [](rudu::Obj& entries) { entries.put("AS", Name{"Yes"}); };
-    EXPECT_TRUE(addForeignAs<IPdfWidgetCheckBox>(AnnotType::Widget, bounds, field("Btn", 0, isOn))->isChecked());
+    EXPECT_TRUE(addExternalAs<IPdfWidgetCheckBox>(AnnotType::Widget, bounds, field("Btn", 0, isOn))->isChecked());
     EXPECT_TRUE(
-        addForeignAs<IPdfWidgetRadioButton>(AnnotType::Widget, bounds, field("Btn", 1 << 15, isOn))->isSelected());
+        addExternalAs<IPdfWidgetRadioButton>(AnnotType::Widget, bounds, field("Btn", 1 << 15, isOn))->isSelected());
     const auto isSigned = [](rudu::Obj& entries) { entries.put("V", NewDict()); };
-    EXPECT_FALSE(addForeignAs<IPdfWidgetSignature>(AnnotType::Widget, bounds, field("Sig", 0, isOn))->isReadonly());
-    EXPECT_TRUE(addForeignAs<IPdfWidgetSignature>(AnnotType::Widget, bounds, field("Sig", 0, isSigned))->isReadonly());
-    EXPECT_EQ(addForeign(AnnotType::Widget, bounds, field("Btn", 1 << 16, isOn))->type(), PdfAnnotationType::Unknown);
+    EXPECT_FALSE(addExternalAs<IPdfWidgetSignature>(AnnotType::Widget, bounds, field("Sig", 0, isOn))->isReadonly());
+    EXPECT_TRUE(addExternalAs<IPdfWidgetSignature>(AnnotType::Widget, bounds, field("Sig", 0, isSigned))->isReadonly());
+    EXPECT_EQ(addExternal(AnnotType::Widget, bounds, field("Btn", 1 << 16, isOn))->type(), PdfAnnotationType::Unknown);
 }
 
 } // namespace

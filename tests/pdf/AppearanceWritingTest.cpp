@@ -34,7 +34,7 @@ protected:
     std::shared_ptr<rudu::PDFDoc> _pdf = rudu::PDFDoc::create();
 };
 
-TEST_F(AppearanceWritingTest, aRectangleStandsInsideItsBounds)
+TEST_F(AppearanceWritingTest, strokeOfARectangleIsInsideItsBounds)
 {
     const auto record = DataAppearance::createRectangle({0, 0, 100, 50}, 4, ColorPalette::red, 0);
     const rudu::Obj form = write(record);
@@ -98,7 +98,7 @@ TEST_F(AppearanceWritingTest, onlyVisiblePaintIsWritten)
     }
 }
 
-TEST_F(AppearanceWritingTest, aLabelIsRealTextInItsBox)
+TEST_F(AppearanceWritingTest, labelsAreWrittenAsText)
 {
     Text2D label;
     label.setText(QStringLiteral("2.00 ft\r\n\r\nµm"));
@@ -119,7 +119,7 @@ TEST_F(AppearanceWritingTest, aLabelIsRealTextInItsBox)
     EXPECT_EQ(elements[0].text.mode, rudu::TextMode::Invisible);
 }
 
-TEST_F(AppearanceWritingTest, damagedAppearancesAreReadAsFarAsTheyGo)
+TEST_F(AppearanceWritingTest, damagedAppearancesAreReadUpToTheDamage)
 {
     rudu::Obj form = _pdf->createStream("0 0 10 10 re f 5 5 (");
     form.put("BBox", Rectangle2D(0, 0, 10, 10));

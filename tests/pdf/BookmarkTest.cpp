@@ -33,7 +33,7 @@ protected:
     }
 };
 
-TEST_F(BookmarkTest, bookmarksStandWhereTheyWerePut)
+TEST_F(BookmarkTest, bookmarksAreInsertedAtTheirIndex)
 {
     const auto document = documentWithPages(3);
     EXPECT_EQ(titles(*document), "");
@@ -58,7 +58,7 @@ TEST_F(BookmarkTest, bookmarksStandWhereTheyWerePut)
     qpdf::expectValid(document->ruduDocument()->saveToBuffer());
 }
 
-TEST_F(BookmarkTest, entriesThatLeadNowhereStayWhereTheyAre)
+TEST_F(BookmarkTest, entriesWithoutATargetKeepTheirPosition)
 {
     const auto document = documentWithPages(3);
     add(*document, "a", -1);
@@ -84,7 +84,7 @@ TEST_F(BookmarkTest, entriesThatLeadNowhereStayWhereTheyAre)
     EXPECT_EQ(titles(*document), "a Part last");
 }
 
-TEST_F(BookmarkTest, destinationsSurviveTheFile)
+TEST_F(BookmarkTest, destinationsSurviveSaving)
 {
     const auto document = documentWithPages(3);
     add(*document, "zoomed", -1, nullptr, 1.5);
@@ -110,7 +110,7 @@ TEST_F(BookmarkTest, destinationsSurviveTheFile)
 }
 
 // Other programs create such destinations with the zoom mode "fit width".
-TEST_F(BookmarkTest, aHeightAloneLeadsToThatLine)
+TEST_F(BookmarkTest, fitWidthDestinationsLeadToTheirHeight)
 {
     struct Case {
         PageRotation rotation;
@@ -152,7 +152,7 @@ TEST_F(BookmarkTest, aHeightAloneLeadsToThatLine)
     }
 }
 
-TEST_F(BookmarkTest, bookmarksOfOthersAreRefused)
+TEST_F(BookmarkTest, bookmarksOfOtherDocumentsAreRejected)
 {
     const auto document = documentWithPages(2);
     const auto other = open(QStringLiteral("other.pdf"), numberedPdf(2));

@@ -17,7 +17,7 @@ class CopyTest : public PdfTest {
 protected:
     // Creates a square of another program. Its appearance contains a nested form XObject, which a record cannot
     // describe.
-    std::shared_ptr<PdfRuduDocument> foreignDocument(const QString& name) const
+    std::shared_ptr<PdfRuduDocument> externalDocument(const QString& name) const
     {
         const auto engine = rudu::PDFDoc::open(numberedPdf(1));
         rudu::Element box = rudu::ElementBuilder(*engine).createPath(
@@ -45,9 +45,9 @@ protected:
     }
 };
 
-TEST_F(CopyTest, aDrawingOfAnotherProgramReachesAnotherDocumentWhole)
+TEST_F(CopyTest, externalAppearancesAreCopiedCompletelyToAnotherDocument)
 {
-    const auto source = foreignDocument(QStringLiteral("source.pdf"));
+    const auto source = externalDocument(QStringLiteral("source.pdf"));
     const auto target = open(QStringLiteral("target.pdf"), numberedPdf(1));
     copyFirst(*source, *target);
     const QByteArray copied = target->ruduDocument()->saveToBuffer();
@@ -58,8 +58,8 @@ TEST_F(CopyTest, aDrawingOfAnotherProgramReachesAnotherDocumentWhole)
 
 TEST_F(CopyTest, twoDocumentsCopyFromEachOtherAtOnce)
 {
-    const auto one = foreignDocument(QStringLiteral("one.pdf"));
-    const auto two = foreignDocument(QStringLiteral("two.pdf"));
+    const auto one = externalDocument(QStringLiteral("one.pdf"));
+    const auto two = externalDocument(QStringLiteral("two.pdf"));
     const auto copyOften = [](const auto& source, const auto& target) {
         for (int i = 0; i < 100; ++i)
             copyFirst(*source, *target);

@@ -91,7 +91,7 @@ bool isAlike(const std::vector<std::string>& texts, const std::vector<std::strin
     });
 }
 
-TEST_F(ElementOperationsTest, everyKindSurvivesTheFile)
+TEST_F(ElementOperationsTest, everyTypeSurvivesSaving)
 {
     const std::vector<AnnotationPtr> records = everyKind();
     EXPECT_EQ(announced([&] { _document->addElements({records.begin(), records.end()}); }), Events({"Add1x12", "doc"}));
@@ -108,7 +108,7 @@ TEST_F(ElementOperationsTest, everyKindSurvivesTheFile)
     EXPECT_EQ(rudu::ElementReader(drawingOf(highlight)).elements().front().state.blendMode, BlendMode2D::Multiply);
 }
 
-TEST_F(ElementOperationsTest, detachedAnnotationsComeBackAsThemselvesToTheirPlaces)
+TEST_F(ElementOperationsTest, detachedAnnotationsAreAttachedAtTheirIndex)
 {
     Elements all;
     for (int i = 0; i < 5; ++i)
@@ -132,7 +132,7 @@ TEST_F(ElementOperationsTest, detachedAnnotationsComeBackAsThemselvesToTheirPlac
 
 // A pop-up annotation of another program would keep the text of a deleted note in the file. Some programs leave
 // several.
-TEST_F(ElementOperationsTest, popUpsAndAnswersLeaveAndComeBackWithTheirAnnotation)
+TEST_F(ElementOperationsTest, popupsAndRepliesAreDetachedAndAttachedWithTheirAnnotation)
 {
     const auto note = add(everyKind().back());
     const auto behind = add(rectangle());
@@ -179,7 +179,7 @@ TEST_F(ElementOperationsTest, popUpsAndAnswersLeaveAndComeBackWithTheirAnnotatio
 
 // Browsers mark comments only if they have a pop-up, and otherwise replace them by the next comment. Edits in this
 // program can ignore pop-ups.
-TEST_F(ElementOperationsTest, commentsHaveAPopUpThatOnlyFilesList)
+TEST_F(ElementOperationsTest, popupsOfCommentsAreOnlyListedInTheFile)
 {
     const auto highlight = add(mark<DataTextHighlight>());
     entriesOf(highlight).put("CreationDate", QStringLiteral("D:20260102120000+01'00'")); // as written by other programs
@@ -210,7 +210,7 @@ TEST_F(ElementOperationsTest, commentsHaveAPopUpThatOnlyFilesList)
 
 // Some programs write annotations as direct objects into /Annots. References to such an annotation contain a copy of
 // it.
-TEST_F(ElementOperationsTest, replacedCommentsLeaveNothingInTheirPopUp)
+TEST_F(ElementOperationsTest, replacedCommentsAreRemovedFromTheirPopup)
 {
     const auto engine = rudu::PDFDoc::create();
     rudu::Page page = engine->createPage({0, 0, 600, 800});
@@ -248,7 +248,7 @@ TEST_F(ElementOperationsTest, movesToAnotherPageAreUndone)
 
 // Files of this program contain pop-ups after all other annotations, files of other programs directly after their
 // annotation. If the order changes, the next save rewrites the whole file.
-TEST_F(ElementOperationsTest, commentedShapesFindBackFromAnotherPage)
+TEST_F(ElementOperationsTest, undoOfAMoveRestoresTheOrderWithPopups)
 {
     for (const char* text : {"", "Why?", "", "Which source?"}) {
         const auto shape = rectangle();
@@ -273,7 +273,7 @@ TEST_F(ElementOperationsTest, commentedShapesFindBackFromAnotherPage)
     }
 }
 
-TEST_F(ElementOperationsTest, whatMovesToATurnedPageTogetherLooksTheSameThere)
+TEST_F(ElementOperationsTest, elementsKeepTheirArrangementOnARotatedPage)
 {
     const auto upper = add(rectangle({100, 150, 140, 160}));
     const auto lower = add(rectangle({100, 100, 110, 110}));
@@ -288,7 +288,7 @@ TEST_F(ElementOperationsTest, whatMovesToATurnedPageTogetherLooksTheSameThere)
     EXPECT_TRUE(seen(upper).equals({seen(upper).center(), before.width(), before.height()}, 0.01));
 }
 
-TEST_F(ElementOperationsTest, notesStandUprightWhereOtherReadersShowThem)
+TEST_F(ElementOperationsTest, notesAreUprightAtTheSamePositionAsInOtherViewers)
 {
     constexpr int print = 1 << 2;
     constexpr int upright = 1 << 4; // NoRotate flag, written by most programs, although viewers do not need it
@@ -366,7 +366,7 @@ TEST_F(ElementOperationsTest, transformationsAreUndoneByTheirInverse)
     EXPECT_EQ(described(), before);
 }
 
-TEST_F(ElementOperationsTest, notesThatReadersDrawByThemselvesAreMoved)
+TEST_F(ElementOperationsTest, notesWithoutAnAppearanceAreMoved)
 {
     const auto note = add(everyKind().back());
     entriesOf(note).erase("AP");
@@ -377,7 +377,7 @@ TEST_F(ElementOperationsTest, notesThatReadersDrawByThemselvesAreMoved)
     EXPECT_TRUE(note->bounds().equals({400, 720, 424, 744}, 0.01));
 }
 
-TEST_F(ElementOperationsTest, everyChangeOfAMarkHasItsDate)
+TEST_F(ElementOperationsTest, everyChangeUpdatesTheModificationDate)
 {
     const auto line = std::dynamic_pointer_cast<IPdfLine>(add(everyKind()[3]));
     const auto args = createEditArgs(*line);
@@ -395,7 +395,7 @@ TEST_F(ElementOperationsTest, everyChangeOfAMarkHasItsDate)
     }
 }
 
-TEST_F(ElementOperationsTest, copiesStandBesideWhatWasMoved)
+TEST_F(ElementOperationsTest, copiesOfTransformedAnnotationsKeepPositionAndAppearance)
 {
     const std::vector<AnnotationPtr> records = everyKind();
     const Elements all = _document->addElements({records.begin(), records.end()});
@@ -425,7 +425,7 @@ TEST_F(ElementOperationsTest, copiesStandBesideWhatWasMoved)
     EXPECT_TRUE(line->line().point1.transform(line->appearance()->matrix()).equalTo(start, 0.01));
 }
 
-TEST_F(ElementOperationsTest, pointsOfTurnedShapesAreDraggedAndFindBack)
+TEST_F(ElementOperationsTest, draggingPointsOfTransformedShapesIsUndoneExactly)
 {
     const auto line = std::dynamic_pointer_cast<IPdfLine>(add(this->line()));
     const auto polygon = std::dynamic_pointer_cast<IPdfPolygon>(add(everyKind()[4]));
@@ -519,7 +519,7 @@ TEST_F(ElementOperationsTest, editsAreUndoneExactly)
 }
 
 // Undoing any sequence of edits must restore the original state.
-TEST_F(ElementOperationsTest, everyHistoryLeadsBackToItsBeginning)
+TEST_F(ElementOperationsTest, undoOfRandomEditsRestoresTheOriginalState)
 {
     const std::vector<AnnotationPtr> records = everyKind();
     _document->addElements({records.begin(), records.end()});
@@ -603,7 +603,7 @@ TEST_F(ElementOperationsTest, everyHistoryLeadsBackToItsBeginning)
         drawnPoints(), drawn, [](const Point2D& a, const Point2D& b) { return a.equalTo(b, 0.05); }));
 }
 
-TEST_F(ElementOperationsTest, anInvisibleChangeIsNone)
+TEST_F(ElementOperationsTest, invisibleChangesAreIgnored)
 {
     const auto rectangle = add(this->rectangle());
     const auto args = createEditArgs(dynamic_cast<const IPdfRectangle&>(*rectangle));
@@ -626,7 +626,7 @@ TEST_F(ElementOperationsTest, anInvisibleChangeIsNone)
 
 // A comment changes nothing visible. Appearances that cannot be regenerated, such as images, ink and those of other
 // software, must be kept.
-TEST_F(ElementOperationsTest, commentsLeaveDrawingsAlone)
+TEST_F(ElementOperationsTest, commentsDoNotChangeAppearances)
 {
     std::vector<AnnotationPtr> records = everyKind();
     QBuffer png;
@@ -661,7 +661,7 @@ TEST_F(ElementOperationsTest, commentsLeaveDrawingsAlone)
 }
 
 // Tests the eraser for text markup, and its undo.
-TEST_F(ElementOperationsTest, erasedPartsOfAMarkStayAwayAndComeBackWithUndo)
+TEST_F(ElementOperationsTest, erasedPartsOfTextMarkupAreSavedAndRestoredByUndo)
 {
     add(mark<DataTextUnderline>());
     _document = PdfRuduDocument::create(rudu::PDFDoc::open(_document->ruduDocument()->saveToBuffer()));
@@ -691,7 +691,7 @@ TEST_F(ElementOperationsTest, erasedPartsOfAMarkStayAwayAndComeBackWithUndo)
     EXPECT_EQ(described(), before);
 }
 
-TEST_F(ElementOperationsTest, measuredShapesFollowTheScaleOfTheirRegion)
+TEST_F(ElementOperationsTest, measurementsAreUpdatedWhenTheScaleChanges)
 {
     const auto inches = DataMeasure::createNew(1, LengthUnit::Inches, 1, LengthUnit::Inches, 2);
     const auto measured = add(line(inches));
@@ -731,7 +731,7 @@ TEST_F(ElementOperationsTest, measuredShapesFollowTheScaleOfTheirRegion)
     EXPECT_EQ(page()->searchViewports(), onPage);
 }
 
-TEST_F(ElementOperationsTest, aLongMeasureIsCorrectedInAnyLanguage)
+TEST_F(ElementOperationsTest, labelsWithThousandsSeparatorsAreUpdatedInAnyLanguage)
 {
     const QLocale before;
     struct Case {
@@ -760,7 +760,7 @@ TEST_F(ElementOperationsTest, aLongMeasureIsCorrectedInAnyLanguage)
     QLocale::setDefault(before);
 }
 
-TEST_F(ElementOperationsTest, aCopiedMeasureFollowsTheScaleOfItsNewPage)
+TEST_F(ElementOperationsTest, copiedAndMovedMeasurementsAdoptTheScaleOfTheirPage)
 {
     const auto measured = add(line(DataMeasure::createNew(1, LengthUnit::Inches, 1, LengthUnit::Inches, 2)));
     const auto plan = DataViewport::createFrom(page(2), false);
@@ -779,7 +779,7 @@ TEST_F(ElementOperationsTest, aDetailKeepsItsOwnScale)
     detail->setBounds({10, 10, 50, 50});
     detail->setMeasurement(DataMeasure::createNew(1, LengthUnit::Inches, 2, LengthUnit::Feet, 2));
     _document->addElements({detail});
-    _document->appendViewport(DataViewport::createFrom(page(), false));
+    _document->insertViewport(DataViewport::createFrom(page(), false));
     auto regions = page()->searchViewports();
     EXPECT_EQ(regions.back()->bounds(), detail->bounds()); // other programs search the viewports from the end
     for (int order = 0; order < 2; ++order) { // some files contain the viewports in the reverse order
@@ -794,7 +794,7 @@ TEST_F(ElementOperationsTest, aDetailKeepsItsOwnScale)
 
 // A direct annotation becomes another object when the engine repairs the file. This happens when the damaged object is
 // read, or before the first change.
-TEST_F(ElementOperationsTest, editsReachTheFileWhenItsDamageIsFoundLate)
+TEST_F(ElementOperationsTest, editsAreSavedIfDamageIsDetectedLate)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(3));
     rudu::Obj inner = engine->page(1).obj().put("Annots", rudu::NewArray()).append(rudu::NewDict());
@@ -820,7 +820,7 @@ TEST_F(ElementOperationsTest, editsReachTheFileWhenItsDamageIsFoundLate)
     }
 }
 
-TEST_F(ElementOperationsTest, whatCannotBeDoneChangesNothing)
+TEST_F(ElementOperationsTest, failedEditsChangeNothing)
 {
     const auto rectangle = add(this->rectangle());
     const auto stranger = [&] {

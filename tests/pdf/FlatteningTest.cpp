@@ -61,7 +61,7 @@ protected:
     }
 };
 
-TEST_F(FlatteningTest, whatIsFlattenedLooksAsBeforeInOtherReaders)
+TEST_F(FlatteningTest, flattenedAnnotationsLookTheSameInOtherViewers)
 {
     const struct {
         bool includeForms;
@@ -95,7 +95,7 @@ TEST_F(FlatteningTest, whatIsFlattenedLooksAsBeforeInOtherReaders)
     }
 }
 
-TEST_F(FlatteningTest, anInkThatReadersDrawByThemselvesStaysVisible)
+TEST_F(FlatteningTest, inkWithoutAnAppearanceStaysVisible)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));
     rudu::Annot ink = engine->createAnnot(AnnotType::Ink, {100, 100, 300, 300});
@@ -109,7 +109,7 @@ TEST_F(FlatteningTest, anInkThatReadersDrawByThemselvesStaysVisible)
     EXPECT_LT(qGreen(poppler::draw(document->ruduDocument()->saveToBuffer()).pixel(200, 600)), 50);
 }
 
-TEST_F(FlatteningTest, textsWithoutAPictureKeepLettersOfEveryScript)
+TEST_F(FlatteningTest, freeTextWithoutAnAppearanceKeepsItsCharacters)
 {
     constexpr const char* withByteOrderMark = "\xEF\xBB\xBFשלום"; // as in text that was copied from web pages
     for (const char* const letters : {"Zażółć gęślą jaźń", "مرحبا", withByteOrderMark, "plain"}) {
@@ -125,7 +125,7 @@ TEST_F(FlatteningTest, textsWithoutAPictureKeepLettersOfEveryScript)
 }
 
 // This program draws text as paths, which cannot be searched or copied.
-TEST_F(FlatteningTest, wordsAreFoundWhereTheyAreSeen)
+TEST_F(FlatteningTest, flattenedTextIsFoundAtItsPosition)
 {
     for (const int degrees : {0, 90, 270}) {
         const auto engine = rudu::PDFDoc::open(numberedPdf(1));
@@ -158,7 +158,7 @@ TEST_F(FlatteningTest, wordsAreFoundWhereTheyAreSeen)
     }
 }
 
-TEST_F(FlatteningTest, hiddenAnnotationsLinksAndAttachedFilesStay)
+TEST_F(FlatteningTest, hiddenAnnotationsLinksAndAttachedFilesAreNotFlattened)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));
     add(*engine, 1, AnnotType::Square, {10, 10, 50, 50}).obj().put("F", 2);
@@ -179,7 +179,7 @@ TEST_F(FlatteningTest, aWrongPageNumberChangesNothing)
     EXPECT_EQ(kindsOn(*document, 1).size(), 4);
 }
 
-TEST_F(FlatteningTest, aNoteIsFlattenedWhenItIsMeant)
+TEST_F(FlatteningTest, notesAreOnlyFlattenedOnRequest)
 {
     const auto document = markedDocument();
     const auto annotations = document->getPage(1)->searchAnnotations({});
@@ -188,7 +188,7 @@ TEST_F(FlatteningTest, aNoteIsFlattenedWhenItIsMeant)
     EXPECT_THROW(document->flattenAnnotations({annotations[0]}), Error);
 }
 
-TEST_F(FlatteningTest, clearedAnnotationsComeBackToTheirPlaces)
+TEST_F(FlatteningTest, clearedAnnotationsAreRestoredAtTheirIndex)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(3));
     for (const int pageNumber : {1, 2}) {

@@ -20,7 +20,7 @@ protected:
     }
 };
 
-TEST_F(FormTest, aTextIsSetWhereverItIsShownAndDrawnAsOnAnUprightPage)
+TEST_F(FormTest, textIsUpdatedInAllWidgetsOfItsField)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(2));
     const rudu::Obj name = addParentField(*engine, "Tx", QStringLiteral("name"));
@@ -55,7 +55,7 @@ TEST_F(FormTest, aTextIsSetWhereverItIsShownAndDrawnAsOnAnUprightPage)
 }
 
 // The field is changed several times, and the document is saved and reopened each time.
-TEST_F(FormTest, lettersOfEveryScriptStandInTheFileAndNoOthers)
+TEST_F(FormTest, allCharactersAreEmbeddedInASubsetFont)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));
     rudu::Annot widget = addWidget(*engine, 1, {100, 700, 300, 730}, "Tx", QStringLiteral("name"));
@@ -83,7 +83,7 @@ TEST_F(FormTest, lettersOfEveryScriptStandInTheFileAndNoOthers)
 
 // Combining marks have no width and do not separate letters. A vowel may be drawn before its consonant, or joined with
 // it.
-TEST_F(FormTest, lettersLookAsTheyDoBesideEachOther)
+TEST_F(FormTest, charactersAreCombinedAndJoined)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));
     addWidget(*engine, 1, {100, 700, 300, 730}, "Tx", QStringLiteral("name"))
@@ -106,7 +106,7 @@ TEST_F(FormTest, lettersLookAsTheyDoBesideEachOther)
 }
 
 // Only the Symbol font contains these characters, and it cannot be subset.
-TEST_F(FormTest, partsOfAFormulasBracketsAreDrawn)
+TEST_F(FormTest, charactersOfTheSymbolFontAreDrawn)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));
     addWidget(*engine, 1, {100, 700, 300, 730}, "Tx", QStringLiteral("name"));
@@ -117,7 +117,7 @@ TEST_F(FormTest, partsOfAFormulasBracketsAreDrawn)
 }
 
 // PDF/A requires embedded fonts for all text, even for Helvetica.
-TEST_F(FormTest, aFormForArchivesBringsItsFontsAlong)
+TEST_F(FormTest, fontsAreEmbeddedInPdfAForms)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));
     addWidget(*engine, 1, {100, 700, 300, 730}, "Tx", QStringLiteral("name"));
@@ -132,7 +132,7 @@ TEST_F(FormTest, aFormForArchivesBringsItsFontsAlong)
 }
 
 // Other programs only change the values, and expect the viewer to regenerate the appearances.
-TEST_F(FormTest, valuesWhosePicturesAreOutOfDateAreShown)
+TEST_F(FormTest, outdatedAppearancesAreRegenerated)
 {
     // Whether the value is in the parent field, which may have several widgets.
     for (const bool isAbove : {false, true}) {
@@ -159,7 +159,7 @@ TEST_F(FormTest, valuesWhosePicturesAreOutOfDateAreShown)
 }
 
 // Some programs store a long text as a stream, and the same text as rich text in /RV.
-TEST_F(FormTest, aTextInAStreamIsGoneOnWith)
+TEST_F(FormTest, textInAStreamCanBeEdited)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));
     rudu::Obj story = addWidget(*engine, 1, {100, 700, 300, 730}, "Tx", QStringLiteral("story")).obj();
@@ -175,7 +175,7 @@ TEST_F(FormTest, aTextInAStreamIsGoneOnWith)
 
 // If the form sets /NeedAppearances, other viewers regenerate the fields, and omit characters that the font lacks. A
 // font without an /Encoding contains those of English.
-TEST_F(FormTest, lettersOfEveryScriptReachOthersWhateverTheFormAsksFor)
+TEST_F(FormTest, otherViewersShowAllCharactersDespiteNeedAppearances)
 {
     for (const QString& name : {QStringLiteral("Wałęsa"), QStringLiteral("Müller")}) {
         const auto engine = rudu::PDFDoc::open(numberedPdf(1));
@@ -197,7 +197,7 @@ TEST_F(FormTest, lettersOfEveryScriptReachOthersWhateverTheFormAsksFor)
 }
 
 // Some programs name the states of a check box, but write no appearance for them.
-TEST_F(FormTest, ticksAreSeenWhereTheFormHasNoDrawingOfThem)
+TEST_F(FormTest, checkMarksWithoutAnAppearanceAreDrawn)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));
     rudu::Obj box = addWidget(*engine, 1, {100, 600, 200, 700}, "Btn", QStringLiteral("agreed")).obj();
@@ -219,7 +219,7 @@ TEST_F(FormTest, ticksAreSeenWhereTheFormHasNoDrawingOfThem)
 
 // Some forms contain appearances for check boxes, but also set /NeedAppearances. Some viewers have no font for check
 // marks. These forms contain no appearances for push buttons.
-TEST_F(FormTest, othersSeeTheTicksThatAFormBringsAlong)
+TEST_F(FormTest, otherViewersShowTheCheckMarksOfTheForm)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));
     rudu::Obj box = addWidget(*engine, 1, {100, 600, 200, 700}, "Btn", QStringLiteral("agreed")).obj();
@@ -239,7 +239,7 @@ TEST_F(FormTest, othersSeeTheTicksThatAFormBringsAlong)
         EXPECT_TRUE(field.widget().appearance()) << field.name().toStdString();
 }
 
-TEST_F(FormTest, theOtherDescriptionOfAFormGoesWithItsValues)
+TEST_F(FormTest, xfaFormIsRemovedUnlessItIsRequired)
 {
     for (const bool isNeeded : {false, true}) {
         const auto engine = rudu::PDFDoc::open(numberedPdf(1));
@@ -252,7 +252,7 @@ TEST_F(FormTest, theOtherDescriptionOfAFormGoesWithItsValues)
     }
 }
 
-TEST_F(FormTest, aRadioButtonSwitchesTheOthersOff)
+TEST_F(FormTest, radioButtonDeselectsTheOthers)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));
     const rudu::Obj colour = addParentField(*engine, "Btn", QStringLiteral("colour"), isRadio);
@@ -274,7 +274,7 @@ TEST_F(FormTest, aRadioButtonSwitchesTheOthersOff)
     EXPECT_FALSE(blue->isSelected());
 }
 
-TEST_F(FormTest, switchesAndChoicesAreSet)
+TEST_F(FormTest, checkBoxesAndComboBoxesAreSet)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));
     addWidget(*engine, 1, {100, 700, 120, 720}, "Btn", QStringLiteral("agreed"));
@@ -294,7 +294,7 @@ TEST_F(FormTest, switchesAndChoicesAreSet)
     EXPECT_THROW(reopened->update(choice, {QStringLiteral("small")}), Error) << "the field is another document's";
 }
 
-TEST_F(FormTest, severalOptionsAreSelectedAndLetGo)
+TEST_F(FormTest, severalOptionsAreSelectedAndDeselected)
 {
     constexpr int isMultiSelect = 1 << 21;
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));

@@ -30,7 +30,7 @@ Obj annotation(rudu::PDFDoc& document, rudu::AnnotType type)
     return annot.obj();
 }
 
-void strokeNamedTooOften(rudu::PDFDoc& document)
+void inkWithRepeatedStroke(rudu::PDFDoc& document)
 {
     Obj ink = annotation(document, rudu::AnnotType::Ink);
     const Obj stroke = document.createObject(std::vector<double>(20'000, 1));
@@ -38,7 +38,7 @@ void strokeNamedTooOften(rudu::PDFDoc& document)
     document.page(1).appendAnnot(rudu::Annot(ink));
 }
 
-void annotationBelowItself(rudu::PDFDoc& document)
+void annotationThatRepliesToItself(rudu::PDFDoc& document)
 {
     Obj square = annotation(document, rudu::AnnotType::Square);
     square.put("Popup", square);
@@ -46,12 +46,12 @@ void annotationBelowItself(rudu::PDFDoc& document)
     document.page(1).obj().put("Annots", listOf(document, square, 5000));
 }
 
-void annotationsThatAreNone(rudu::PDFDoc& document)
+void manyNullAnnotations(rudu::PDFDoc& document)
 {
     document.page(1).obj().put("Annots", listOf(document, Obj(), 100'000));
 }
 
-void pagesWithOneList(rudu::PDFDoc& document)
+void pageTreeWithRepeatedNodes(rudu::PDFDoc& document)
 {
     Obj node = document.createObject(NewDict());
     node.put("Type", Name{"Pages"});
@@ -65,14 +65,14 @@ void pagesWithOneList(rudu::PDFDoc& document)
     }
 }
 
-void viewportsWithOneText(rudu::PDFDoc& document)
+void viewportsWithRepeatedName(rudu::PDFDoc& document)
 {
     Obj viewport = document.createObject(NewDict());
     viewport.put("Name", document.createObject(QString(100'000, 'm')));
     document.page(1).obj().put("VP", listOf(document, viewport, 30'000));
 }
 
-void namesBelowThemselves(rudu::PDFDoc& document)
+void cyclicNameTree(rudu::PDFDoc& document)
 {
     Obj names = document.createObject(NewDict());
     names.put("Kids", listOf(document, names, 20'000));
@@ -84,15 +84,15 @@ void namesBelowThemselves(rudu::PDFDoc& document)
     }
 }
 
-class TrapsTest : public PdfTest { };
+class MaliciousFilesTest : public PdfTest { };
 
 } // namespace
 
 // Malicious files of a few kilobytes that would need hours or all memory if all references were followed.
-TEST_F(TrapsTest, end)
+TEST_F(MaliciousFilesTest, doNotExhaustTimeOrMemory)
 {
-    for (const auto set : {strokeNamedTooOften, annotationBelowItself, annotationsThatAreNone, pagesWithOneList,
-             viewportsWithOneText, namesBelowThemselves}) {
+    for (const auto set : {inkWithRepeatedStroke, annotationThatRepliesToItself, manyNullAnnotations,
+             pageTreeWithRepeatedNodes, viewportsWithRepeatedName, cyclicNameTree}) {
         const auto engine = rudu::PDFDoc::create();
         for (int i = 0; i < 2; ++i)
             engine->appendPage(engine->createPage({0, 0, 100, 100}));

@@ -48,7 +48,7 @@ protected:
     }
 };
 
-TEST_F(MarkupHistoryTest, eachPageTellsItsMostRecentMarkup)
+TEST_F(MarkupHistoryTest, containsTheMostRecentMarkupOfEachPage)
 {
     const auto document = documentWith({
         {1, "A", "2026-03-08T10:00:00Z"},
@@ -82,7 +82,7 @@ TEST_F(MarkupHistoryTest, eachPageTellsItsMostRecentMarkup)
 }
 
 // The latest comment of a page is reported even if a newer drawing has none.
-TEST_F(MarkupHistoryTest, eachPageTellsItsNewestWords)
+TEST_F(MarkupHistoryTest, containsTheLatestCommentOfEachPage)
 {
     const auto document = documentWith({
         {1, "A", "2026-03-08T10:00:00Z", "The first try"},

@@ -11,7 +11,7 @@ namespace {
 
 class MeasureWritingTest : public PdfTest { };
 
-TEST_F(MeasureWritingTest, viewportsSurviveTheFile)
+TEST_F(MeasureWritingTest, viewportsSurviveSaving)
 {
     const auto document = documentWithPages(1);
     auto feetAndInches = DataMeasure::createNew(1, LengthUnit::Inches, 2, LengthUnit::Feet, 2);
@@ -50,7 +50,7 @@ TEST_F(MeasureWritingTest, viewportsSurviveTheFile)
     EXPECT_EQ(convert(*measure, line, MeasureType::Area), convert(*feetAndInches, line, MeasureType::Area));
 }
 
-TEST_F(MeasureWritingTest, missingAndOddEntriesReadAsTheirDefaults)
+TEST_F(MeasureWritingTest, missingAndInvalidEntriesHaveDefaultValues)
 {
     const auto file = rudu::PDFDoc::create();
     rudu::Obj dictionary = file->createObject(rudu::NewDict());
@@ -77,7 +77,7 @@ TEST_F(MeasureWritingTest, missingAndOddEntriesReadAsTheirDefaults)
     EXPECT_EQ(measure->scaleX()[1]->format(), NumberFormatType::Truncate);
 }
 
-TEST_F(MeasureWritingTest, aChangedViewportIsWrittenAndReadAnew)
+TEST_F(MeasureWritingTest, changedViewportIsWrittenAndReadAgain)
 {
     const auto document = documentWithPages(1);
     const EngineLock engine = document->lockEngine();

@@ -37,7 +37,7 @@ TEST_F(PdfRuduDocumentTest, pagesAreReadWhileTheEngineIsBusy)
 }
 
 // The first pages of a long document are shown before the last ones are read.
-TEST_F(PdfRuduDocumentTest, pagesThatTurnOutDifferentAreAnnounced)
+TEST_F(PdfRuduDocumentTest, layoutChangedIsRaisedForPagesOfAnotherSize)
 {
     const auto engine = rudu::PDFDoc::create();
     for (int i = 0; i < 300; ++i)
@@ -56,7 +56,7 @@ TEST_F(PdfRuduDocumentTest, pagesThatTurnOutDifferentAreAnnounced)
 }
 
 // The page count in the file is too small, because an entry of the page tree contains two pages.
-TEST_F(PdfRuduDocumentTest, pagesAreFoundThatTheFileDidNotCount)
+TEST_F(PdfRuduDocumentTest, wrongPageCountIsCorrected)
 {
     for (const int count : {5, 300}) {
         const auto engine = rudu::PDFDoc::open(numberedPdf(count));
@@ -74,7 +74,7 @@ TEST_F(PdfRuduDocumentTest, pagesAreFoundThatTheFileDidNotCount)
     }
 }
 
-TEST_F(PdfRuduDocumentTest, branchesThatLeadInCirclesAreNoPages)
+TEST_F(PdfRuduDocumentTest, cyclesInThePageTreeAreIgnored)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(2));
     const rudu::Obj root = engine->catalog().find("Pages");
@@ -89,7 +89,7 @@ TEST_F(PdfRuduDocumentTest, branchesThatLeadInCirclesAreNoPages)
     EXPECT_EQ(document->getPage(1)->paperSize(), PaperSize(601, 800));
 }
 
-TEST_F(PdfRuduDocumentTest, textsOfTheDocumentAreRead)
+TEST_F(PdfRuduDocumentTest, metadataIsRead)
 {
     const auto engine = rudu::PDFDoc::create();
     engine->appendPage(engine->createPage({0, 0, 600, 800}));
@@ -131,7 +131,7 @@ TEST_F(PdfRuduDocumentTest, protectedFileIsRepairedOnceItIsUnlocked)
     qpdf::expectValid(source->content(), "secret");
 }
 
-TEST_F(PdfRuduDocumentTest, lockedDocumentGivesNothingBeforeItsPassword)
+TEST_F(PdfRuduDocumentTest, lockedDocumentIsInaccessibleWithoutItsPassword)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(2));
     engine->setInfo("Title", QStringLiteral("Plans"));
@@ -173,7 +173,7 @@ TEST_F(PdfRuduDocumentTest, strokeDrawnDuringASaveReachesTheUsersFile)
     qpdf::expectValid(target->content());
 }
 
-TEST_F(PdfRuduDocumentTest, savingWritesOnlyWhatChanged)
+TEST_F(PdfRuduDocumentTest, unchangedDocumentIsNotWritten)
 {
     const auto source = file("a.pdf", numberedPdf(1) + "% as it came\n");
     const auto document = await(PdfRuduDocument::open(source, true, nullptr));
@@ -192,7 +192,7 @@ TEST_F(PdfRuduDocumentTest, savingWritesOnlyWhatChanged)
     EXPECT_EQ(rudu::PDFDoc::open(copy->content())->page(1).annotCount(), 1);
 }
 
-TEST_F(PdfRuduDocumentTest, failedSaveLeavesTheFileAndIsMadeUpForLater)
+TEST_F(PdfRuduDocumentTest, failedSaveKeepsTheFileAndCanBeRepeated)
 {
     const auto document = numberedDocument(1);
     const auto source = file("a.pdf");
@@ -205,7 +205,7 @@ TEST_F(PdfRuduDocumentTest, failedSaveLeavesTheFileAndIsMadeUpForLater)
     EXPECT_EQ(rudu::PDFDoc::open(source->content())->page(1).annotCount(), 1);
 }
 
-TEST_F(PdfRuduDocumentTest, whoWaitsForADisposedDocumentIsTold)
+TEST_F(PdfRuduDocumentTest, pendingCallsThrowWhenTheDocumentIsDisposed)
 {
     const auto document = numberedDocument(3);
     std::promise<bool> isRefused;
@@ -229,7 +229,7 @@ TEST_F(PdfRuduDocumentTest, whoWaitsForADisposedDocumentIsTold)
     EXPECT_TRUE(await(document->renderThumbnail(1, 100, 100, {})).isEmpty());
 }
 
-TEST_F(PdfRuduDocumentTest, everybodyWorksAtOnce)
+TEST_F(PdfRuduDocumentTest, editsSavesAndDrawingRunConcurrently)
 {
     const auto document = numberedDocument(60);
     PdfRuduRasterizer rasterizer(2);

@@ -17,7 +17,7 @@ protected:
     PdfRuduRasterizer _rasterizer{2};
 };
 
-TEST_F(PdfRuduRasterizerTest, pictureCoversItsPiece)
+TEST_F(PdfRuduRasterizerTest, imageCoversTheRequestedArea)
 {
     const struct {
         Rectangle2D piece;
@@ -52,7 +52,7 @@ TEST_F(PdfRuduRasterizerTest, lowerRowsAndBlueComeFirst)
                             "FFFFFFFF"));
 }
 
-TEST_F(PdfRuduRasterizerTest, cancelledPicturesFreeTheirPlaces)
+TEST_F(PdfRuduRasterizerTest, canceledTasksReleaseTheirSlots)
 {
     std::stop_source stop;
     std::vector<Task<ImageContent>> pictures;
@@ -67,7 +67,7 @@ TEST_F(PdfRuduRasterizerTest, cancelledPicturesFreeTheirPlaces)
     EXPECT_EQ(await(draw({0, 0, 10, 10}, 1)).width, 10);
 }
 
-TEST_F(PdfRuduRasterizerTest, nobodyNeedsThePictureOfADeletedPage)
+TEST_F(PdfRuduRasterizerTest, drawingADeletedPageIsCanceled)
 {
     const auto page = _document->getPage(1);
     _document->deletePages(PagesDeleteArgs({1}));

@@ -25,7 +25,7 @@ std::vector<rudu::Element> background(const rudu::Page& page)
     return forms.size() == 1 ? rudu::ElementReader(forms.front().form).elements() : std::vector<rudu::Element>();
 }
 
-TEST_F(PdfServiceTest, colouredDocumentIsCreated)
+TEST_F(PdfServiceTest, documentWithABackgroundColorIsCreated)
 {
     const auto target = file("a.pdf");
     await(_service.createPdf(target, "Plans", "Zoë", 3, PaperSize(PageType::A4), ColorComponents(0xFFFFCC00)));
@@ -51,7 +51,7 @@ TEST_F(PdfServiceTest, colouredDocumentIsCreated)
     EXPECT_EQ(info.find("CreationDate").asDate(), info.find("ModDate").asDate());
 }
 
-TEST_F(PdfServiceTest, whitePagesHoldNothing)
+TEST_F(PdfServiceTest, whitePagesHaveNoContent)
 {
     for (const ColorComponents color : {0xFFFFFFFFu, 0x00123456u}) {
         const auto target = file("a.pdf");
@@ -73,7 +73,7 @@ TEST_F(PdfServiceTest, patternIsDrawnOnEachPage)
     EXPECT_TRUE(background(rudu::PDFDoc::open(target->content())->page(1)).empty());
 }
 
-TEST_F(PdfServiceTest, pictureBecomesPages)
+TEST_F(PdfServiceTest, imageBecomesPages)
 {
     QImage image(960, 480, QImage::Format_RGB32);
     image.fill(Qt::red);
@@ -125,7 +125,7 @@ TEST_F(PdfServiceTest, photoBecomesAnUprightPage)
 }
 
 // The CMYK values are inverted, as in most CMYK JPEG files.
-TEST_F(PdfServiceTest, pictureWithFourInksKeepsItsColours)
+TEST_F(PdfServiceTest, cmykImageKeepsItsColors)
 {
     const auto target = file("a.pdf");
     await(_service.createPdfFromImage(file("a.jpg", sample("four-inks.jpg")), {}, {}, 1, target)); // the image is red
@@ -135,7 +135,7 @@ TEST_F(PdfServiceTest, pictureWithFourInksKeepsItsColours)
     EXPECT_LT(shown.blue(), 80);
 }
 
-TEST_F(PdfServiceTest, aPhotoTellsNothingButWhatItShows)
+TEST_F(PdfServiceTest, metadataOfPhotosIsRemoved)
 {
     const QByteArray picture = sample("four-inks.jpg");
     const auto note = [](char mark, const QByteArray& text) {
@@ -150,7 +150,7 @@ TEST_F(PdfServiceTest, aPhotoTellsNothingButWhatItShows)
 }
 
 // The horizontal resolution of this fax is twice the vertical one.
-TEST_F(PdfServiceTest, aFaxKeepsItsPagesAndTheirShape)
+TEST_F(PdfServiceTest, faxKeepsItsPagesAndAspectRatio)
 {
     const auto target = file("a.pdf");
     await(_service.createPdfFromImage(file("a.tif", sample("two-faxes.tif")), {}, {}, 1, target));
@@ -167,7 +167,7 @@ TEST_F(PdfServiceTest, aFaxKeepsItsPagesAndTheirShape)
 }
 
 // The first page has a lossless compression, the second one is a JPEG image.
-TEST_F(PdfServiceTest, aScanStaysAsItIsPacked)
+TEST_F(PdfServiceTest, scansKeepTheirCompression)
 {
     const auto target = file("a.pdf");
     await(_service.createPdfFromImage(file("a.tif", sample("two-scans.tif")), {}, {}, 1, target));
@@ -180,7 +180,7 @@ TEST_F(PdfServiceTest, aScanStaysAsItIsPacked)
     EXPECT_NEAR(shown.blue(), 32, 4);
 }
 
-TEST_F(PdfServiceTest, thumbnailsAreDrawnIntoFiles)
+TEST_F(PdfServiceTest, thumbnailsAreWrittenToFiles)
 {
     const auto source = file("a.pdf", numberedPdf(2));
     std::vector<std::shared_ptr<DiskFile>> pictures;
@@ -200,7 +200,7 @@ TEST_F(PdfServiceTest, thumbnailsAreDrawnIntoFiles)
     EXPECT_EQ(pictures.size(), 2);
 }
 
-TEST_F(PdfServiceTest, documentIsBuiltFromPagesOfOthers)
+TEST_F(PdfServiceTest, documentIsBuiltFromPagesOfOtherDocuments)
 {
     const auto first = numberedDocument(5);
     const auto second = open("b.pdf", numberedPdf(2));

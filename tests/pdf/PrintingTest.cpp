@@ -25,7 +25,7 @@ protected:
     std::shared_ptr<FakePrintManager> _manager = std::make_shared<FakePrintManager>();
 };
 
-TEST_F(PrintingTest, pagesArePrintedAsTheyAreSeen)
+TEST_F(PrintingTest, pagesArePrintedWithRotationAndUserUnit)
 {
     const auto engine = rudu::PDFDoc::create();
     rudu::Page page = engine->createPage({0, 0, 200, 100});
@@ -50,7 +50,7 @@ TEST_F(PrintingTest, pagesArePrintedAsTheyAreSeen)
     EXPECT_EQ(job.drawPage({1, 25, 50, true, {12, 24, 1, 2}}), pixels);
 }
 
-TEST_F(PrintingTest, paperHasWhatIsMeantForIt)
+TEST_F(PrintingTest, onlyAnnotationsWithThePrintFlagArePrinted)
 {
     constexpr int hidden = 2;
     constexpr int print = 4;
@@ -76,7 +76,7 @@ TEST_F(PrintingTest, paperHasWhatIsMeantForIt)
     }
 }
 
-TEST_F(PrintingTest, aFormIsFilledInAlsoWithoutAnnotations)
+TEST_F(PrintingTest, formFieldsArePrintedEvenWithoutAnnotations)
 {
     const auto engine = rudu::PDFDoc::create();
     rudu::Page page = engine->createPage({0, 0, 10, 10});
@@ -104,7 +104,7 @@ TEST_F(PrintingTest, aFormIsFilledInAlsoWithoutAnnotations)
     EXPECT_EQ(draw(false), "ff0000ff");
 }
 
-TEST_F(PrintingTest, callerHearsOfTheEndExactlyOnce)
+TEST_F(PrintingTest, callbackIsCalledExactlyOnce)
 {
     int calls = 0;
     const auto count = [&] { ++calls; };

@@ -25,7 +25,7 @@ protected:
     }
 };
 
-TEST_F(TextTest, thePageIsReadAsATreeOfItsText)
+TEST_F(TextTest, textTreeOfAPageIsExtracted)
 {
     const auto document = documentWithPages(2);
     write(*document, 1, "(Smile * now) Tj T* (again.) Tj");
@@ -39,7 +39,7 @@ TEST_F(TextTest, thePageIsReadAsATreeOfItsText)
     EXPECT_EQ(document->getPage(2)->extractText()->toString(), QString());
 }
 
-TEST_F(TextTest, hitsComeInTheOrderOfTheDocument)
+TEST_F(TextTest, matchesAreInDocumentOrder)
 {
     const auto document = documentWithPages(5);
     IPdfDocForView& view = *document;
@@ -62,7 +62,7 @@ TEST_F(TextTest, hitsComeInTheOrderOfTheDocument)
     }
 }
 
-TEST_F(TextTest, aHitTellsItsSurroundingsAndPlace)
+TEST_F(TextTest, matchesHaveContextAndPosition)
 {
     const auto document = documentWithPages(1);
     write(*document, 1, "(one two three) Tj T* (four) Tj");
@@ -85,7 +85,7 @@ TEST_F(TextTest, aHitTellsItsSurroundingsAndPlace)
     EXPECT_THROW(document->searchText(QString(), false, false, collect, {}), ArgumentError);
 }
 
-TEST_F(TextTest, pagesAreFoundByTheirTurn)
+TEST_F(TextTest, pagesAreFoundByTheirRotation)
 {
     const auto document = documentWithPages(3);
     document->edit([&](rudu::PDFDoc&, DocumentChanges& changes) {

@@ -35,7 +35,7 @@ protected:
     }
 };
 
-TEST_F(XfdfTest, annotationsAndValuesReachAnotherCopy)
+TEST_F(XfdfTest, annotationsAndFieldValuesAreImported)
 {
     const auto source = copy(QStringLiteral("source.pdf"));
     addRectangle(*source, "a <comment>");
@@ -61,7 +61,7 @@ TEST_F(XfdfTest, annotationsAndValuesReachAnotherCopy)
     qpdf::expectValid(target->ruduDocument()->saveToBuffer());
 }
 
-TEST_F(XfdfTest, anAnnotationOfTheHistoryIsFoundAfterItWasReplaced)
+TEST_F(XfdfTest, replacedAnnotationsAreFoundByUndo)
 {
     const auto document = copy(QStringLiteral("a.pdf"));
     const auto annotation = addRectangle(*document, "old");
@@ -75,7 +75,7 @@ TEST_F(XfdfTest, anAnnotationOfTheHistoryIsFoundAfterItWasReplaced)
 }
 
 // Other viewers would not draw these annotations as intended.
-TEST_F(XfdfTest, annotationsOfOtherProgramsAreDrawnOnImport)
+TEST_F(XfdfTest, missingAppearancesAreGeneratedOnImport)
 {
     const auto document = copy(QStringLiteral("a.pdf"));
     const QByteArray xfdf = R"(<xfdf xmlns="http://ns.adobe.com/xfdf/"><annots>
@@ -93,7 +93,7 @@ TEST_F(XfdfTest, annotationsOfOtherProgramsAreDrawnOnImport)
     EXPECT_GT(cloud->readPaths().at(0).data.figures.at(0).segments.size(), 8) << "a plain box";
 }
 
-TEST_F(XfdfTest, whatIsNoXfdfChangesNothing)
+TEST_F(XfdfTest, invalidXfdfChangesNothing)
 {
     const auto document = copy(QStringLiteral("a.pdf"));
     const auto revision = document->ruduDocument()->revision();

@@ -468,7 +468,7 @@ MarkupHistoryData ContextDoc::getMarkupHistory(const MarkupHistoryFilters& filte
     return _pdf->getMarkupHistory(filters, std::move(token));
 }
 
-Task<> ContextDoc::print(std::function<void()> printCompletedCallback, QString nameWithoutTitle)
+Task<> ContextDoc::print(std::function<void()> printCompletedCallback, QString documentName)
 {
-    return _pdf->print(std::move(printCompletedCallback), std::move(nameWithoutTitle));
+    return _pdf->print(std::move(printCompletedCallback), std::move(documentName));
 }

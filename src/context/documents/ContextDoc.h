@@ -199,7 +199,7 @@ public:
     std::vector<std::shared_ptr<IPdfPage>> searchPages(const PageSearchQuery& query) override;
     QString exportXfdf(const QString& documentName) override;
     MarkupHistoryData getMarkupHistory(const MarkupHistoryFilters& filters, std::stop_token token) override;
-    Task<> print(std::function<void()> printCompletedCallback, QString nameWithoutTitle) override;
+    Task<> print(std::function<void()> printCompletedCallback, QString documentName) override;
 
     // Saving. The document can be edited during a save. Edits that the written file lacks still count as unsaved.
 

@@ -12,7 +12,7 @@ Task<> addRegion(std::shared_ptr<DataViewport> region)
 {
     co_await toPool();
     if (const auto document = region->page()->document())
-        document->appendViewport(region);
+        document->insertViewport(region);
 }
 
 } // namespace
