@@ -167,9 +167,28 @@ bool PdfRuduPage::isDeletedOrClosed() const
 void PdfRuduPage::release()
 {
     _isReleased = true;
+    using Released = std::vector<std::weak_ptr<PdfRuduAnnotationBase>>;
     if (const auto known = _annotations.get())
-        for (const AnnotationPtr& annotation : *known)
-            annotation->setObjectState(PdfObjectState::Detached);
+        _releasedAnnotations.set(std::make_shared<const Released>(known->begin(), known->end()));
+    for (const AnnotationPtr& annotation : releasedAnnotations())
+        annotation->setObjectState(PdfObjectState::Detached);
     _annotations.set(nullptr);
     _viewports.set(nullptr);
+}
+
+void PdfRuduPage::restore()
+{
+    _isReleased = false;
+    for (const AnnotationPtr& annotation : releasedAnnotations())
+        annotation->setObjectState(PdfObjectState::Attached);
+}
+
+PdfRuduPage::Annotations PdfRuduPage::releasedAnnotations() const
+{
+    Annotations annotations;
+    if (const auto released = _releasedAnnotations.get())
+        for (const auto& weakAnnotation : *released)
+            if (auto annotation = weakAnnotation.lock())
+                annotations.push_back(std::move(annotation));
+    return annotations;
 }

@@ -103,13 +103,15 @@ public:
     // Call this when the page leaves the document. Releases its annotations, because they and the page refer to each
     // other.
     void release();
-    void restore() { _isReleased = false; }
+    // Call this before the page is inserted again. Annotations that the undo history refers to keep their objects.
+    void restore();
 
 private:
     struct Layout;
 
     std::shared_ptr<const Layout> layout() const;
     void readLayout(const rudu::Page& page) const;
+    Annotations releasedAnnotations() const; // those that still exist, because other objects refer to them
     // Annotations that are in `known` keep their objects.
     Annotations readAnnotations(const Annotations& known);
     // All changes of the list end here: updates the indexes of the annotations, and publishes the new list.
@@ -125,5 +127,6 @@ private:
     mutable std::atomic<bool> _hasAnnotations = false;
     std::atomic<bool> _isReleased = false;
     Published<const Annotations> _annotations; // null until the annotations are needed
+    Published<const std::vector<std::weak_ptr<PdfRuduAnnotationBase>>> _releasedAnnotations; // null before `release`
     Published<const Viewports> _viewports;
 };

@@ -43,7 +43,7 @@ template <class T> int insertAtItsIndex(std::vector<T>& elements, const T& eleme
 PdfRuduPage::Annotations PdfRuduPage::annotations()
 {
     const auto list = _annotations.get();
-    return list ? *list : readAnnotations({});
+    return list ? *list : readAnnotations(releasedAnnotations());
 }
 
 void PdfRuduPage::reloadAnnotations()

@@ -246,6 +246,17 @@ TEST_F(ElementOperationsTest, movesToAnotherPageAreUndone)
     EXPECT_EQ(described(), before);
 }
 
+// Undo and redo of an inserted page remove it and insert it again. Later steps of the history refer to its annotations.
+TEST_F(ElementOperationsTest, annotationsOfARestoredPageAreMoved)
+{
+    const auto moved = add(rectangle());
+    _document->attachPages(1, _document->deletePages(PagesDeleteArgs({1})));
+    EXPECT_EQ(moved->objectState(), PdfObjectState::Attached);
+    _document->moveElements({{moved, 2, {}, -1}});
+    EXPECT_TRUE(annotations(1).empty());
+    EXPECT_EQ(annotations(2), std::vector{moved});
+}
+
 // Files of this program contain pop-ups after all other annotations, files of other programs directly after their
 // annotation. If the order changes, the next save rewrites the whole file.
 TEST_F(ElementOperationsTest, undoOfAMoveRestoresTheOrderWithPopups)
