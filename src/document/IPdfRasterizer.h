@@ -22,7 +22,7 @@ class IPdfRasterizer {
 public:
     virtual ~IPdfRasterizer() = default;
 
-    // Draws the area `bounds`, which is in page space. `highlightForms` tints the form fields.
+    // Draws the area `bounds`, which is in page space. `highlightForms` tints the form fields that can be filled in.
     virtual Task<ImageContent> rasterize(std::shared_ptr<IPdfPage> page, Rectangle2D bounds, double scale,
         bool includeAnnotations, bool highlightForms, std::stop_token token = {}) = 0;
 };

@@ -3,6 +3,7 @@
 #include <document/ElementChangeArgs.h>
 #include <document/SearchQueries.h>
 #include <pdf/PdfRuduPage.h>
+#include <pdf/PdfRuduRasterizer.h>
 #include <support/Poppler.h>
 #include <support/Qpdf.h>
 #include <support/Widgets.h>
@@ -292,6 +293,30 @@ TEST_F(FormTest, checkBoxesAndComboBoxesAreSet)
     EXPECT_TRUE(field<IPdfWidgetCheckBox>(*reopened, 1, 0)->isChecked());
     EXPECT_EQ(field<IPdfWidgetComboBox>(*reopened, 1, 1)->selected(), std::vector{QStringLiteral("large")});
     EXPECT_THROW(reopened->update(choice, {QStringLiteral("small")}), Error) << "the field is another document's";
+}
+
+TEST_F(FormTest, onlyFieldsThatCanBeFilledInAreHighlighted)
+{
+    constexpr int isReadOnly = 1;
+    struct Case {
+        const char* type;
+        int flags;
+        bool isSigned;
+        bool isHighlighted;
+    };
+    for (const Case& c : {Case{"Tx", 0, false, true}, Case{"Tx", isReadOnly, false, false}, Case{"Sig", 0, false, true},
+             Case{"Sig", 0, true, false}}) {
+        const auto engine = rudu::PDFDoc::open(numberedPdf(1));
+        rudu::Obj field = addWidget(*engine, 1, {0, 0, 100, 30}, c.type, QStringLiteral("field"), c.flags).obj();
+        if (c.isSigned)
+            field.put("V", rudu::NewDict());
+        const auto document = open(QStringLiteral("form.pdf"), engine->saveToBuffer());
+        PdfRuduRasterizer rasterizer(1);
+        const auto draw = [&](bool highlightForms) {
+            return await(rasterizer.rasterize(document->getPage(1), {0, 0, 100, 30}, 1, true, highlightForms, {})).data;
+        };
+        EXPECT_EQ(draw(true) != draw(false), c.isHighlighted) << c.type << c.flags << c.isSigned;
+    }
 }
 
 TEST_F(FormTest, severalOptionsAreSelectedAndDeselected)

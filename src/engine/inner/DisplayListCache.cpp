@@ -130,7 +130,8 @@ void drawLinkBorder(const Annot& link, fz_device& device)
 bool isFillable(const Annot& annot)
 {
     const Field field = annot.field();
-    return field.type() > FieldType::PushButton && !field.has(FieldFlag::ReadOnly) && !annot.isHidden();
+    return field.type() > FieldType::PushButton && !field.has(FieldFlag::ReadOnly) && !field.isSigned()
+        && !annot.isHidden();
 }
 
 // Records the annotations of a page in z-order, so that ink over a form field stays over it. MuPDF has separate lists
