@@ -41,7 +41,7 @@ TEST_F(Record, copyOfAMovedStrokeHasItsNewPosition)
     EXPECT_TRUE(copy->bounds().equals(drawn + Point2D(100, 10), 1e-9));
     EXPECT_EQ(copy->inkPaths().figures.front().startPoint, Point2D(110, 20));
     EXPECT_EQ(copy->dataAppearance()->pathCount(), 1);
-    EXPECT_EQ(stroke->inkPaths().figures.front().startPoint, Point2D(110, 10)) << "the copy has ink of its own";
+    EXPECT_EQ(stroke->inkPaths().figures.front().startPoint, Point2D(110, 10)) << "the copy must not share its ink";
 }
 
 TEST_F(Record, copiedImageKeepsItsPositionAndSize)
@@ -94,7 +94,7 @@ TEST_F(Record, onlyCopiesGetANewId)
     EXPECT_EQ(record->id(), stroke->id());
     EXPECT_EQ(record->associatedAnnotation(), stroke);
     EXPECT_EQ(record->index(), 4);
-    EXPECT_EQ(record->dataAppearance()->pathCount(), 0) << "a shallow copy has the box only";
+    EXPECT_EQ(record->dataAppearance()->pathCount(), 0) << "a shallow copy has no content";
     EXPECT_NE(DataAnnotationBase::createFrom(stroke, false, true)->id(), stroke->id());
 }
 

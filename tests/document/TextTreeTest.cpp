@@ -72,7 +72,7 @@ TEST(TextTree, findsElementsAtAPointAndNearIt)
     EXPECT_EQ(root->findNearestElement({900, 92}, TextElementType::Character)->toString(), u"d");
     EXPECT_EQ(root->findNearestElement({5, 84.8}, TextElementType::Character)->toString(), u"a");
     EXPECT_EQ(root->findNearestElement({5, 84.8}, TextElementType::Line)->toString(), u"ab cd")
-        << "of two that are about as near, the first";
+        << "the first one of two that are about equally near";
     EXPECT_EQ(root->findNearestElement({5, 83}, TextElementType::Character)->toString(), u"e");
 }
 

@@ -501,7 +501,7 @@ TEST_F(AnnotationReadingTest, undoOfAMoveRestoresTheAppearanceOfAMeasurement)
     const auto before = measured->measure();
     _document->moveElements({{measured, 2, {5, 5}, -1}});
     EXPECT_EQ(measured->contents(), QStringLiteral("2.00ft"));
-    EXPECT_FALSE(entriesOf(measured).find("RC")) << "some readers would go on showing the old size";
+    EXPECT_FALSE(entriesOf(measured).find("RC")) << "some viewers would still show the old size";
     _document->moveElements({{measured, 1, {-5, -5}, 0, before}});
     EXPECT_EQ(measured->contents(), QStringLiteral("1.00ft"));
     EXPECT_EQ(drawingOf(measured), drawing);

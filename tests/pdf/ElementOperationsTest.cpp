@@ -174,7 +174,7 @@ TEST_F(ElementOperationsTest, popupsAndRepliesAreDetachedAndAttachedWithTheirAnn
     const auto answer = reordered.back();
     announced([&] { _document->moveElements({{note, 2, {300, 300}, -1}}); });
     EXPECT_EQ(answer->page(), page(2));
-    EXPECT_TRUE(_lastRegion.contains(answer->bounds())) << "it shows only once the page is drawn anew";
+    EXPECT_TRUE(_lastRegion.contains(answer->bounds())) << "the reply would not be drawn";
 }
 
 // Browsers mark comments only if they have a pop-up, and otherwise replace them by the next comment. Edits in this
@@ -198,7 +198,7 @@ TEST_F(ElementOperationsTest, popupsOfCommentsAreOnlyListedInTheFile)
         _document->ruduDocument()->saveToBuffer();
     }
     EXPECT_EQ(annotations(), before);
-    EXPECT_TRUE(_document->ruduDocument()->saveToBuffer().startsWith(opened)) << "a signature would end";
+    EXPECT_TRUE(_document->ruduDocument()->saveToBuffer().startsWith(opened)) << "a rewritten file would invalidate signatures";
     const auto inFile = reopenedAnnotations();
     ASSERT_EQ(inFile.size(), 3);
     EXPECT_EQ(entriesOf(inFile[0]).find("Popup"), entriesOf(inFile[2]));

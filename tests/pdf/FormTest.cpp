@@ -128,7 +128,7 @@ TEST_F(FormTest, fontsAreEmbeddedInPdfAForms)
         document->update(field<IPdfWidgetTextBox>(*document, 1, 0), QString(text));
         const QByteArray saved = document->ruduDocument()->saveToBuffer();
         EXPECT_EQ(poppler::text(saved), text);
-        EXPECT_FALSE(saved.contains("/Type1")) << "the kind of those that stand in no file";
+        EXPECT_FALSE(saved.contains("/Type1")) << "type of the fonts that are not embedded";
     }
 }
 

@@ -50,11 +50,11 @@ TEST_F(XfdfTest, annotationsAndFieldValuesAreImported)
     const auto subscriptions = std::array{target->docModified.subscribe([&] { isModified = true; })};
     target->importXfdf(xfdf.toUtf8());
     EXPECT_TRUE(isModified);
-    EXPECT_EQ(target->getPages(), pages) << "the history of edits would lose its pages";
+    EXPECT_EQ(target->getPages(), pages) << "the undo history refers to these pages";
     EXPECT_EQ(field->text(), QStringLiteral("Jane"));
     EXPECT_TRUE(pages[1]->hasAnnotations());
     const auto found = pages[1]->searchAnnotations({});
-    ASSERT_EQ(found.size(), 2) << "it comes with its pop-up";
+    ASSERT_EQ(found.size(), 2) << "the annotation and its popup";
     EXPECT_EQ(found[0]->type(), PdfAnnotationType::Rectangle);
     EXPECT_EQ(found[0]->contents(), QStringLiteral("a <comment>"));
     EXPECT_EQ(found[0]->bounds(), Rectangle2D(100, 100, 300, 200));
@@ -90,7 +90,7 @@ TEST_F(XfdfTest, missingAppearancesAreGeneratedOnImport)
     for (const auto& annotation : annotations)
         EXPECT_TRUE(annotation->appearance()) << int(annotation->type());
     const auto cloud = std::dynamic_pointer_cast<PdfRuduAppearance>(annotations[0]->appearance());
-    EXPECT_GT(cloud->readPaths().at(0).data.figures.at(0).segments.size(), 8) << "a plain box";
+    EXPECT_GT(cloud->readPaths().at(0).data.figures.at(0).segments.size(), 8) << "drawn as a plain rectangle";
 }
 
 TEST_F(XfdfTest, invalidXfdfChangesNothing)
