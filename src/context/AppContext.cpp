@@ -136,7 +136,8 @@ Task<> AppContext::trimData(QDeadlineTimer end)
             continue;
         if (end.hasExpired())
             co_return;
-        // Both may contain the only copy of the user's work, even if the file is no longer in the list of recent files.
+        // The working copy and the old version may be the only files with the user's annotations, even if the document
+        // is in no list any more.
         if (co_await scratch->exists(key + '/' + DocumentScratch::fileName)
             || co_await scratch->exists(key + '/' + DocumentScratch::oldVersionName))
             keys.push_back(key);

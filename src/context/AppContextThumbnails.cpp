@@ -56,8 +56,8 @@ Task<QByteArray> AppContext::createThumbnail(
     co_return co_await document->renderThumbnail(pageNumber, width, height, token);
 }
 
-// These are the same cache files that `ThumbCache` uses for open documents. There is one per page, regardless of the
-// requested size.
+// The following functions use the same cache files as `ThumbCache` does for open documents. There is one per page,
+// regardless of the requested size.
 
 Task<QByteArray> AppContext::cachedThumbnailRead(
     QString key, quint32 pageNumber, quint32, quint32, std::stop_token token)

@@ -12,7 +12,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Whether the file can be locked. Some network file systems do not support locks.
+// Whether the file system supports locks, even if another process holds this one. Some network file systems do not.
 bool canLock(const QFile& file)
 {
     return ::flock(file.handle(), LOCK_EX | LOCK_NB) == 0 || (errno != ENOLCK && errno != ENOSYS && errno != ENOTSUP);
@@ -118,6 +118,8 @@ QString DataLock::takeoverMessage() const
 
 void DataLock::release()
 {
+    // After a takeover, the lock file belongs to the other computer. The destructor of QLockFile would delete it, so
+    // these objects are never destroyed.
     static auto& takenOver = *new std::vector<std::unique_ptr<QLockFile>>;
     if (_file && !takeoverMessage().isEmpty())
         takenOver.push_back(std::move(_file));

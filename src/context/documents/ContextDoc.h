@@ -37,8 +37,8 @@ struct ContextDocStub {
     bool isModified = true;
     QString sourceKey;
     QString fileName = {}; // name of a document without a file; if empty, the title of the PDF is used
-    bool isSourceUnresponsive =
-        false; // not stored; the disk of the file does not respond, so the file must not be accessed
+    // The disk of the file does not respond, so the file must not be accessed. Not stored.
+    bool isSourceUnresponsive = false;
 };
 
 // Navigation history of a document, for going back and forward.
@@ -122,10 +122,9 @@ public:
     // Whether an earlier run has ended while it opened or rendered this document, probably by a crash. Such a document
     // is opened only when the user selects it.
     bool mayHaveCausedCrash() const { return _scratch->mayHaveCausedCrash(); }
-    Task<> onRendered()
-    {
-        return _scratch->removeCrashMark();
-    } // Call it when the user is about to write. It prepares the document for the first edit, which can take seconds if
+    // Call it when a page was rendered without a crash.
+    Task<> onRendered() { return _scratch->removeCrashMark(); }
+    // Call it when the user is about to write. It prepares the document for the first edit, which can take seconds if
     // the document is long.
     Task<> prepareEdits();
     // Waits for running edits, and closes the document. Pending edits are rejected. Deletes the working copy, unless it
@@ -157,10 +156,8 @@ public:
     QString sourceKey() const { return _sourceKey; }
     const std::shared_ptr<UserPdfFile>& sourceFile() const { return _sourceFile; } // may be null
     void setSourceFile(std::shared_ptr<UserPdfFile> sourceFile) { _sourceFile = std::move(sourceFile); }
-    void setFormerFile(std::shared_ptr<UserPdfFile> file)
-    {
-        _formerFile = std::move(file);
-    } // Returns the folder of the source file, or of the file that the document was detached from. Empty if there is
+    void setFormerFile(std::shared_ptr<UserPdfFile> file) { _formerFile = std::move(file); }
+    // Returns the folder of the source file, or of the file that the document was detached from. Empty if there is
     // none.
     QString folder() const;
     std::shared_ptr<const DocumentScratch> scratch() const { return _scratch; }
@@ -211,12 +208,12 @@ public:
     Task<std::shared_ptr<SavePoint>> saveScratchAndCopyTo(std::shared_ptr<IFile> file, bool isOptimized = false,
         bool isAnnotatedPagesOnly = false, bool checksForChanges = false);
     Task<> copyTo(std::shared_ptr<IFile> file); // writes a copy; the document keeps its source file
-    // Opens a copy of the document, with the password of the document.
-    Task<std::shared_ptr<IPdfDocument>> openCopy(std::shared_ptr<IFile> copy); // a file so written, ready for use
-    // Opens a second document with the current content. It changes no file.
+    // Opens and initializes a copy of this document, with the same password.
+    Task<std::shared_ptr<IPdfDocument>> openCopy(std::shared_ptr<IFile> copy);
+    // Opens and initializes a second document with the current content. Later edits of this document do not change it.
     Task<std::shared_ptr<IPdfDocument>> openAsItIs();
-    Task<> saveToSourceAndRefresh(
-        bool overwritesChanges = false); // `overwritesChanges`: overwrites changes of other programs
+    // `overwritesChanges`: also saves if another program has changed the source file.
+    Task<> saveToSourceAndRefresh(bool overwritesChanges = false);
     // Detaches the document from its file if saving would remove content that only other programs can read. Returns
     // whether the document has no file now.
     Task<bool> detachIfSavingLosesContent();

@@ -64,7 +64,8 @@ public:
     // Adds copied elements. If the original of a copy was cut from this document, moves the original to the position of
     // the copy instead, together with its replies.
     Task<Elements> pasteElements(std::vector<std::shared_ptr<DataPageElementBase>> copies);
-    // Adds measurement viewports. They replace the viewports that their pages had.
+    // Adds measurement viewports, which set the scale of pages or of regions on them. A viewport replaces those that
+    // cover most of its region, but not those of smaller details within it.
     Task<> calibratePages(std::vector<std::shared_ptr<IPdfViewport>> viewports);
     Task<> deleteElements(Elements elements);
     Task<> moveElements(Elements elements, quint32 targetPage, Point2D offset);

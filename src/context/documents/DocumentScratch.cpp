@@ -125,10 +125,8 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
                 isUpToDate = true;
             else
                 co_return false;
-        } else if (!isUpToDate && co_await isSourceTruncated(source)
-            && !co_await isUnchangedSource(source)) { // The source was truncated after it was copied. (Some files never
-                                                      // had an end marker, but their content is
-            // unchanged.)
+        } else if (!isUpToDate && co_await isSourceTruncated(source) && !co_await isUnchangedSource(source)) {
+            // The source was truncated after it was copied. (Some files never had an end marker, but are unchanged.)
             co_return false;
         }
     }

@@ -23,8 +23,9 @@ public:
     // Copies the source, unless there is a complete working copy of the same version. Returns false if the source has
     // changed, but the working copy was kept, because it has edits or is the only complete copy.
     Task<bool> initialize(std::shared_ptr<IFile> source, bool hasEdits);
-    Task<> moveIn(
-        std::shared_ptr<IFile> file); // Whether the source is empty or truncated, while the working copy is complete.
+    // Moves the file into this folder, as a working copy with unsaved edits.
+    Task<> moveIn(std::shared_ptr<IFile> file);
+    // Whether the source is empty or truncated, while the working copy is complete.
     Task<bool> isSourceTruncated(std::shared_ptr<IFile> source) const;
     // Truncated working copy with unsaved edits, if `initialize` has found one; otherwise null.
     const std::shared_ptr<IFile>& damagedFile() const { return _damagedFile; }
@@ -65,7 +66,7 @@ public:
     // the snapshot is a file in this folder that stays until the save is noted. If the program crashes before, the next
     // start compares it with the user's file to find out whether the save was finished.
     Task<std::unique_ptr<QIODevice>> createSnapshot(std::shared_ptr<IPdfDocument> document, bool isOptimized);
-    // Opens and initializes a file that was written from the working copy.
+    // Opens and initializes the working copy, or another file with a version of the document. Does not change the file.
     Task<std::shared_ptr<IPdfDocument>> openCopy(std::shared_ptr<IFile> copy, QString password) const;
     // Writes the working copy to `target`, without these pages.
     Task<> copyWithoutPages(
@@ -74,10 +75,7 @@ public:
     Task<> removeSnapshot(); // deletes the snapshot of `createSnapshot`
     // Prevents further changes in the folder, because another computer has taken it over.
     void disableWrites(QString reason) { _takeoverMessage = std::move(reason); }
-    const QString& takeoverMessage() const
-    {
-        return _takeoverMessage;
-    } // reason passed to `disableWrites`; otherwise empty
+    const QString& takeoverMessage() const { return _takeoverMessage; } // passed to `disableWrites`; otherwise empty
     // Deletes the working copy, or renames it to the old version if `keepsOldVersion`. The folder is not deleted.
     Task<> dispose(bool keepsOldVersion);
 

@@ -142,8 +142,8 @@ Task<DocumentsController::Doc> DocumentsController::restoreTab(
         const auto scratchLock = co_await _scratchLock.lock(stub.sourceKey);
         const auto doc = co_await ContextDoc::restore(*this, stub, source,
             context().settings().maxHistoryStates.value(), _scratchDirectory, serviceFactory().createPdfService());
-        const bool isNotInTabFile =
-            stub.fileName.isEmpty(); // not in the tab file, maybe because it could not be opened
+        // Only the tab file contains names. A document may be missing there because it could not be opened.
+        const bool isNotInTabFile = stub.fileName.isEmpty();
         if (isNotInTabFile && !doc->mayHaveCausedCrash())
             co_await doc->ensurePdfDocIsReady();
         if (isFileMissing && !isNotInTabFile && doc->hasUnsavedChanges.value())

@@ -92,10 +92,10 @@ public:
     ObservableSetting<bool> selectAnnotationWithAnyTool{*this, "SelectAnnotationWithAnyTool", true, Local};
 
     // Documents
-    ObservableSetting<quint32> maxHistoryStates{
-        *this, "MaxHistoryStates", 50, Local | Reset}; // maximum number of undo steps
-    ObservableSetting<bool> flattenFormFields{
-        *this, "FlattenFormFields", false, Local | Reset}; // whether flattening annotations includes form fields
+    // Maximum number of undo steps.
+    ObservableSetting<quint32> maxHistoryStates{*this, "MaxHistoryStates", 50, Local | Reset};
+    // Whether flattening annotations includes form fields.
+    ObservableSetting<bool> flattenFormFields{*this, "FlattenFormFields", false, Local | Reset};
     Setting<bool> showTooManyDocumentsWarning{*this, "ShowTooManyDocumentsWarning", true, Local | Reset};
     ObservableSetting<bool> isForceSaveAs{*this, "IsForceSaveAs", false, Local | Reset};
     ObservableSetting<bool> isRecentFilesDisabled{*this, "IsRecentFilesDisabled", false, Local | Reset};

@@ -25,7 +25,7 @@ std::shared_ptr<const IPdfMeasure> measureOf(const std::shared_ptr<IPdfElement>&
     return shape ? shape->measure() : nullptr;
 }
 
-// Whether the region covers most of the other one, but nothing around that.
+// Whether the region lies within the other one and covers most of it. Ignores what is outside of the crop box.
 bool isMostOf(const IPdfElement& region, const IPdfElement& other)
 {
     const Rectangle2D shown = region.page()->cropBounds();

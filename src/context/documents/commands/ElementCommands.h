@@ -204,10 +204,8 @@ public:
     explicit CommandImportXfdf(QByteArray content) : _content(std::move(content)) { }
 
     void apply(ICommandDelegate& document) override;
-    int skippedCount() const
-    {
-        return _skippedCount;
-    } // number of annotations that were skipped because their pages do not exist
+    // Returns how many annotations were skipped because their pages do not exist.
+    int skippedCount() const { return _skippedCount; }
 
 private:
     QByteArray _content;
