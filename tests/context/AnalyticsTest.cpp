@@ -44,7 +44,7 @@ protected:
 
 } // namespace
 
-TEST_F(AnalyticsTest, aSessionBeginsWithWhatTheProgramRunsOn)
+TEST_F(AnalyticsTest, sessionStartsWithDeviceAndVersion)
 {
     auto services = this->services();
     services.isBeta = true;
@@ -60,7 +60,7 @@ TEST_F(AnalyticsTest, aSessionBeginsWithWhatTheProgramRunsOn)
     EXPECT_EQ(calls, expected);
 }
 
-TEST_F(AnalyticsTest, aSessionBeginsAlsoWhenTheDeviceIsNotKnown)
+TEST_F(AnalyticsTest, sessionStartsWithoutDeviceDetails)
 {
     analytics->refusedDimension = 1;
     start();
@@ -68,7 +68,7 @@ TEST_F(AnalyticsTest, aSessionBeginsAlsoWhenTheDeviceIsNotKnown)
         (std::vector<QString>{"14=005.002.014.", "start", "Workspace|Tool.SelectionChanged|Pen.2.1.#000000"}));
 }
 
-TEST_F(AnalyticsTest, aToolIsReportedByWhatItDoes)
+TEST_F(AnalyticsTest, reportsOnlyPropertiesThatTheToolUses)
 {
     start();
     const std::tuple<ToolType, const char*> cases[] = {
@@ -88,7 +88,7 @@ TEST_F(AnalyticsTest, aToolIsReportedByWhatItDoes)
     EXPECT_EQ(analytics->calls.size(), count);
 }
 
-TEST_F(AnalyticsTest, theMailingListLearnsOfNewUsersAndChangedMinds)
+TEST_F(AnalyticsTest, updatesMailingListWhenUserDetailsChange)
 {
     const auto update = [&](int expectedCalls) {
         context().campaign().triggerUpdateCampaign();
@@ -133,7 +133,7 @@ TEST_F(AnalyticsTest, theMailingListLearnsOfNewUsersAndChangedMinds)
     EXPECT_EQ(context().settings().campaignSubscriptionId.value(), userId);
 }
 
-TEST_F(AnalyticsTest, nobodyCountsAsToldBeforeTheMessageIsSafe)
+TEST_F(AnalyticsTest, repeatsFailedMailingListUpdate)
 {
     start(); // without a mailing list service
     context().settings().userEmail.set("ann@example.org");

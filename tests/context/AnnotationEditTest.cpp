@@ -170,7 +170,7 @@ TEST_F(AnnotationEditTest, everyEditIsUndoneAndRedoneExactly)
     EXPECT_TRUE(annotations(*doc, 1).empty());
 }
 
-TEST_F(AnnotationEditTest, aMeasureFromADetailGetsItsScaleBackWhenAMoveIsUndone)
+TEST_F(AnnotationEditTest, undoOfMoveRestoresScaleOfMeasurement)
 {
     const auto doc = openNew(2);
     for (int i = 0; i < 2; ++i)
@@ -193,7 +193,7 @@ TEST_F(AnnotationEditTest, aMeasureFromADetailGetsItsScaleBackWhenAMoveIsUndone)
     expectState(*doc, before);
 }
 
-TEST_F(AnnotationEditTest, aDetailIsMeasuredByItsOwnScale)
+TEST_F(AnnotationEditTest, detailKeepsItsOwnScale)
 {
     const auto doc = openNew(1);
     const auto page = doc->getPage(1);
@@ -228,7 +228,7 @@ TEST_F(AnnotationEditTest, aDetailIsMeasuredByItsOwnScale)
 }
 
 // Also if other annotations were deleted between cutting and pasting.
-TEST_F(AnnotationEditTest, whatWasCutAndPastedFindsItsPlaceAmongTheOthersAgain)
+TEST_F(AnnotationEditTest, undoOfPasteRestoresZOrder)
 {
     const auto doc = openNew(2);
     const auto added = await(doc->addAnnotations(markups(doc->getPage(1))));
@@ -251,7 +251,7 @@ TEST_F(AnnotationEditTest, whatWasCutAndPastedFindsItsPlaceAmongTheOthersAgain)
     expectState(*doc, pasted);
 }
 
-TEST_F(AnnotationEditTest, whatWasDroppedOnAPageThatIsGoneStaysWhereItWas)
+TEST_F(AnnotationEditTest, moveToMissingPageIsIgnored)
 {
     const auto doc = openNew(1);
     const auto rectangle = await(doc->addAnnotation(markups(doc->getPage(1)).front()));
@@ -262,7 +262,7 @@ TEST_F(AnnotationEditTest, whatWasDroppedOnAPageThatIsGoneStaysWhereItWas)
     expectState(*doc, before);
 }
 
-TEST_F(AnnotationEditTest, whatWasDrawnOnANewPageComesBackWithIt)
+TEST_F(AnnotationEditTest, redoOfNewPageRestoresItsAnnotations)
 {
     const auto doc = openNew(1);
     await(doc->createPages(PagesAddArgs(1, 1, PaperSize(Dimensions(200, 200)), ColorComponents(0xFFFFFFFF))));
@@ -278,7 +278,7 @@ TEST_F(AnnotationEditTest, whatWasDrawnOnANewPageComesBackWithIt)
     expectState(*doc, drawn);
 }
 
-TEST_F(AnnotationEditTest, burnedAnnotationsEndTheHistory)
+TEST_F(AnnotationEditTest, flatteningClearsHistory)
 {
     const auto doc = openNew(1);
     await(doc->addAnnotations(markups(doc->getPage(1))));
@@ -291,7 +291,7 @@ TEST_F(AnnotationEditTest, burnedAnnotationsEndTheHistory)
     EXPECT_EQ(doc->changeCount.value(), 2u);
 }
 
-TEST_F(AnnotationEditTest, importedAnnotationsAreUnsavedAndLeaveTheHistory)
+TEST_F(AnnotationEditTest, importCountsAsChangeAndKeepsHistory)
 {
     const auto doc = openNew(1);
     await(doc->addAnnotations(markups(doc->getPage(1))));
@@ -306,7 +306,7 @@ TEST_F(AnnotationEditTest, importedAnnotationsAreUnsavedAndLeaveTheHistory)
     EXPECT_EQ(annotations(*doc, 1).size(), 7u);
 }
 
-TEST_F(AnnotationEditTest, strokesLieInTheOrderInWhichTheyWereDrawn)
+TEST_F(AnnotationEditTest, zOrderOfStrokesFollowsDrawingOrder)
 {
     const auto doc = openNew(1);
     const auto records = markups(doc->getPage(1));

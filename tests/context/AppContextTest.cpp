@@ -63,7 +63,7 @@ TEST_F(AppContextTest, onlyOneProcessUsesTheDataAtATime)
     EXPECT_NO_THROW(await(await(next)->suspend()));
 }
 
-TEST_F(AppContextTest, aCrashDoesNotLockTheDataForEver)
+TEST_F(AppContextTest, removesStaleLockWithFormerHostName)
 {
     write("data/Lock", "1\nquillmark\nthe-name-this-device-had\n");
     EXPECT_NO_THROW(start());
@@ -71,7 +71,7 @@ TEST_F(AppContextTest, aCrashDoesNotLockTheDataForEver)
 
 // Some network file systems keep locks on one computer only. The same home folder is opened in a classroom while the
 // program is still running in the office.
-TEST_F(AppContextTest, whoeverHasLostTheDataLeavesThemAlone)
+TEST_F(AppContextTest, stopsWritingAfterTakeoverByAnotherComputer)
 {
     const auto turn = [](ContextDoc& doc) {
         return doc.rotatePages(PagesRotateArgs({1}, PageRotation::Clockwise90, RotationDirection::Clockwise));
@@ -119,7 +119,7 @@ TEST_F(AppContextTest, whoeverHasLostTheDataLeavesThemAlone)
     EXPECT_EQ(restored->getPage(1)->rotation(), PageRotation::Clockwise270);
 }
 
-TEST_F(AppContextTest, aControllerStartsOnceAndMayFail)
+TEST_F(AppContextTest, controllerCountsAsInitializedAfterFailure)
 {
     IAppContext& program = start();
     Failing controller(program, dynamic_cast<IServiceFactory&>(program));
@@ -135,7 +135,7 @@ TEST_F(AppContextTest, aControllerStartsOnceAndMayFail)
 }
 
 // The user has own tools, files and settings. One of the files cannot be read during one run.
-TEST_F(AppContextTest, whatCannotBeReadIsNotWrittenOver)
+TEST_F(AppContextTest, unreadableFilesAreNotOverwritten)
 {
     const auto use = [&](const QString& name, ColorComponents color) {
         context().settings().setUserFirstName(name);
@@ -190,7 +190,7 @@ TEST_F(AppContextTest, whatCannotBeReadIsNotWrittenOver)
 }
 
 // Folders that cannot be used must not affect other data on the same disk.
-TEST_F(AppContextTest, unusableFoldersDoNotHarmTheOthers)
+TEST_F(AppContextTest, unusableFoldersDoNotAffectOtherData)
 {
     const QByteArray tabs = R"([{"SourceKey":"key"}])";
     write("data/v2/ActiveDocuments.json", tabs);
@@ -207,7 +207,7 @@ TEST_F(AppContextTest, unusableFoldersDoNotHarmTheOthers)
 }
 
 // The cache folder contains only temporary files.
-TEST_F(AppContextTest, theProgramStartsWithoutACache)
+TEST_F(AppContextTest, startsWithoutCacheFolder)
 {
     const QTemporaryDir session;
     qputenv("XDG_RUNTIME_DIR", session.path().toUtf8());
@@ -217,7 +217,7 @@ TEST_F(AppContextTest, theProgramStartsWithoutACache)
     stop();
 }
 
-TEST_F(AppContextTest, theStartRemovesOnlyWhatNothingNeeds)
+TEST_F(AppContextTest, startRemovesOnlyUnusedData)
 {
     write("data/v2/Scratch/forgotten/1.jpg", "picture");
     write("data/v2/Scratch/edited/Document.pdf", "edits");
@@ -249,7 +249,7 @@ TEST_F(AppContextTest, theStartRemovesOnlyWhatNothingNeeds)
     }
 }
 
-TEST_F(AppContextTest, whatWasOpenIsOpenAgain)
+TEST_F(AppContextTest, restoresTabsAfterRestart)
 {
     const auto engine = rudu::PDFDoc::create();
     engine->appendPage(engine->createPage({0, 0, 100, 200}));
@@ -272,7 +272,7 @@ TEST_F(AppContextTest, whatWasOpenIsOpenAgain)
     }
 }
 
-TEST_F(AppContextTest, theProgramDoesNotEndBeforeTheLastEditIsKept)
+TEST_F(AppContextTest, suspendFailsUntilEditsAreStored)
 {
     const auto doc = startWithPage();
     const auto copy = doc->scratch()->scratchFile()->path();
@@ -377,7 +377,7 @@ TEST_F(AppContextTest, everyStrokeOlderThanTwoSecondsSurvivesAKill)
     qpdf::expectValid(read("data/v2/Scratch/" + folders.front() + "/Document.pdf"));
 }
 
-TEST_F(AppContextTest, aNewVersionHasNews)
+TEST_F(AppContextTest, newMinorVersionShowsNews)
 {
     const std::tuple<const char*, const char*, bool> cases[] = {
         {"2.3.0.0", "2.3.7.2", true}, {"2.3.7.2", "2.4.1.0", false}, {"2.4.1.0", "3.4.0.0", false}};
@@ -409,7 +409,7 @@ TEST_F(AppContextTest, theFileLogFollowsItsSetting)
     EXPECT_TRUE(read("data/Log.dat").contains("first"));
 }
 
-TEST_F(AppContextTest, theProgramStartsWithoutALogThatCannotBeWritten)
+TEST_F(AppContextTest, startsWithUnwritableLog)
 {
     ASSERT_TRUE(QDir().mkpath(path("data/Log.dat")));
     auto services = this->services();
@@ -417,7 +417,7 @@ TEST_F(AppContextTest, theProgramStartsWithoutALogThatCannotBeWritten)
     EXPECT_NO_THROW(start(std::move(services)));
 }
 
-TEST_F(AppContextTest, picturesOfPagesAreMadeOnceAndFoundAgain)
+TEST_F(AppContextTest, cachesThumbnailsOfPages)
 {
     IServiceFactory& program = start();
     const auto engine = rudu::PDFDoc::create();

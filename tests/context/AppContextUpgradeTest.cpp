@@ -4,7 +4,7 @@
 
 using AppContextUpgradeTest = ProgramTest;
 
-TEST_F(AppContextUpgradeTest, takesOverFavouritesAndSignatures)
+TEST_F(AppContextUpgradeTest, importsOldFavouritesAndSignatures)
 {
     start();
     write("data/old/SignatureData.json", R"([{"Id": "10000000-0000-4000-8000-000000000001", "SigName": "Ann",
@@ -39,7 +39,7 @@ TEST_F(AppContextUpgradeTest, takesOverFavouritesAndSignatures)
         QStringList("SignatureData.json.malformed"));
 }
 
-TEST_F(AppContextUpgradeTest, twoSwitchesBecomeOneDoubleTap)
+TEST_F(AppContextUpgradeTest, convertsOldDoubleTapSettings)
 {
     const std::tuple<bool, bool, DoubleTapAction> cases[] = {{true, true, DoubleTapAction::Bookmark},
         {true, false, DoubleTapAction::Zoom}, {false, false, DoubleTapAction::None}};

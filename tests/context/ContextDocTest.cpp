@@ -56,7 +56,7 @@ public:
     }
 };
 
-TEST_F(ContextDocTest, editsComeBackAfterACrash)
+TEST_F(ContextDocTest, restoresEditsAfterCrash)
 {
     const auto doc = openNew(2);
     const auto source = contentOf("a.pdf");
@@ -77,7 +77,7 @@ TEST_F(ContextDocTest, editsComeBackAfterACrash)
     EXPECT_FALSE(reopen()->hasUnsavedChanges.value());
 }
 
-TEST_F(ContextDocTest, anEditCountsAsUnsavedOnceItIsWritten)
+TEST_F(ContextDocTest, editIsNotedAsUnsavedBeforeItIsWritten)
 {
     const auto doc = openNew(1);
     const auto pdf = doc->getPage(1)->document();
@@ -90,7 +90,7 @@ TEST_F(ContextDocTest, anEditCountsAsUnsavedOnceItIsWritten)
     EXPECT_TRUE(reopen()->hasUnsavedChanges.value());
 }
 
-TEST_F(ContextDocTest, editsBecomeTheirOwnDocumentWhenTheFileChangedMeanwhile)
+TEST_F(ContextDocTest, editsBecomeSeparateDocumentIfFileHasChanged)
 {
     const auto doc = openNew(2);
     const auto date = QFileInfo(path("a.pdf")).lastModified();
@@ -116,7 +116,7 @@ TEST_F(ContextDocTest, editsBecomeTheirOwnDocumentWhenTheFileChangedMeanwhile)
 }
 
 // Backups and other programs that copy files change only the date.
-TEST_F(ContextDocTest, aNewDateAloneMakesNoNewVersion)
+TEST_F(ContextDocTest, ignoresNewDateOfUnchangedFile)
 {
     const auto doc = openNew(2);
     for (int edits = 1; edits <= 2; ++edits) {
@@ -135,7 +135,7 @@ TEST_F(ContextDocTest, aNewDateAloneMakesNoNewVersion)
 }
 
 // The working copy was rewritten when the damaged file was opened.
-TEST_F(ContextDocTest, aNewDateAloneMakesNoNewVersionOfADamagedFile)
+TEST_F(ContextDocTest, ignoresNewDateOfUnchangedDamagedFile)
 {
     createPdf("a.pdf", 2);
     const QByteArray whole = contentOf("a.pdf");
@@ -155,7 +155,7 @@ TEST_F(ContextDocTest, aNewDateAloneMakesNoNewVersionOfADamagedFile)
     EXPECT_TRUE(alerts.empty());
 }
 
-TEST_F(ContextDocTest, editsComeBackWhenTheirFileCannotBeReadAnyMore)
+TEST_F(ContextDocTest, restoresEditsOfUnreadableFile)
 {
     const auto doc = openNew(2);
     await(turn(*doc));
@@ -168,7 +168,7 @@ TEST_F(ContextDocTest, editsComeBackWhenTheirFileCannotBeReadAnyMore)
 }
 
 // A file that was emptied, or is just being written by another program, must not remove the user's last copy.
-TEST_F(ContextDocTest, theLastCopyOutlivesItsFile)
+TEST_F(ContextDocTest, keepsWorkingCopyIfFileIsTruncated)
 {
     openNew(2);
     const QByteArray whole = contentOf("a.pdf");
@@ -190,7 +190,7 @@ TEST_F(ContextDocTest, theLastCopyOutlivesItsFile)
 }
 
 // Opening a document does not wait until the working copy is on the disk.
-TEST_F(ContextDocTest, aPowerCutRightAfterOpeningDoesNoHarm)
+TEST_F(ContextDocTest, replacesWorkingCopyThatWasNotFlushed)
 {
     const auto doc = openNew(2);
     const auto note = QStringLiteral("/key a.pdf/Source.txt");
@@ -203,7 +203,7 @@ TEST_F(ContextDocTest, aPowerCutRightAfterOpeningDoesNoHarm)
     EXPECT_FALSE(restored->hasUnsavedChanges.value());
 }
 
-TEST_F(ContextDocTest, aWorkingCopyThatTheDiskCutShortIsMadeAnew)
+TEST_F(ContextDocTest, replacesTruncatedWorkingCopy)
 {
     for (const int size : {0, 100}) {
         for (const bool isEdited : {false, true}) {
@@ -261,7 +261,7 @@ TEST_F(ContextDocTest, editsMadeDuringASaveStayUnsaved)
 }
 
 // The disk of the home folder has space for a note, but not for the edits. The disk of the user's file has enough.
-TEST_F(ContextDocTest, aWorkingCopyThatLacksASavedEditDoesNotPassForTheFile)
+TEST_F(ContextDocTest, detectsWorkingCopyWithoutSavedEdits)
 {
     const auto doc = openNew(1);
     await(doc->saveScratch());
@@ -278,7 +278,7 @@ TEST_F(ContextDocTest, aWorkingCopyThatLacksASavedEditDoesNotPassForTheFile)
     await(doc->saveScratch());
 }
 
-TEST_F(ContextDocTest, refusedSaveLeavesTheEditsUnsaved)
+TEST_F(ContextDocTest, failedSaveKeepsEditsUnsaved)
 {
     const auto doc = openNew(1);
     const auto source = contentOf("a.pdf");
@@ -289,7 +289,7 @@ TEST_F(ContextDocTest, refusedSaveLeavesTheEditsUnsaved)
     EXPECT_EQ(contentOf("a.pdf"), source);
 }
 
-TEST_F(ContextDocTest, undoGoesOnAfterSaveAs)
+TEST_F(ContextDocTest, undoWorksAfterSaveAs)
 {
     const auto doc = openNew(1);
     await(turn(*doc));
@@ -311,7 +311,7 @@ TEST_F(ContextDocTest, undoGoesOnAfterSaveAs)
     EXPECT_TRUE(alerts.empty());
 }
 
-TEST_F(ContextDocTest, pagesAreDroppedOnlyOnceTheFileWithoutThemIsWritten)
+TEST_F(ContextDocTest, dropsPagesOnlyAfterFileIsWritten)
 {
     const auto doc = openNew(3);
     await(annotate(*doc, 2));
@@ -330,7 +330,7 @@ TEST_F(ContextDocTest, pagesAreDroppedOnlyOnceTheFileWithoutThemIsWritten)
     EXPECT_TRUE(doc->hasUnsavedChanges.value());
 }
 
-TEST_F(ContextDocTest, picturesOfPagesFollowTheEdits)
+TEST_F(ContextDocTest, editsInvalidateThumbnails)
 {
     QDir().mkpath(path("Scratch/key a.pdf"));
     replaceFile(path("Scratch/key a.pdf/1.jpg"), "when the file was shown last");
@@ -344,7 +344,7 @@ TEST_F(ContextDocTest, picturesOfPagesFollowTheEdits)
     EXPECT_NE(await(doc->thumbCache()->getThumb(1, 50, 50)), before);
 }
 
-TEST_F(ContextDocTest, noticesWhoeverElseWritesTheSource)
+TEST_F(ContextDocTest, detectsChangesOfOtherPrograms)
 {
     const auto doc = openNew(1);
     await(turn(*doc));
@@ -359,7 +359,7 @@ TEST_F(ContextDocTest, noticesWhoeverElseWritesTheSource)
     EXPECT_NE(contentOf("a.pdf"), theirs);
 }
 
-TEST_F(ContextDocTest, noticesWhoeverElseWritesTheSourceInTheLastMoment)
+TEST_F(ContextDocTest, detectsChangesDuringSave)
 {
     const auto doc = openNew(1);
     await(turn(*doc));
@@ -375,7 +375,7 @@ TEST_F(ContextDocTest, noticesWhoeverElseWritesTheSourceInTheLastMoment)
     EXPECT_EQ(contentOf("a.pdf"), theirs);
 }
 
-TEST_F(ContextDocTest, tellsOnceThatEditsAreNotSafeAndTriesAgain)
+TEST_F(ContextDocTest, reportsFailedAutosaveOnceAndRetries)
 {
     const auto doc = openNew(1);
     await(doc->saveScratch());
@@ -413,7 +413,7 @@ TEST_F(ContextDocTest, protectedDocumentWaitsForItsPassword)
     EXPECT_FALSE(QFile::exists(path("Scratch/key a.pdf/1.jpg"))) << "readable without the password";
 }
 
-TEST_F(ContextDocTest, closingWaitsForTheEditThatRunsAndRefusesLaterOnes)
+TEST_F(ContextDocTest, closingWaitsForRunningEditAndRejectsLaterOnes)
 {
     const auto doc = openNew(1);
     replaceFile(path("Scratch/key a.pdf/1.jpg"), "picture");
@@ -441,7 +441,7 @@ TEST_F(ContextDocTest, temporaryDocumentStartsAsChanged)
     EXPECT_TRUE(doc->hasUnsavedChanges.value());
 }
 
-TEST_F(ContextDocTest, announcesChangesOnTheUiThread)
+TEST_F(ContextDocTest, emitsEventsOnUiThread)
 {
     const auto doc = openNew(3);
     std::vector<std::string> heard;

@@ -53,7 +53,7 @@ protected:
 
 } // namespace
 
-TEST_F(DataCollectionTest, aBurstOfSavesIsOneWrite)
+TEST_F(DataCollectionTest, combinesSavesIntoOneWrite)
 {
     QElapsedTimer time;
     time.start();
@@ -72,7 +72,7 @@ TEST_F(DataCollectionTest, aBurstOfSavesIsOneWrite)
     EXPECT_EQ(content(), R"([{"Text":"a"},{"Text":"b"},{"Text":"c"}])");
 }
 
-TEST_F(DataCollectionTest, aFlushWritesWhatASaveWaitsFor)
+TEST_F(DataCollectionTest, flushWritesPendingSave)
 {
     await(add("a"));
     const auto save = notes.save();
@@ -84,7 +84,7 @@ TEST_F(DataCollectionTest, aFlushWritesWhatASaveWaitsFor)
     EXPECT_EQ(content(), "mine"); // nothing has changed, so nothing is written
 }
 
-TEST_F(DataCollectionTest, aFailedWriteIsMadeUpFor)
+TEST_F(DataCollectionTest, flushRepeatsFailedWrite)
 {
     await(add("a"));
     ASSERT_TRUE(QDir().mkdir(path())); // makes every write fail
@@ -98,7 +98,7 @@ TEST_F(DataCollectionTest, aFailedWriteIsMadeUpFor)
     EXPECT_EQ(content(), R"([{"Text":"a"}])");
 }
 
-TEST_F(DataCollectionTest, readsWhatCanBeRead)
+TEST_F(DataCollectionTest, loadsOnlyValidRecords)
 {
     struct {
         QByteArray content;
@@ -125,7 +125,7 @@ TEST_F(DataCollectionTest, readsWhatCanBeRead)
     }
 }
 
-TEST_F(DataCollectionTest, aDamagedFileTakesNoEarlierOneAlong)
+TEST_F(DataCollectionTest, keepsAllMalformedFiles)
 {
     for (const char* text : {"[1", "[2"}) {
         write(text);

@@ -4,7 +4,7 @@ namespace {
 
 using DataEditorTest = ContextTest;
 
-TEST_F(DataEditorTest, countTellsTheDistanceToTheSavedFile)
+TEST_F(DataEditorTest, changeCountIsDistanceToSavedFile)
 {
     const auto doc = openNew(1);
     const auto countAfter = [&](Task<> step) {
@@ -72,7 +72,7 @@ TEST_F(DataEditorTest, undoAndRedoOfPageChanges)
     }
 }
 
-TEST_F(DataEditorTest, noNewPagesAreNoChange)
+TEST_F(DataEditorTest, insertingNoPagesIsNoChange)
 {
     const auto doc = openNew(2);
     createPdf("b.pdf", 1);
@@ -84,7 +84,7 @@ TEST_F(DataEditorTest, noNewPagesAreNoChange)
     EXPECT_EQ(turns(*doc), 0);
 }
 
-TEST_F(DataEditorTest, deletedPagesEndTheHistory)
+TEST_F(DataEditorTest, deletingPagesClearsHistory)
 {
     const auto doc = openNew(3);
     await(turn(*doc, 3));

@@ -25,13 +25,13 @@ class PickingFileService : public FileService {
 public:
     QString pick; // path that the user picks; the dialog is canceled if it is empty
     QStringList offeredTypes;
-    std::optional<TaskSource<>> answerOfShare;
+    std::optional<TaskSource<>> mountResponse;
 
     Task<std::shared_ptr<IFile>> getFile(QString token) override
     {
         const auto file = getRememberedFile(token);
-        if (answerOfShare && file && file->path().contains("/share/"))
-            co_await answerOfShare->task();
+        if (mountResponse && file && file->path().contains("/share/"))
+            co_await mountResponse->task();
         co_return co_await FileService::getFile(token);
     }
 
@@ -99,7 +99,7 @@ protected:
     {
         stop();
         picker = makeShared<PickingFileService>();
-        picker->answerOfShare = answerOfShare;
+        picker->mountResponse = mountResponse;
         auto services = this->services();
         services.fileService = picker;
         services.pdfService = pdfService;
@@ -165,7 +165,7 @@ protected:
     const std::shared_ptr<RefusingTileService> tiles = std::make_shared<RefusingTileService>();
     const std::shared_ptr<GatedPdfService> pdfService = std::make_shared<GatedPdfService>();
     std::shared_ptr<PickingFileService> picker;
-    std::optional<TaskSource<>> answerOfShare; // applies from the next start on
+    std::optional<TaskSource<>> mountResponse; // applies from the next start on
 
 private:
     const QTemporaryDir _documents;
@@ -173,7 +173,7 @@ private:
 
 } // namespace
 
-TEST_F(FilesTest, anOpenedFileIsShownAndRemembered)
+TEST_F(FilesTest, openedFileIsSelectedAndListed)
 {
     createPdf("a.pdf", 3);
     EXPECT_EQ(
@@ -199,7 +199,7 @@ TEST_F(FilesTest, anOpenedFileIsShownAndRemembered)
     EXPECT_EQ(shownDocument()->sourceFile(), files().recentFiles().at(0));
 }
 
-TEST_F(FilesTest, aHundredRecentFilesAreKept)
+TEST_F(FilesTest, keepsHundredRecentFiles)
 {
     stop();
     QJsonArray records{7, QJsonObject{{"StorageType", 9}, {"Key", "bad"}}, QJsonObject{{"Key", 3}},
@@ -239,7 +239,7 @@ TEST_F(FilesTest, aHundredRecentFilesAreKept)
 }
 
 // Two records can refer to the same file if it was picked twice.
-TEST_F(FilesTest, aRecentFileThatIsRemovedTakesNoOtherAlong)
+TEST_F(FilesTest, removesOnlyOneRecordOfSameFile)
 {
     for (int i = 0; i < 2; ++i)
         await(files().addRecent(await(picker->addFutureAccess(createPdf("a.pdf")->data))));
@@ -251,7 +251,7 @@ TEST_F(FilesTest, aRecentFileThatIsRemovedTakesNoOtherAlong)
     EXPECT_EQ(await(files().removeRecent(createPdf("b.pdf"))).status, Response::NotFound);
 }
 
-TEST_F(FilesTest, aFileThatIsGoneLeavesTheListWithoutAMessage)
+TEST_F(FilesTest, missingFileIsRemovedFromRecentFiles)
 {
     open(createPdf("a.pdf"));
     const auto file = files().recentFiles().at(0);
@@ -264,7 +264,7 @@ TEST_F(FilesTest, aFileThatIsGoneLeavesTheListWithoutAMessage)
     EXPECT_TRUE(dialogs->shown.empty());
 }
 
-TEST_F(FilesTest, everythingWaitsForAnUnpluggedDisk)
+TEST_F(FilesTest, keepsFilesOfDisconnectedDisk)
 {
     QDir().mkpath(documentPath("disk/Plans"));
     picker->pick = documentPath("disk/Plans");
@@ -295,7 +295,7 @@ TEST_F(FilesTest, everythingWaitsForAnUnpluggedDisk)
     EXPECT_EQ(dialogs->shown.size(), 1u);
 }
 
-TEST_F(FilesTest, noStartWaitsForAShareThatDoesNotAnswer)
+TEST_F(FilesTest, startDoesNotWaitForUnresponsiveMount)
 {
     QDir().mkpath(documentPath("share"));
     for (const char* name : {"share/a.pdf", "b.pdf", "share/c.pdf", "d.pdf"})
@@ -307,7 +307,7 @@ TEST_F(FilesTest, noStartWaitsForAShareThatDoesNotAnswer)
     stop();
     QFile::remove(documentPath("d.pdf"));
 
-    answerOfShare.emplace();
+    mountResponse.emplace();
     restart();
     EXPECT_TRUE(waitUntil([&] { return recentNames() == "c.pdf b.pdf a.pdf"; }));
     EXPECT_EQ(documents().tabbedDocs().count(), 2);
@@ -316,12 +316,12 @@ TEST_F(FilesTest, noStartWaitsForAShareThatDoesNotAnswer)
     ASSERT_EQ(dialogs->shown.size(), 1u);
     EXPECT_TRUE(dialogs->shown[0].startsWith("Some files are not available|c.pdf\n"));
 
-    answerOfShare->complete();
+    mountResponse->complete();
     EXPECT_EQ(await(documents().saveDocument(shownDocument())).status, Response::Successful);
     EXPECT_TRUE(waitForWork());
 }
 
-TEST_F(FilesTest, aResetLeavesTabsAndPinnedFolders)
+TEST_F(FilesTest, resetKeepsTabsAndPinnedFolders)
 {
     QDir().mkpath(documentPath("Plans"));
     picker->pick = documentPath("Plans");
@@ -334,7 +334,7 @@ TEST_F(FilesTest, aResetLeavesTabsAndPinnedFolders)
     EXPECT_EQ(shownDocument()->sourcePath.value(), documentPath("a.pdf"));
 }
 
-TEST_F(FilesTest, theSixthDocumentIsAskedAbout)
+TEST_F(FilesTest, warnsBeforeSixthDocument)
 {
     for (int number = 1; number <= 5; ++number)
         ASSERT_EQ(open(createPdf(QString::number(number) + ".pdf")), Response::Successful);
@@ -367,7 +367,7 @@ TEST_F(FilesTest, theSixthDocumentIsAskedAbout)
     EXPECT_FALSE(context().settings().showTooManyDocumentsWarning.value());
 }
 
-TEST_F(FilesTest, nothingThatOpensTakesTheNextStroke)
+TEST_F(FilesTest, openedFileIsSelectedWhenUserIsIdle)
 {
     const auto file = createPdf("a.pdf");
     open(file);
@@ -384,7 +384,7 @@ TEST_F(FilesTest, nothingThatOpensTakesTheNextStroke)
     EXPECT_EQ(shownDocument()->sourceName.value(), "a.pdf");
 }
 
-TEST_F(FilesTest, aDocumentThatIsOpenedAgainWhileItIsSavedAndClosedStays)
+TEST_F(FilesTest, reopensFileThatIsBeingSavedAndClosed)
 {
     const auto file = createPdf("a.pdf");
     for (const bool isEach : {false, true}) {
@@ -403,7 +403,7 @@ TEST_F(FilesTest, aDocumentThatIsOpenedAgainWhileItIsSavedAndClosedStays)
     }
 }
 
-TEST_F(FilesTest, onlyAVersionFromElsewhereMayReplaceAnOpenDocument)
+TEST_F(FilesTest, asksBeforeReplacingOpenDocumentByNewVersion)
 {
     open(createPdf("a.pdf", 1));
     const auto doc = shownDocument();
@@ -439,7 +439,7 @@ TEST_F(FilesTest, onlyAVersionFromElsewhereMayReplaceAnOpenDocument)
 
 // Typesetting programs write the whole file again, without the notes that were saved into it. A file that was only
 // edited elsewhere still contains them.
-TEST_F(FilesTest, savedNotesOutliveAFileThatIsMadeAnewWithoutThem)
+TEST_F(FilesTest, keepsOldVersionIfNewOneLacksAnnotations)
 {
     const QByteArray temporary = qgetenv("TMPDIR");
     ASSERT_TRUE(QDir().mkpath(path("tmp")));
@@ -491,7 +491,7 @@ TEST_F(FilesTest, savedNotesOutliveAFileThatIsMadeAnewWithoutThem)
 }
 
 // The question is shown after the dialog in which the user has just chosen a name.
-TEST_F(FilesTest, anOldVersionThatIsSavedUnderAnotherNameKeepsThatFile)
+TEST_F(FilesTest, oldVersionKeepsFileOfSaveAs)
 {
     open(createPdf("a.pdf", 1));
     const auto doc = shownDocument();
@@ -510,7 +510,7 @@ TEST_F(FilesTest, anOldVersionThatIsSavedUnderAnotherNameKeepsThatFile)
     EXPECT_EQ(shownDocument()->sourcePath.value(), documentPath("a.pdf"));
 }
 
-TEST_F(FilesTest, whatALockedDocumentHoldsIsNotThrownAwayUnawares)
+TEST_F(FilesTest, warnsBeforeDiscardingLockedDocument)
 {
     const auto createLocked = [&](int pages) { return createFile("a.pdf", qpdf::encrypted(pdf(pages), "u", "o")); };
     open(createLocked(1));
@@ -520,7 +520,7 @@ TEST_F(FilesTest, whatALockedDocumentHoldsIsNotThrownAwayUnawares)
     EXPECT_TRUE(dialogs->shown[0].contains("It may not have the annotations in the old version."));
 }
 
-TEST_F(FilesTest, unsavedEditsGoOnBesideANewVersion)
+TEST_F(FilesTest, keepsUnsavedEditsNextToNewVersion)
 {
     open(createPdf("a.pdf", 1));
     const auto doc = shownDocument();
@@ -539,7 +539,7 @@ TEST_F(FilesTest, unsavedEditsGoOnBesideANewVersion)
     EXPECT_EQ(documents().tabbedDocs().at(1)->sourcePath.value(), documentPath("a.pdf"));
 }
 
-TEST_F(FilesTest, theLastCopyOfAnEmptiedFileStaysOpen)
+TEST_F(FilesTest, keepsTabOfEmptiedFile)
 {
     open(createPdf("a.pdf"));
     const auto doc = shownDocument();
@@ -550,7 +550,7 @@ TEST_F(FilesTest, theLastCopyOfAnEmptiedFileStaysOpen)
     EXPECT_TRUE(doc->isTemporary() && doc->hasUnsavedChanges.value());
 }
 
-TEST_F(FilesTest, pagesAreTakenFromAFileAsItIsShownWhateverBecomesOfIt)
+TEST_F(FilesTest, openPdfReadsCopyWithUnsavedChanges)
 {
     const auto shown = createPdf("a.pdf", 2);
     open(shown);
@@ -568,7 +568,7 @@ TEST_F(FilesTest, pagesAreTakenFromAFileAsItIsShownWhateverBecomesOfIt)
 }
 
 // A file must not be open in two tabs, because both documents would write to the same working copy.
-TEST_F(FilesTest, aForgottenFileStillHasOneTab)
+TEST_F(FilesTest, reopeningSelectsTabOfUnlistedFile)
 {
     const auto file = createPdf("a.pdf");
     open(file);
@@ -579,7 +579,7 @@ TEST_F(FilesTest, aForgottenFileStillHasOneTab)
     EXPECT_EQ(recentNames(), "a.pdf");
 }
 
-TEST_F(FilesTest, aDocumentThatIsBeingClosedIsOpenedAnew)
+TEST_F(FilesTest, reopensFileThatIsBeingClosed)
 {
     open(createPdf("a.pdf"));
     const auto old = shownDocument();
@@ -594,7 +594,7 @@ TEST_F(FilesTest, aDocumentThatIsBeingClosedIsOpenedAnew)
     EXPECT_TRUE(QFile::exists(path("data/v2/Scratch/" + file->key + "/Document.pdf")));
 }
 
-TEST_F(FilesTest, copiesAndPicturesBecomeNewDocuments)
+TEST_F(FilesTest, copiesAndImagesBecomeNewDocuments)
 {
     const std::pair<std::shared_ptr<UserFile>, QString> cases[] = {
         {createPdf("plan.v2.pdf"), "plan.v2"}, {createImage("photo.png"), "photo"}};
@@ -617,7 +617,7 @@ TEST_F(FilesTest, copiesAndPicturesBecomeNewDocuments)
                              "not a PDF, JPEG, PNG or TIFF file.|OK"});
 }
 
-TEST_F(FilesTest, aFileWithoutReadablePagesLeavesNoTabBehind)
+TEST_F(FilesTest, unreadableFileLeavesNoTab)
 {
     const QByteArray cutOff = pdf(1).split('\n').mid(0, 4).join('\n');
     for (const QByteArray& content : {QByteArray("no document"), cutOff})
@@ -627,7 +627,7 @@ TEST_F(FilesTest, aFileWithoutReadablePagesLeavesNoTabBehind)
     EXPECT_EQ(documents().tabbedDocs().count(), 0);
 }
 
-TEST_F(FilesTest, pinnedFoldersAreKeptAndBrowsed)
+TEST_F(FilesTest, listsItemsOfPinnedFolders)
 {
     QDir().mkpath(documentPath("Plans/Old"));
     createPdf("Plans/b.PDF");
@@ -660,7 +660,7 @@ TEST_F(FilesTest, pinnedFoldersAreKeptAndBrowsed)
     EXPECT_EQ(files().directories().count(), 1);
 }
 
-TEST_F(FilesTest, aPinnedFileHasATileWithPictures)
+TEST_F(FilesTest, pinningCreatesLauncherWithImages)
 {
     const auto file = createPdf("a.pdf");
     EXPECT_FALSE(await(files().isPinned(file)));
@@ -684,7 +684,7 @@ TEST_F(FilesTest, aPinnedFileHasATileWithPictures)
     EXPECT_TRUE(QDir(path("data/v2/Thumbnails")).isEmpty());
 }
 
-TEST_F(FilesTest, aTileThatCannotBeMadeIsTold)
+TEST_F(FilesTest, reportsFailedPinning)
 {
     tiles->isRefusing = true;
     EXPECT_EQ(await(files().pin(createPdf("a.pdf"))).status, Response::Canceled);
@@ -709,7 +709,7 @@ TEST_F(FilesTest, clearingTheRecentFilesUnpinsThem)
     EXPECT_EQ(read("data/v2/RecentFiles.json"), "[]");
 }
 
-TEST_F(FilesTest, picturesOfFilesAreDrawnOnce)
+TEST_F(FilesTest, cachesThumbnailsOfFiles)
 {
     const auto picture = [&](const std::shared_ptr<UserFile>& file, std::stop_token token = {}) {
         return await(files().getThumbnail(file, 1, 50, 100, token));
@@ -753,7 +753,7 @@ TEST_F(FilesTest, picturesOfFilesAreDrawnOnce)
     EXPECT_EQ(picture(createPdf("b.pdf")).status, Response::Successful);
 }
 
-TEST_F(FilesTest, threePicturesAreDrawnAtATime)
+TEST_F(FilesTest, limitsSimultaneousThumbnails)
 {
     pdfService->isGateClosed = true;
     std::vector<Task<ContextResponseWith<QByteArray>>> pictures;
@@ -769,7 +769,7 @@ TEST_F(FilesTest, threePicturesAreDrawnAtATime)
 }
 
 // Thumbnails of encrypted files must not be written to the disk. Lists show them only while the document is unlocked.
-TEST_F(FilesTest, picturesOfAProtectedFileStayInMemory)
+TEST_F(FilesTest, thumbnailsOfProtectedFilesAreNotStored)
 {
     const auto file = createFile("a.pdf", qpdf::encrypted(pdf(1), "secret", "owner"));
     open(file);
@@ -784,7 +784,7 @@ TEST_F(FilesTest, picturesOfAProtectedFileStayInMemory)
     EXPECT_EQ(await(files().getThumbnail(recent, 1, 50, 100)).status, Response::Unauthorized);
 }
 
-TEST_F(FilesTest, documentsAreBuiltFromPagesOfOthers)
+TEST_F(FilesTest, buildsDocumentFromPages)
 {
     context().settings().setUserFirstName("Ann");
     const auto source = await(files().openPdf(createPdf("a.pdf", 3)->data));

@@ -34,7 +34,7 @@ protected:
     }
 };
 
-TEST_F(FormEditTest, undoBringsBackWhatWasFilledIn)
+TEST_F(FormEditTest, undoRestoresFieldValues)
 {
     const auto doc = openNew(1, addFields);
     const auto red = field<IPdfWidgetRadioButton>(*doc, 0);
@@ -74,7 +74,7 @@ TEST_F(FormEditTest, undoBringsBackWhatWasFilledIn)
     EXPECT_FALSE(yes->isChecked());
 }
 
-TEST_F(FormEditTest, everyPageThatShowsAFieldLooksDifferent)
+TEST_F(FormEditTest, fieldChangeUpdatesAllItsPages)
 {
     const auto doc = openNew(2, [](rudu::PDFDoc& engine) {
         const rudu::Obj name = addParentField(engine, "Tx", "name", 0);
@@ -88,7 +88,7 @@ TEST_F(FormEditTest, everyPageThatShowsAFieldLooksDifferent)
     EXPECT_EQ(changed, (std::set<quint32>{1, 2}));
 }
 
-TEST_F(FormEditTest, bookmarksAreUndoneButForTheirDeletion)
+TEST_F(FormEditTest, undoesBookmarkEditsExceptDeletion)
 {
     const auto doc = openNew(2);
     const auto titles = [&] {
@@ -120,7 +120,7 @@ TEST_F(FormEditTest, bookmarksAreUndoneButForTheirDeletion)
     EXPECT_EQ(titles(), "");
 }
 
-TEST_F(FormEditTest, bookmarksComeBackWhereTheyStood)
+TEST_F(FormEditTest, redoRestoresBookmarkOrder)
 {
     const auto doc = openNew(1);
     const auto titles = [&] {
@@ -143,7 +143,7 @@ TEST_F(FormEditTest, bookmarksComeBackWhereTheyStood)
     EXPECT_EQ(titles(), before);
 }
 
-TEST_F(FormEditTest, laterStepsFindABookmarkThatCameBack)
+TEST_F(FormEditTest, laterStepsFindRestoredBookmark)
 {
     const auto doc = openNew(2);
     const auto record = [&](const char* title, const std::shared_ptr<IPdfBookmark>& parent) {

@@ -54,7 +54,7 @@ protected:
 
 } // namespace
 
-TEST_F(NotificationTest, noticesDoNotInterrupt)
+TEST_F(NotificationTest, verboseAlertsAreNotifications)
 {
     INotification& notifications = context().notifications();
     notifications.notify("Saved");
@@ -70,7 +70,7 @@ TEST_F(NotificationTest, noticesDoNotInterrupt)
     EXPECT_TRUE(waitUntil([&] { return isOpened; }));
 }
 
-TEST_F(NotificationTest, questionsAreAskedInTheWindow)
+TEST_F(NotificationTest, confirmShowsDialogOnUiThread)
 {
     INotification& notifications = context().notifications();
     await(notifications.alert("a.pdf", "Not saved", SeverityLevel::Error));

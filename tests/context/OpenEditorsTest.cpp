@@ -55,7 +55,7 @@ protected:
 
 } // namespace
 
-TEST_F(OpenEditorsTest, whatIsBeingTypedBelongsToEveryFileThatIsWritten)
+TEST_F(OpenEditorsTest, writtenFilesContainPendingText)
 {
     const auto pick = [&] { program().fileService->picks.push_back(createPdf("target.pdf", 9)->data); };
     struct Case {
@@ -91,7 +91,7 @@ TEST_F(OpenEditorsTest, whatIsBeingTypedBelongsToEveryFileThatIsWritten)
     EXPECT_EQ(program().printer->printedPages, std::vector<quint32>{1});
 }
 
-TEST_F(OpenEditorsTest, whatIsBeingTypedOutlivesTheProgram)
+TEST_F(OpenEditorsTest, suspendStoresPendingText)
 {
     const auto doc = openTab("a.pdf", 2);
     {
@@ -102,7 +102,7 @@ TEST_F(OpenEditorsTest, whatIsBeingTypedOutlivesTheProgram)
     EXPECT_EQ(tabs(), std::vector<std::string>{"a.pdf changed selected"});
 }
 
-TEST_F(OpenEditorsTest, whoTypesWithoutAPauseIsStoredAsWell)
+TEST_F(OpenEditorsTest, storesTextDuringContinuousTyping)
 {
     const auto doc = openTab("a.pdf", 2);
     const auto view = type(doc);
@@ -112,7 +112,7 @@ TEST_F(OpenEditorsTest, whoTypesWithoutAPauseIsStoredAsWell)
     }));
 }
 
-TEST_F(OpenEditorsTest, theDiskKeepsWhatWasTypedUntilThereIsMore)
+TEST_F(OpenEditorsTest, workingCopyKeepsRetractedTextUntilReplaced)
 {
     const auto doc = openTab("a.pdf", 2);
     const auto isOnDisk = [&] { return hasNote(doc->scratch()->scratchFile()->path()); };
@@ -124,7 +124,7 @@ TEST_F(OpenEditorsTest, theDiskKeepsWhatWasTypedUntilThereIsMore)
     EXPECT_TRUE(waitUntil([&] { return !isOnDisk(); }));
 }
 
-TEST_F(OpenEditorsTest, aTextThatCannotBeKeptIsToldAndStopsTheRest)
+TEST_F(OpenEditorsTest, reportsRejectedTextAndCancelsOperation)
 {
     const auto doc = openTab("a.pdf", 2);
     const auto before = contentOf("a.pdf");

@@ -114,10 +114,10 @@ protected:
 private:
     using Annotation = std::shared_ptr<IPdfAnnotation>;
     enum class Kind { Edit, Undo, Redo };
-    struct Wish {
+    struct EditOperation {
         std::string name;
         Kind kind = Kind::Edit;
-        std::function<Task<>()> fulfil; // empty if the operation is not possible now
+        std::function<Task<>()> execute; // empty if the operation is not possible now
     };
 
     void keepAllSteps() { program().settings_.maxHistoryStates.set(100'000); }
@@ -178,15 +178,15 @@ private:
 
     void edit(int count)
     {
-        std::vector<Wish> wishes;
-        while (int(wishes.size()) < count)
-            if (auto wish = anyWish(); wish.fulfil) {
-                note(wish.name + (count > 1 ? ", at once" : ""));
-                wishes.push_back(std::move(wish));
+        std::vector<EditOperation> operations;
+        while (int(operations.size()) < count)
+            if (auto operation = randomOperation(); operation.execute) {
+                note(operation.name + (count > 1 ? ", at once" : ""));
+                operations.push_back(std::move(operation));
             }
         std::vector<Task<>> tasks;
-        for (const Wish& wish : wishes)
-            tasks.push_back(wish.fulfil());
+        for (const EditOperation& operation : operations)
+            tasks.push_back(operation.execute());
         for (int i = 0; i < count; ++i) {
             try {
                 await(tasks[i]);
@@ -195,10 +195,10 @@ private:
                 EXPECT_GT(count, 1) << failure.what() << '\n' << _log;
                 continue;
             }
-            if (wishes[i].kind == Kind::Edit) {
+            if (operations[i].kind == Kind::Edit) {
                 _history.resize(++_now);
                 _history.emplace_back();
-            } else if (wishes[i].kind == Kind::Undo)
+            } else if (operations[i].kind == Kind::Undo)
                 _now -= _now > 0;
             else
                 _now += _now + 1 < _history.size();
@@ -214,7 +214,7 @@ private:
         return items.empty() ? nullptr : items[std::size_t(pick(int(items.size())))];
     }
 
-    Wish anyWish()
+    EditOperation randomOperation()
     {
         const auto doc = _doc;
         if (pick(3) == 0)
@@ -223,24 +223,24 @@ private:
             return {"redo", Kind::Redo, [=] { return doc->redo(); }};
         switch (pick(4)) {
         case 0:
-            return anyPageEdit();
+            return randomPageEdit();
         case 1:
-            return pick(2) ? anyBookmarkEdit() : anyFieldEdit();
+            return pick(2) ? randomBookmarkEdit() : randomFieldEdit();
         case 2:
-            return anyAnnotationEdit();
+            return randomAnnotationEdit();
         default:
             const auto record = anyRecord(doc->getPage(anyPage()));
             return {"add", Kind::Edit, [=]() -> Task<> { co_await doc->addAnnotation(record); }};
         }
     }
 
-    Wish anyPageEdit()
+    EditOperation randomPageEdit()
     {
         const auto doc = _doc;
         const quint32 page = anyPage();
         const bool isLong = doc->pageCount.value() > 8;
         const auto white = ColorComponents(0xFFFFFFFF);
-        const std::vector<Wish> wishes = {
+        const std::vector<EditOperation> operations = {
             {"turn", Kind::Edit, [=] { return turn(*doc, page); }},
             {"swap pages", Kind::Edit, [=] { return doc->reorderPages(PagesReorderArgs({1, 2}, {2, 1})); }},
             {"new page", Kind::Edit,
@@ -249,10 +249,10 @@ private:
             {"import", Kind::Edit, [=, this] { return doc->importPages(page, {1, 2}, read("other.pdf")); }},
         };
         const int first = doc->pageCount.value() > 1 ? 0 : 2;
-        return isLong ? wishes.front() : wishes[std::size_t(first + pick(int(wishes.size()) - first))];
+        return isLong ? operations.front() : operations[std::size_t(first + pick(int(operations.size()) - first))];
     }
 
-    Wish anyBookmarkEdit()
+    EditOperation randomBookmarkEdit()
     {
         const auto doc = _doc;
         const auto all = doc->searchBookmarks(nullptr);
@@ -269,7 +269,7 @@ private:
         return {"bookmark", Kind::Edit, [=]() -> Task<> { co_await doc->addBookmark(bookmark); }};
     }
 
-    Wish anyFieldEdit()
+    EditOperation randomFieldEdit()
     {
         const auto doc = _doc;
         const auto field = std::dynamic_pointer_cast<IPdfWidgetTextBox>(
@@ -279,7 +279,7 @@ private:
         return {"fill in", Kind::Edit, [=, text = anyText()] { return doc->updateTextBox(field, text); }};
     }
 
-    Wish anyAnnotationEdit()
+    EditOperation randomAnnotationEdit()
     {
         const auto doc = _doc;
         const auto item = anyAnnotation(AnnotationSearchQuery().isMarkup());
@@ -287,7 +287,7 @@ private:
             return {};
         const quint32 page = anyPage();
         const auto way = Matrix2D::createTranslation({pick(9) + 1.0, pick(9) - 4.0});
-        const std::vector<Wish> wishes = {
+        const std::vector<EditOperation> operations = {
             {"comment", Kind::Edit, [=, text = anyText()] { return doc->updateAnnotationContents(item, text); }},
             {"move", Kind::Edit, [=] { return doc->transformElements({item}, way); }},
             {"move to a page", Kind::Edit, [=] { return doc->moveElements({item}, page, {3, 4}); }},
@@ -295,7 +295,7 @@ private:
             {"paste", Kind::Edit, paste(_cut ? _cut : item, page)},
             {"clear a page", Kind::Edit, [=] { return doc->clearAnnotations(page); }},
         };
-        return wishes[std::size_t(pick(int(wishes.size())))];
+        return operations[std::size_t(pick(int(operations.size())))];
     }
 
     std::function<Task<>()> paste(const Annotation& item, quint32 page)
@@ -354,7 +354,7 @@ int setting(const char* name, int otherwise)
     return qEnvironmentVariableIsSet(name) ? qEnvironmentVariableIntValue(name) : otherwise;
 }
 
-TEST_F(RandomEditTest, whateverIsDoneNothingIsLost)
+TEST_F(RandomEditTest, randomEditsKeepDocumentConsistent)
 {
     const int first = setting("QUILLMARK_SEED", 1);
     const int count = setting("QUILLMARK_SEEDS", 4);

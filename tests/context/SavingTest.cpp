@@ -37,7 +37,7 @@ protected:
 };
 
 // The file claims that everything after its first line was added by this program.
-TEST_F(SavingTest, aFileThatCallsItselfAWorkingCopyIsKeptWhole)
+TEST_F(SavingTest, keepsFileThatClaimsToBeWorkingCopy)
 {
     replaceFile(path("a.pdf"), sample("false-working-copy.pdf"));
     EXPECT_EQ(save(openTab(fileRecord("a.pdf"))), Response::Successful);
@@ -55,7 +55,7 @@ TEST_F(SavingTest, aFileThatCallsItselfAWorkingCopyIsKeptWhole)
     qpdf::expectValid(contentOf("b.pdf"), "secret");
 }
 
-TEST_F(SavingTest, everyObstacleIsToldAndLeavesTheEditsUnsaved)
+TEST_F(SavingTest, reportsFailedSaveAndKeepsEditsUnsaved)
 {
     const auto doc = openTab("a.pdf");
     await(turn(*doc));
@@ -96,7 +96,7 @@ TEST_F(SavingTest, everyObstacleIsToldAndLeavesTheEditsUnsaved)
     EXPECT_EQ(tabs(), std::vector<std::string>{"b.pdf selected"});
 }
 
-TEST_F(SavingTest, noObstacleIsToldUnderThePen)
+TEST_F(SavingTest, reportsFailedSaveWhenUserIsIdle)
 {
     const auto doc = openTab("a.pdf");
     await(turn(*doc));
@@ -116,7 +116,7 @@ TEST_F(SavingTest, noObstacleIsToldUnderThePen)
     expectPatience(documents().saveDocumentAs(doc, {}));
 }
 
-TEST_F(SavingTest, aDocumentThatWasClosedBeforeItsDialogCameLeavesNoEmptyFile)
+TEST_F(SavingTest, saveAsOfClosedDocumentLeavesNoEmptyFile)
 {
     const auto doc = openTab("a.pdf");
     EXPECT_EQ(close(doc), Response::Successful);
@@ -127,7 +127,7 @@ TEST_F(SavingTest, aDocumentThatWasClosedBeforeItsDialogCameLeavesNoEmptyFile)
     EXPECT_FALSE(QFile::exists(path("b.pdf")));
 }
 
-TEST_F(SavingTest, whoeverSavesADocumentThatIsBeingClosedHearsWhyThatFails)
+TEST_F(SavingTest, saveAsFailsWhileDocumentIsBeingClosed)
 {
     const auto doc = openTab("a.pdf");
     doc->setSavingState(LoadingState::Loading);
@@ -140,7 +140,7 @@ TEST_F(SavingTest, whoeverSavesADocumentThatIsBeingClosedHearsWhyThatFails)
     EXPECT_EQ(user().shown.back(), QString("Unable to save|“%1”\n\nThe document has been closed.").arg(path("b.pdf")));
 }
 
-TEST_F(SavingTest, aFullHomeFolderKeepsNobodyFromSavingElsewhere)
+TEST_F(SavingTest, savesWithoutSnapshotFile)
 {
     const auto doc = openTab("a.pdf");
     await(turn(*doc));
@@ -151,7 +151,7 @@ TEST_F(SavingTest, aFullHomeFolderKeepsNobodyFromSavingElsewhere)
     EXPECT_FALSE(doc->hasUnsavedChanges.value());
 }
 
-TEST_F(SavingTest, whatFitsOnAFullDiskTakesNoRoomFromLaterEdits)
+TEST_F(SavingTest, failedSaveLeavesNoSnapshot)
 {
     const auto doc = openTab("a.pdf");
     await(turn(*doc));
@@ -177,7 +177,7 @@ TEST_F(SavingTest, whatFitsOnAFullDiskTakesNoRoomFromLaterEdits)
 }
 
 // The disk of the home folder is full or broken, but that of the user's file is not.
-TEST_F(SavingTest, editsThatTheWorkingCopyLacksAreSaved)
+TEST_F(SavingTest, savesEditsThatWorkingCopyLacks)
 {
     const auto doc = openTab("a.pdf");
     await(doc->saveScratch());
@@ -190,7 +190,7 @@ TEST_F(SavingTest, editsThatTheWorkingCopyLacksAreSaved)
     ASSERT_TRUE(QDir().rmdir(copy));
 }
 
-TEST_F(SavingTest, asksBeforeItReplacesWhatAnotherProgramWrote)
+TEST_F(SavingTest, asksBeforeOverwritingChangesOfOtherPrograms)
 {
     const auto doc = openTab("a.pdf");
     await(turn(*doc));
@@ -213,7 +213,7 @@ TEST_F(SavingTest, asksBeforeItReplacesWhatAnotherProgramWrote)
     EXPECT_EQ(user().shown.size(), 3u);
 }
 
-TEST_F(SavingTest, saveAsMakesThePickedFileTheDocumentsOwn)
+TEST_F(SavingTest, saveAsSwitchesToChosenFile)
 {
     const auto doc = openTab("a.pdf");
     await(turn(*doc));
@@ -245,7 +245,7 @@ TEST_F(SavingTest, saveAsMakesThePickedFileTheDocumentsOwn)
     EXPECT_EQ(tabs(), (std::vector<std::string>{"c.pdf", "b.pdf selected"}));
 }
 
-TEST_F(SavingTest, aFileThatIsSavedOverKeepsItsKey)
+TEST_F(SavingTest, overwrittenFileKeepsItsKey)
 {
     const auto old = openTab("a.pdf");
     const QString key = old->sourceKey();
@@ -261,7 +261,7 @@ TEST_F(SavingTest, aFileThatIsSavedOverKeepsItsKey)
     EXPECT_EQ(turns(*documents().tabbedDocs().at(0)), 1);
 }
 
-TEST_F(SavingTest, editsWhoseFileOthersChangedGoBesideIt)
+TEST_F(SavingTest, proposesNewNameIfFileHasChanged)
 {
     const auto doc = openTab("a.pdf");
     await(turn(*doc));
@@ -273,7 +273,7 @@ TEST_F(SavingTest, editsWhoseFileOthersChangedGoBesideIt)
     EXPECT_EQ(program().fileService->suggestions.back(), "beside " + path("a.pdf"));
 }
 
-TEST_F(SavingTest, aDamagedFileIsNotReplacedByWhatIsLeftOfIt)
+TEST_F(SavingTest, doesNotOverwriteDamagedFile)
 {
     createPdf("a.pdf", 3);
     const QByteArray whole = contentOf("a.pdf");
@@ -308,7 +308,7 @@ TEST_F(SavingTest, aDamagedFileIsNotReplacedByWhatIsLeftOfIt)
 
 // Other programs may be able to read objects that this engine cannot parse. Either they stay in the file, or the file
 // is not replaced.
-TEST_F(SavingTest, whatOnlyOthersCanReadIsNotLost)
+TEST_F(SavingTest, keepsObjectsThatEngineCannotRead)
 {
     const auto doc = openWithUnreadableObject();
     await(turn(*doc));
@@ -329,7 +329,7 @@ TEST_F(SavingTest, whatOnlyOthersCanReadIsNotLost)
     EXPECT_EQ(contentOf("a.pdf"), saved);
 }
 
-TEST_F(SavingTest, afterSaveAsNobodyAsksForAnotherNameAgain)
+TEST_F(SavingTest, savesWithoutNewNameAfterSaveAs)
 {
     auto doc = openWithUnreadableObject();
     await(doc->deletePages(PagesDeleteArgs({2})));
@@ -347,7 +347,7 @@ TEST_F(SavingTest, afterSaveAsNobodyAsksForAnotherNameAgain)
 }
 
 // Objects that were removed to make a file smaller must not come back with the next save.
-TEST_F(SavingTest, whatTheUserWantedOutOfTheFileDoesNotComeBackWithTheNextSave)
+TEST_F(SavingTest, fileStaysSmallAfterOptimizedSave)
 {
     createPdf("a.pdf", 1, [](rudu::PDFDoc& engine) { engine.createStream("nobody needs this"); });
     const auto doc = openTab(fileRecord("a.pdf"));
@@ -363,7 +363,7 @@ TEST_F(SavingTest, whatTheUserWantedOutOfTheFileDoesNotComeBackWithTheNextSave)
 }
 
 // "Save As" keeps a complete working copy, because writing a large document again takes seconds.
-TEST_F(SavingTest, saveAsOnlyMovesAWorkingCopyThatIsComplete)
+TEST_F(SavingTest, saveAsMovesCompleteWorkingCopy)
 {
     const auto doc = openTab("a.pdf");
     await(turn(*doc));
@@ -383,7 +383,7 @@ TEST_F(SavingTest, saveAsOnlyMovesAWorkingCopyThatIsComplete)
     EXPECT_EQ(turns(*documents().tabbedDocs().at(0)), 2);
 }
 
-TEST_F(SavingTest, aFileIsSavedThoughTheProgramCannotNoteIt)
+TEST_F(SavingTest, savesWithoutSourceNote)
 {
     const auto doc = openTab("a.pdf");
     await(turn(*doc));
@@ -397,7 +397,7 @@ TEST_F(SavingTest, aFileIsSavedThoughTheProgramCannotNoteIt)
 }
 
 // Saving the user's file must not fail because a list cannot be updated.
-TEST_F(SavingTest, aFileIsSavedThoughItsNameCannotBeRemembered)
+TEST_F(SavingTest, savesAlthoughRecentFilesCannotBeWritten)
 {
     const auto doc = openTab("a.pdf");
     await(turn(*doc));
@@ -472,7 +472,7 @@ TEST_F(SavingTest, newDocumentsAreTemporaryUntilTheyAreSaved)
     EXPECT_EQ(user().shown, std::vector<QString>());
 }
 
-TEST_F(SavingTest, aCopyIsSharedUnderTheDocumentsName)
+TEST_F(SavingTest, sharesCopyWithNameOfDocument)
 {
     const auto doc = openTab("a.PDF");
     await(turn(*doc));
@@ -493,7 +493,7 @@ TEST_F(SavingTest, aCopyIsSharedUnderTheDocumentsName)
 }
 
 // Save dialogs create an empty file, which must be removed if nothing is saved.
-TEST_F(SavingTest, whatIsNotSavedLeavesNoEmptyFile)
+TEST_F(SavingTest, canceledSaveAsLeavesNoEmptyFile)
 {
     const auto doc = openTab("a.pdf");
     const auto pickNew = [&] {
@@ -511,7 +511,7 @@ TEST_F(SavingTest, whatIsNotSavedLeavesNoEmptyFile)
     EXPECT_FALSE(QFile::exists(path("b.pdf")));
 }
 
-TEST_F(SavingTest, annotatedPagesArePrintedFromACopy)
+TEST_F(SavingTest, printingAnnotatedPagesKeepsOtherPages)
 {
     createPdf("a.pdf", 3);
     replaceFile(path("a.pdf"), qpdf::encrypted(contentOf("a.pdf"), "secret", "owner"));
@@ -530,7 +530,7 @@ TEST_F(SavingTest, annotatedPagesArePrintedFromACopy)
 }
 
 // Printing a long document takes minutes.
-TEST_F(SavingTest, aPageThatIsDeletedMeanwhileIsPrinted)
+TEST_F(SavingTest, printsPagesThatAreDeletedMeanwhile)
 {
     const auto doc = openTab("a.pdf", 3);
     program().printer->meanwhile = [&] { return doc->deletePages(PagesDeleteArgs({3})); };
@@ -542,7 +542,7 @@ TEST_F(SavingTest, aPageThatIsDeletedMeanwhileIsPrinted)
     EXPECT_EQ(program().printer->printedPages, (std::vector<quint32>{3, 2}));
 }
 
-TEST_F(SavingTest, savesFollowEachOtherAndSuspendingWaitsForThem)
+TEST_F(SavingTest, suspendWaitsForPendingSaves)
 {
     const auto doc = openTab("a.pdf");
     await(turn(*doc));
@@ -562,7 +562,7 @@ TEST_F(SavingTest, savesFollowEachOtherAndSuspendingWaitsForThem)
     EXPECT_TRUE(await(saves[0]).isSuccessful() && await(saves[1]).isSuccessful());
 }
 
-TEST_F(SavingTest, closingWaitsForTheSaveThatFollowsAnother)
+TEST_F(SavingTest, closingWaitsForPendingSave)
 {
     const auto doc = openTab("a.pdf");
     await(turn(*doc));
@@ -577,7 +577,7 @@ TEST_F(SavingTest, closingWaitsForTheSaveThatFollowsAnother)
 
 // If the user opens a file whose tab is being closed, the tab is reused. Otherwise, two documents would use the same
 // working copy.
-TEST_F(SavingTest, aTabStaysUntilASaveThatHasJustBegunIsOver)
+TEST_F(SavingTest, tabStaysOpenDuringSave)
 {
     const auto doc = openTab("a.pdf");
     auto edits = await(doc->lockEdits());

@@ -9,7 +9,7 @@ protected:
 
 } // namespace
 
-TEST_F(SettingsTest, comeBackWithTheirTypes)
+TEST_F(SettingsTest, storeKeepsValueTypes)
 {
     const QString file = path("data/Store.json");
     QDir().mkpath(path("data"));
@@ -36,7 +36,7 @@ TEST_F(SettingsTest, comeBackWithTheirTypes)
     EXPECT_EQ(read("data/Store.json.malformed"), "{\"bool\":");
 }
 
-TEST_F(SettingsTest, followTheUserUntilTheyTurnThatOff)
+TEST_F(SettingsTest, roamingSettingsCanBeTurnedOff)
 {
     start();
     settings().isMetric.set(true);
@@ -64,7 +64,7 @@ TEST_F(SettingsTest, aValueOfAnotherTypeIsReplacedByTheDefault)
     EXPECT_EQ(settings().getValue("DefaultBlankPageType", quint8(99), false), 1);
 }
 
-TEST_F(SettingsTest, aValueOfALaterVersionCountsAsTheDefaultAndStays)
+TEST_F(SettingsTest, keepsEnumeratorsOfLaterVersions)
 {
     start();
     settings().setValue("DefaultPresentationMode", 99, false);
@@ -74,7 +74,7 @@ TEST_F(SettingsTest, aValueOfALaterVersionCountsAsTheDefaultAndStays)
     EXPECT_EQ(settings().getValue("DefaultPresentationMode", 1, false), 99);
 }
 
-TEST_F(SettingsTest, aResetForgetsMostOfThem)
+TEST_F(SettingsTest, resetRemovesMostSettings)
 {
     start();
     const QUuid id = settings().applicationId();
@@ -92,7 +92,7 @@ TEST_F(SettingsTest, aResetForgetsMostOfThem)
     EXPECT_EQ(settings().applicationId(), id);
 }
 
-TEST_F(SettingsTest, theAuthorOfAnEarlierVersionBecomesTwoNames)
+TEST_F(SettingsTest, splitsAuthorOfEarlierVersion)
 {
     const std::tuple<QString, QString, QString, bool> cases[] = {
         {" Ann  Mary Smith ", "Ann", "Mary Smith", false},

@@ -6,7 +6,7 @@ namespace {
 
 using Lines = std::vector<std::string>;
 
-class SilentFile : public FileWrapper {
+class UnresponsiveFile : public FileWrapper {
 public:
     using FileWrapper::FileWrapper;
     Task<QDateTime> getDateModified() override
@@ -29,7 +29,7 @@ protected:
     }
 };
 
-TEST_F(TabsTest, unsavedEditsComeBackAfterACrash)
+TEST_F(TabsTest, restoresTabsWithUnsavedEdits)
 {
     const auto first = openTab("a.pdf");
     openTab("b.pdf");
@@ -44,7 +44,7 @@ TEST_F(TabsTest, unsavedEditsComeBackAfterACrash)
     EXPECT_EQ(contentOf("a.pdf"), source);
 }
 
-TEST_F(TabsTest, aCrashRightAfterASaveLeavesNoSecondVersion)
+TEST_F(TabsTest, crashRightAfterSaveCreatesNoSecondVersion)
 {
     const auto doc = openTab("a.pdf");
     await(turn(*doc));
@@ -54,7 +54,7 @@ TEST_F(TabsTest, aCrashRightAfterASaveLeavesNoSecondVersion)
     EXPECT_EQ(turns(*documents().tabbedDocs().at(0)), 1);
 }
 
-TEST_F(TabsTest, theLastEditIsKeptWhenTheProgramEndsMeanwhile)
+TEST_F(TabsTest, suspendWaitsForRunningEdit)
 {
     const auto doc = openTab("a.pdf");
     auto busy = await(doc->lockEdits());
@@ -68,7 +68,7 @@ TEST_F(TabsTest, theLastEditIsKeptWhenTheProgramEndsMeanwhile)
     await(edit);
 }
 
-TEST_F(TabsTest, whatTheTabFileLacksComesBackAsChanged)
+TEST_F(TabsTest, restoresWorkingCopiesMissingInTabFile)
 {
     for (const char* name : {"a.pdf", "b.pdf", "c.pdf"})
         openTab(name);
@@ -87,7 +87,7 @@ TEST_F(TabsTest, whatTheTabFileLacksComesBackAsChanged)
     EXPECT_EQ(documents().tabbedDocs().count(), 3);
 }
 
-TEST_F(TabsTest, aFileThatIsGoneLeavesATemporaryDocument)
+TEST_F(TabsTest, missingFileBecomesTemporaryDocument)
 {
     openTab("a.pdf", 3);
     await(documents().suspend());
@@ -100,7 +100,7 @@ TEST_F(TabsTest, aFileThatIsGoneLeavesATemporaryDocument)
 }
 
 // All files of these tests are in a temporary folder.
-TEST_F(TabsTest, whatWasSavedIntoATemporaryFolderIsNotLostWithIt)
+TEST_F(TabsTest, keepsDocumentsSavedInTemporaryFolder)
 {
     openTab("read.pdf");
     for (const char* name : {"a.pdf", "b.pdf", "c.pdf"}) {
@@ -124,7 +124,7 @@ TEST_F(TabsTest, whatWasSavedIntoATemporaryFolderIsNotLostWithIt)
 }
 
 // Files behind a symlink to a hidden folder are not temporary. Synchronization programs use such folders, for example.
-TEST_F(TabsTest, onlyALinkIntoATemporaryFolderKeepsNothing)
+TEST_F(TabsTest, detectsSymlinkToTemporaryFolder)
 {
     const QByteArray temporary = qgetenv("TMPDIR");
     const QByteArray home = qgetenv("HOME");
@@ -143,9 +143,9 @@ TEST_F(TabsTest, onlyALinkIntoATemporaryFolderKeepsNothing)
     qputenv("HOME", home);
 }
 
-TEST_F(TabsTest, aShareThatIsSilentKeepsNoTabOpen)
+TEST_F(TabsTest, closesTabOfUnresponsiveFile)
 {
-    const auto file = makeShared<SilentFile>(createPdf("a.pdf", 1)->data->path(), StorageType::External);
+    const auto file = makeShared<UnresponsiveFile>(createPdf("a.pdf", 1)->data->path(), StorageType::External);
     const auto doc = openTab(UserPdfFile::create(file));
     await(turn(*doc));
     EXPECT_EQ(save(doc), Response::Successful);
@@ -154,9 +154,9 @@ TEST_F(TabsTest, aShareThatIsSilentKeepsNoTabOpen)
     file->answer.complete();
 }
 
-TEST_F(TabsTest, aTabThatIsStillClosingWhenTheProgramEndsStaysClosed)
+TEST_F(TabsTest, tabThatIsClosingIsNotRestored)
 {
-    const auto file = makeShared<SilentFile>(createPdf("a.pdf", 1)->data->path(), StorageType::External);
+    const auto file = makeShared<UnresponsiveFile>(createPdf("a.pdf", 1)->data->path(), StorageType::External);
     const auto doc = openTab(UserPdfFile::create(file));
     file->isSilent = true;
     const auto closing = documents().removeContextDoc(doc, false);
@@ -168,7 +168,7 @@ TEST_F(TabsTest, aTabThatIsStillClosingWhenTheProgramEndsStaysClosed)
     file->answer.complete();
 }
 
-TEST_F(TabsTest, theUserHearsOnceOfATabThatCannotComeBack)
+TEST_F(TabsTest, reportsUnrestorableTabOnce)
 {
     openTab("a.pdf");
     const auto copy = openTab("b.pdf")->scratch()->scratchFile()->path();
@@ -184,7 +184,7 @@ TEST_F(TabsTest, theUserHearsOnceOfATabThatCannotComeBack)
 }
 
 // A file may be unreadable for a moment, because another program is writing it.
-TEST_F(TabsTest, aFileThatCannotBeReadAtOneStartHasNoEditsAtTheNext)
+TEST_F(TabsTest, temporarilyUnreadableFileHasNoEdits)
 {
     openTab("a.pdf");
     openTab("b.pdf");
@@ -204,7 +204,7 @@ TEST_F(TabsTest, aFileThatCannotBeReadAtOneStartHasNoEditsAtTheNext)
 }
 
 // At the start, only the selected document is opened.
-TEST_F(TabsTest, aTabThatNobodyHasLookedAtKeepsItsEdits)
+TEST_F(TabsTest, unopenedTabKeepsItsEdits)
 {
     for (const char* name : {"a.pdf", "b.pdf"})
         await(turn(*openTab(name)));
@@ -228,7 +228,7 @@ TEST_F(TabsTest, aTabThatNobodyHasLookedAtKeepsItsEdits)
     EXPECT_EQ(tabs(), Lines{});
 }
 
-TEST_F(TabsTest, aDamagedTabLeavesTheShownOneWhereItIs)
+TEST_F(TabsTest, selectingDamagedTabKeepsSelection)
 {
     const auto copy = openTab("a.pdf")->scratch()->scratchFile()->path();
     openTab("b.pdf");
@@ -243,7 +243,7 @@ TEST_F(TabsTest, aDamagedTabLeavesTheShownOneWhereItIs)
     EXPECT_TRUE(QFile::exists(damaged->scratch()->scratchFile()->path())); // kept, because the user may repair it
 }
 
-TEST_F(TabsTest, aDocumentThatEndsTheProgramIsOnlyOpenedByTheUser)
+TEST_F(TabsTest, crashingDocumentIsNotOpenedAutomatically)
 {
     openTab("a.pdf");
     const auto key = openTab("b.pdf", 1, false)->sourceKey().toUtf8();
@@ -336,7 +336,7 @@ TEST_F(TabsTest, closingWaitsForTheLastEditBeforeItAsks)
 }
 
 // An edit that is requested after the question was answered fails with an error.
-TEST_F(TabsTest, noEditIsLostSilentlyWhileTheNextDocumentOpens)
+TEST_F(TabsTest, rejectsEditsOfClosingDocument)
 {
     const auto next = openTab("a.pdf");
     const auto doc = openTab("b.pdf");
@@ -391,7 +391,7 @@ TEST_F(TabsTest, protectedDocumentIsUnlockedOnce)
     }
 }
 
-TEST_F(TabsTest, editsOfAProtectedDocumentOutliveAStartWithoutItsPassword)
+TEST_F(TabsTest, keepsEditsOfLockedDocument)
 {
     createPdf("a.pdf", 1);
     replaceFile(path("a.pdf"), qpdf::encrypted(contentOf("a.pdf"), "secret", "owner"));
@@ -411,7 +411,7 @@ TEST_F(TabsTest, editsOfAProtectedDocumentOutliveAStartWithoutItsPassword)
     EXPECT_EQ(tabs(), Lines{"a.pdf selected"});
 }
 
-TEST_F(TabsTest, userHearsThatEditsAreNotSafe)
+TEST_F(TabsTest, reportsFailedAutosave)
 {
     const auto doc = openTab("a.pdf");
     await(doc->saveScratch()); // otherwise, its note might still be pending

@@ -30,7 +30,7 @@ protected:
     std::optional<TaskSource<>> slow;
 };
 
-TEST_F(ThumbCacheTest, picturesStayUntilTheirPagesChange)
+TEST_F(ThumbCacheTest, keepsThumbnailsUntilPagesChange)
 {
     for (const bool isInMemory : {false, true}) {
         SCOPED_TRACE(isInMemory);
@@ -52,7 +52,7 @@ TEST_F(ThumbCacheTest, picturesStayUntilTheirPagesChange)
     }
 }
 
-TEST_F(ThumbCacheTest, drawsAFewAtATimeAndTheLastAskedForFirst)
+TEST_F(ThumbCacheTest, rendersLatestRequestFirst)
 {
     std::vector<quint32> drawn;
     const TaskSource<> end;
@@ -76,7 +76,7 @@ TEST_F(ThumbCacheTest, drawsAFewAtATimeAndTheLastAskedForFirst)
     EXPECT_EQ(drawn[4], 48u);
 }
 
-TEST_F(ThumbCacheTest, drawsAnewWhatIsSmallerThanAskedFor)
+TEST_F(ThumbCacheTest, replacesTooSmallThumbnails)
 {
     const auto drawPng = [this](quint32, quint32 width, quint32, std::stop_token) -> Task<QByteArray> {
         ++rendered;
@@ -91,7 +91,7 @@ TEST_F(ThumbCacheTest, drawsAnewWhatIsSmallerThanAskedFor)
     await(cache->clearCache());
 }
 
-TEST_F(ThumbCacheTest, aSlowPageHoldsUpNoOtherDocument)
+TEST_F(ThumbCacheTest, slowPageDoesNotBlockOtherDocuments)
 {
     slow.emplace();
     const auto early = create(directory)->getThumb(1, 10, 10);
@@ -106,13 +106,13 @@ TEST_F(ThumbCacheTest, aSlowPageHoldsUpNoOtherDocument)
     EXPECT_EQ(await(picture), "2");
 }
 
-TEST_F(ThumbCacheTest, aPictureThatCannotBeKeptIsShown)
+TEST_F(ThumbCacheTest, returnsThumbnailThatCannotBeStored)
 {
     ASSERT_TRUE(QDir(folder.path()).mkdir("4.jpg")); // makes every write fail
     EXPECT_EQ(get(*create(directory), 4), "1");
 }
 
-TEST_F(ThumbCacheTest, pictureOfAPageThatChangedMeanwhileIsNotKept)
+TEST_F(ThumbCacheTest, doesNotCacheOutdatedThumbnail)
 {
     const auto cache = create(directory);
     slow.emplace();

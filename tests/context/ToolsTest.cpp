@@ -25,7 +25,7 @@ protected:
 
 } // namespace
 
-TEST_F(ToolsTest, theFirstStartBringsAllToolsAndThreeFavourites)
+TEST_F(ToolsTest, firstStartCreatesToolsAndFavourites)
 {
     start();
     EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pen1);
@@ -43,7 +43,7 @@ TEST_F(ToolsTest, theFirstStartBringsAllToolsAndThreeFavourites)
     EXPECT_EQ(records("config/v2/FavouriteTools.json").size(), 3);
 }
 
-TEST_F(ToolsTest, whatTheUserChangesOutlivesTheProgram)
+TEST_F(ToolsTest, restoresToolsAfterRestart)
 {
     start();
     tool(ToolType::Pen2)->color.set(ColorPalette::green);
@@ -63,7 +63,7 @@ TEST_F(ToolsTest, whatTheUserChangesOutlivesTheProgram)
     EXPECT_EQ(tools().currentTool().value()->opacity.value(), 0.4F);
 }
 
-TEST_F(ToolsTest, theToolThatWasReallyInHandIsRemembered)
+TEST_F(ToolsTest, storesToolSelectedByListener)
 {
     start();
     const auto instead = tools().currentTool().changed.subscribe([&](ITools*, const auto&, const auto& tool) {
@@ -75,7 +75,7 @@ TEST_F(ToolsTest, theToolThatWasReallyInHandIsRemembered)
     EXPECT_EQ(context().settings().lastToolId.value(), tool(ToolType::Pan)->id);
 }
 
-TEST_F(ToolsTest, aPenWritesAtOnceAndWithoutOneNothingDoes)
+TEST_F(ToolsTest, firstStylusUseSelectsPen)
 {
     system->isPenThere = false;
     start();
@@ -89,7 +89,7 @@ TEST_F(ToolsTest, aPenWritesAtOnceAndWithoutOneNothingDoes)
     EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pan); // the user has chosen this tool
 }
 
-TEST_F(ToolsTest, withoutAPenToolsAreForFingers)
+TEST_F(ToolsTest, enablesTouchInputWithoutStylus)
 {
     system->isPenThere = false;
     system->isTouchThere = true;
@@ -124,7 +124,7 @@ TEST_F(ToolsTest, damagedListsAreRepaired)
     EXPECT_EQ(read("config/v2/FavouriteTools.json.malformed"), "[{");
 }
 
-TEST_F(ToolsTest, toolsOfALaterVersionStayInTheirFiles)
+TEST_F(ToolsTest, keepsToolsOfLaterVersions)
 {
     const QByteArray later = R"({"Type": 99, "Id": "10000000-0000-4000-8000-000000000099"})";
     write("data/v2/AvailableTools.json", '[' + later + ']');
@@ -141,7 +141,7 @@ TEST_F(ToolsTest, toolsOfALaterVersionStayInTheirFiles)
 }
 
 // Without the settings, this looks like a first start, which would add the default favorites.
-TEST_F(ToolsTest, damagedSettingsLeaveTheFavouritesAlone)
+TEST_F(ToolsTest, damagedSettingsDoNotResetFavourites)
 {
     start();
     await(tools().addFavourite(ToolType::Eraser));
@@ -157,7 +157,7 @@ TEST_F(ToolsTest, damagedSettingsLeaveTheFavouritesAlone)
     EXPECT_EQ(favourites(), mine);
 }
 
-TEST_F(ToolsTest, aToolThatActsOnceIsNotInHandAfterAStart)
+TEST_F(ToolsTest, singleActionToolIsNotRestored)
 {
     start();
     context().settings().lastToolId.set(tool(ToolType::Undo)->id);
@@ -165,7 +165,7 @@ TEST_F(ToolsTest, aToolThatActsOnceIsNotInHandAfterAStart)
     EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pen1);
 }
 
-TEST_F(ToolsTest, onlyToolsThatStayInHandCanBeSelected)
+TEST_F(ToolsTest, singleActionToolsCannotBeSelected)
 {
     start();
     const auto pen = tools().currentTool().value();
@@ -177,7 +177,7 @@ TEST_F(ToolsTest, onlyToolsThatStayInHandCanBeSelected)
     EXPECT_EQ(tools().currentTool().value()->type, ToolType::Eraser);
 }
 
-TEST_F(ToolsTest, someFavouritesAreThereOnlyOnce)
+TEST_F(ToolsTest, uniqueFavouritesAreNotAddedTwice)
 {
     start();
     const auto first = await(tools().addFavourite(ToolType::Pan));
@@ -225,7 +225,7 @@ TEST_F(ToolsTest, aSignatureLooksTheSameAfterARestart)
     }
 }
 
-TEST_F(ToolsTest, whatCannotBeStoredDidNotHappen)
+TEST_F(ToolsTest, undoesSignatureChangesThatCannotBeStored)
 {
     start();
     std::vector<std::shared_ptr<Signature>> signatures;

@@ -211,7 +211,7 @@ public:
     // Opens and initializes a copy of this document, with the same password.
     Task<std::shared_ptr<IPdfDocument>> openCopy(std::shared_ptr<IFile> copy);
     // Opens and initializes a second document with the current content. Later edits of this document do not change it.
-    Task<std::shared_ptr<IPdfDocument>> openAsItIs();
+    Task<std::shared_ptr<IPdfDocument>> openCurrentContent();
     // `overwritesChanges`: also saves if another program has changed the source file.
     Task<> saveToSourceAndRefresh(bool overwritesChanges = false);
     // Detaches the document from its file if saving would remove content that only other programs can read. Returns

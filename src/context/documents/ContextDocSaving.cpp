@@ -243,7 +243,7 @@ Task<std::shared_ptr<IPdfDocument>> ContextDoc::openCopy(std::shared_ptr<IFile> 
 
 // The working copy does not have to be copied: it is only appended to, or replaced by another file, and a document
 // keeps reading the content with which it was opened.
-Task<std::shared_ptr<IPdfDocument>> ContextDoc::openAsItIs()
+Task<std::shared_ptr<IPdfDocument>> ContextDoc::openCurrentContent()
 {
     const auto self = sharedFrom(this);
     const auto editLock = co_await lockEdits();

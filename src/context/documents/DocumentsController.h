@@ -95,7 +95,7 @@ private:
     static Task<> storeEdits(Doc doc);
     Task<> closeTabs(std::vector<Doc> docs);
 
-    Task<> printAsItIs(Doc document, bool isAnnotatedOnly);
+    Task<> printCurrentContent(Doc document, bool isAnnotatedOnly);
 
     std::shared_ptr<IDirectory> _scratchDirectory;
     std::optional<RecordsFile> _tabFile;

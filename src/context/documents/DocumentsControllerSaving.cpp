@@ -375,7 +375,7 @@ Task<> DocumentsController::print(Doc document, bool isAnnotatedOnly)
         Guard::isValid(document->isReady(), QStringLiteral("Enter the document's password first."));
         const auto progress = context().notifications().showProgress(QStringLiteral("Preparing to print"));
         co_await document->openEditors.finish();
-        co_await printAsItIs(document, isAnnotatedOnly);
+        co_await printCurrentContent(document, isAnnotatedOnly);
         co_return;
     } catch (const CanceledError&) {
         co_return;
@@ -389,12 +389,12 @@ Task<> DocumentsController::print(Doc document, bool isAnnotatedOnly)
 
 // Prints a second document, so that the open one keeps its pages, and edits made during printing do not appear on
 // paper.
-Task<> DocumentsController::printAsItIs(Doc document, bool isAnnotatedOnly)
+Task<> DocumentsController::printCurrentContent(Doc document, bool isAnnotatedOnly)
 {
     const auto name = document->sourceName.value();
     std::shared_ptr<IPdfDocument> printed;
     try {
-        printed = co_await document->openAsItIs();
+        printed = co_await document->openCurrentContent();
     } catch (...) {
         if (isAnnotatedOnly)
             throw;

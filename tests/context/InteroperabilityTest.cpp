@@ -8,7 +8,7 @@
 namespace {
 
 // Checks what other programs find in the files that this one writes, also after a restart.
-class OtherReadersTest : public DocumentsTest {
+class InteroperabilityTest : public DocumentsTest {
 protected:
     Doc openTabWith(const QByteArray& content)
     {
@@ -30,7 +30,7 @@ protected:
 
 } // namespace
 
-TEST_F(OtherReadersTest, nothingIsMissingAfterARestart)
+TEST_F(InteroperabilityTest, otherProgramsFindAllText)
 {
     const QByteArray modern = sample("references-as-a-stream.pdf");
     const auto variant = [&](const QStringList& options) {
@@ -64,7 +64,7 @@ TEST_F(OtherReadersTest, nothingIsMissingAfterARestart)
     }
 }
 
-TEST_F(OtherReadersTest, aSignatureEndsOnlyWhenTheUserWantsIt)
+TEST_F(InteroperabilityTest, keepsSignatureValidUnlessUserAgrees)
 {
     const auto isValid = [&] {
         QProcess process;
@@ -110,7 +110,7 @@ TEST_F(OtherReadersTest, aSignatureEndsOnlyWhenTheUserWantsIt)
 }
 
 // Repairing a signed file would move bytes that the signature covers.
-TEST_F(OtherReadersTest, aSignedFileThatNeedsRepairIsNotWrittenOver)
+TEST_F(InteroperabilityTest, doesNotOverwriteDamagedSignedFile)
 {
     const QByteArray file = sample("signed.pdf") + QByteArray(5000, '\0');
     auto doc = openTabWith(file);
