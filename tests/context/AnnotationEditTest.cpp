@@ -227,7 +227,7 @@ TEST_F(AnnotationEditTest, detailKeepsItsOwnScale)
     expectState(*doc, before);
 }
 
-// Also if other annotations were deleted between cutting and pasting.
+// Other annotations of the page are deleted between cutting and pasting.
 TEST_F(AnnotationEditTest, undoOfPasteRestoresZOrder)
 {
     const auto doc = openNew(2);

@@ -59,7 +59,7 @@ public:
 class FakePrintManager : public IPrintManager {
 public:
     std::vector<quint32> printedPages; // page count of each print job
-    std::function<Task<>()> meanwhile; // called before the last page is rendered
+    std::function<Task<>()> meanwhile; // called during each print job, before the last page is rendered
 
     Task<> print(PrintJob job) override
     {

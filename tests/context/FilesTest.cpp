@@ -437,8 +437,8 @@ TEST_F(FilesTest, asksBeforeReplacingOpenDocumentByNewVersion)
     EXPECT_EQ(await(documents().removeContextDoc(noted)).status, Response::Canceled);
 }
 
-// Typesetting programs write the whole file again, without the notes that were saved into it. A file that was only
-// edited elsewhere still contains them.
+// Programs such as LaTeX write the whole file again, without the annotations that were saved in it. If another program
+// only edits the file, they are still there.
 TEST_F(FilesTest, keepsOldVersionIfNewOneLacksAnnotations)
 {
     const QByteArray temporary = qgetenv("TMPDIR");
@@ -470,7 +470,8 @@ TEST_F(FilesTest, keepsOldVersionIfNewOneLacksAnnotations)
         else
             std::ofstream(name, std::ios::app) << '\n';
 
-        dialogs->answers = {end == End::Discarded}; // otherwise, the old version is kept, except for unsaved edits
+        // "false" keeps the old version, but discards unsaved edits when the tab is closed.
+        dialogs->answers = {end == End::Discarded};
         if (end == End::Restarted)
             restart();
         if (end == End::Closed)
@@ -490,7 +491,7 @@ TEST_F(FilesTest, keepsOldVersionIfNewOneLacksAnnotations)
     qputenv("TMPDIR", temporary);
 }
 
-// The question is shown after the dialog in which the user has just chosen a name.
+// The user saves the old version under another name while the program asks whether to discard it.
 TEST_F(FilesTest, oldVersionKeepsFileOfSaveAs)
 {
     open(createPdf("a.pdf", 1));

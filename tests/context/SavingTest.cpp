@@ -529,7 +529,7 @@ TEST_F(SavingTest, printingAnnotatedPagesKeepsOtherPages)
     EXPECT_EQ(doc->pageCount.value(), 3u);
 }
 
-// Printing a long document takes minutes.
+// Printing a long document takes minutes, and the user may continue to edit it.
 TEST_F(SavingTest, printsPagesThatAreDeletedMeanwhile)
 {
     const auto doc = openTab("a.pdf", 3);
