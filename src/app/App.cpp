@@ -2,7 +2,6 @@
 
 #include <framework/Delay.h>
 #include <framework/KnownValue.h>
-#include <framework/ObservableWaits.h>
 #include <framework/ScopedRelease.h>
 #include <platform/FileWrapper.h>
 #include <QFileInfo>
@@ -228,7 +227,7 @@ Task<> App::onBeforeSleep()
         savings.push_back(withLoggedFailure(store(document)));
     co_await all(std::move(savings));
     for (const auto& document : documents) // wait for saves, because the drive may be disconnected after the sleep
-        co_await whileIs(document->savingState, LoadingState::Loading);
+        co_await document->untilSaved();
 }
 
 void App::onOrientationChanged(Qt::ScreenOrientation orientation)

@@ -544,17 +544,21 @@ TEST_F(SavingTest, printsPagesThatAreDeletedMeanwhile)
 
 TEST_F(SavingTest, suspendWaitsForPendingSaves)
 {
+    const auto other = openTab("other.pdf");
     const auto doc = openTab("a.pdf");
     await(turn(*doc));
     std::vector<LoadingState> states;
+    other->setSavingState(LoadingState::Loading);
     doc->setSavingState(LoadingState::Loading);
     const auto subscription =
         doc->savingState.changed.subscribe([&](auto*, auto&&, LoadingState state) { states.push_back(state); });
     const std::vector saves{documents().saveDocument(doc), documents().saveDocument(doc)};
     const auto suspension = documents().suspend();
-    await(delay(std::chrono::milliseconds(50)));
+    ASSERT_TRUE(waitForWork());
     EXPECT_FALSE(suspension.isDone() || saves[0].isDone() || saves[1].isDone());
 
+    // Now `suspend` continues with the second tab before the first pending save starts.
+    other->setSavingState(LoadingState::LoadSuccessful);
     doc->setSavingState(LoadingState::LoadFailed);
     await(suspension);
     using enum LoadingState;
@@ -597,8 +601,8 @@ TEST_F(SavingTest, aClosedDocumentIsNotSavedAgain)
     await(turn(*doc));
     const auto saveTwice = [&]() -> Task<> {
         co_await documents().saveDocument(doc);
-        co_await toPool();
-        co_await toUi(); // the document is closed before this continues
+        while (!doc->isClosed())
+            co_await delay(1ms);
         co_await documents().saveDocument(doc);
     };
     const auto saving = saveTwice();

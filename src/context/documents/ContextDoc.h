@@ -208,6 +208,8 @@ public:
     Task<std::shared_ptr<SavePoint>> saveScratchAndCopyTo(std::shared_ptr<IFile> file, bool isOptimized = false,
         bool isAnnotatedPagesOnly = false, bool checksForChanges = false);
     Task<> copyTo(std::shared_ptr<IFile> file); // writes a copy; the document keeps its source file
+    // Waits until no save of `DocumentsController` is running or pending.
+    Task<> untilSaved();
     // Opens and initializes a copy of this document, with the same password.
     Task<std::shared_ptr<IPdfDocument>> openCopy(std::shared_ptr<IFile> copy);
     // Opens and initializes a second document with the current content. Later edits of this document do not change it.

@@ -4,6 +4,7 @@
 #include <document/DocumentExtensions.h>
 #include <framework/Delay.h>
 #include <framework/Logger.h>
+#include <framework/ObservableWaits.h>
 #include <framework/ReplaceFile.h>
 #include <framework/Steps.h>
 
@@ -228,6 +229,17 @@ Task<> ContextDoc::copyTo(std::shared_ptr<IFile> file)
     co_await saveScratchAndCopyTo(std::move(file));
     const auto lock = co_await lockScratch();
     co_await _scratch->removeSnapshot();
+}
+
+Task<> ContextDoc::untilSaved()
+{
+    const auto self = sharedFrom(this);
+    do {
+        co_await whileIs(savingState, LoadingState::Loading);
+        // Lets a pending save start. It is resumed by the UI thread's event loop after the previous one has ended.
+        co_await toPool();
+        co_await toUi();
+    } while (savingState.value() == LoadingState::Loading);
 }
 
 Task<std::unique_ptr<QIODevice>> ContextDoc::createSnapshot(bool isOptimized)

@@ -371,7 +371,7 @@ Task<std::vector<DocumentsController::Doc>> DocumentsController::endEditing(std:
     for (const Doc& doc : docs) {
         if (doc->savingState.value() != LoadingState::Loading) // not during a save, which is just writing the file
             co_await doc->detachIfFileIsMissing();
-        co_await untilSaved(doc);
+        co_await doc->untilSaved();
     }
     std::vector<ScopedRelease> editLocks;
     for (const Doc& doc : docs)
@@ -419,7 +419,7 @@ Task<> DocumentsController::closeTabs(std::vector<Doc> docs)
 {
     for (const Doc& doc : docs) {
         doc->closeEditor(); // the view still shows the document until the next one is ready
-        co_await untilSaved(doc); // a save may have started just before; no other one can start now
+        co_await doc->untilSaved(); // a save may have started just before; no other one can start now
     }
     const auto closing = co_await _closingLock.lockRead();
     std::erase_if(docs, [this](const Doc& doc) { return !_tabs.contains(doc); });
@@ -494,7 +494,7 @@ Task<> DocumentsController::onSuspend()
         savings.push_back(storeEdits(doc));
     const auto failures = co_await failuresOf(std::move(savings));
     for (const Doc& doc : docs) {
-        co_await untilSaved(doc);
+        co_await doc->untilSaved();
         co_await doc->onRendered();
     }
     co_await saveTabs();

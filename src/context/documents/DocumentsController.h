@@ -81,7 +81,7 @@ private:
     Task<> selectNeighbour(int step);
 
     // Saving and closing
-    static Task<> untilSaved(Doc document);
+    static Task<> untilNextSaveCanStart(Doc document);
     static Task<ScopedRelease> beginSaving(Doc document);
     Task<> untilUserPauses();
     Task<std::optional<ContextResponse>> saveToSource(Doc document);

@@ -83,8 +83,8 @@ QString failureAt(const QString& pathOrName, const std::exception_ptr& failure)
 
 } // namespace
 
-// Waits until no save is running. Checks repeatedly, because another save may follow.
-Task<> DocumentsController::untilSaved(Doc document)
+// Waits until no save is running. Checks repeatedly, because another pending save may have started first.
+Task<> DocumentsController::untilNextSaveCanStart(Doc document)
 {
     while (document->savingState.value() == LoadingState::Loading)
         co_await whileIs(document->savingState, LoadingState::Loading);
@@ -102,7 +102,7 @@ Task<> DocumentsController::untilUserPauses()
 // that. If the state is not set to `LoadSuccessful` by then, the save counts as failed.
 Task<ScopedRelease> DocumentsController::beginSaving(Doc document)
 {
-    co_await untilSaved(document);
+    co_await untilNextSaveCanStart(document);
     if (document->isClosed()) // closed while waiting, so the user has already decided about its changes
         throw CanceledError();
     document->setSavingState(LoadingState::Loading);
@@ -237,7 +237,7 @@ Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOp
     std::exception_ptr failure;
     bool isAccessDenied = false;
     try {
-        co_await untilSaved(document);
+        co_await untilNextSaveCanStart(document);
         // On a slow disk, the dialog takes long, so the document may be closed by now.
         Guard::isValid(!document->isClosed(), QStringLiteral("The document has been closed."));
         saving = co_await beginSaving(document);

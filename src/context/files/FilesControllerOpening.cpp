@@ -60,8 +60,7 @@ Task<bool> mayHaveAnnotations(std::shared_ptr<ContextDoc> tab)
 // under another name meanwhile.
 Task<> detachFromFile(std::shared_ptr<ContextDoc> tab, QString key)
 {
-    while (tab->savingState.value() == LoadingState::Loading) // a running save still needs the file
-        co_await whileIs(tab->savingState, LoadingState::Loading);
+    co_await tab->untilSaved(); // a running save still needs the file
     if (tab->sourceKey() == key)
         co_await tab->detachFromFile();
 }
