@@ -20,6 +20,14 @@ QString textOf(const std::vector<std::exception_ptr>& failures)
     return text;
 }
 
+// Whether the folder of a document contains a working copy or an old version. These may be the only files with the
+// user's annotations, even if the document is in no list any more.
+Task<bool> hasUserWork(std::shared_ptr<IDirectory> scratch, QString key)
+{
+    co_return co_await scratch->exists(key + '/' + DocumentScratch::fileName)
+        || co_await scratch->exists(key + '/' + DocumentScratch::oldVersionName);
+}
+
 } // namespace
 
 AppContext::AppContext(AppContextSettings services, std::shared_ptr<DataLock> dataLock)
@@ -136,10 +144,7 @@ Task<> AppContext::trimData(QDeadlineTimer end)
             continue;
         if (end.hasExpired())
             co_return;
-        // The working copy and the old version may be the only files with the user's annotations, even if the document
-        // is in no list any more.
-        if (co_await scratch->exists(key + '/' + DocumentScratch::fileName)
-            || co_await scratch->exists(key + '/' + DocumentScratch::oldVersionName))
+        if (co_await hasUserWork(scratch, key))
             keys.push_back(key);
         else
             co_await scratch->remove(key);
@@ -240,8 +245,13 @@ Task<> AppContext::reset()
     for (ControllerBase* controller : _controllers)
         tasks.push_back(controller->reset());
     co_await all(std::move(tasks));
-    // A reset keeps the tabs and the pinned folders, which need their access tokens.
+    // A reset keeps the tabs, the pinned folders and other documents with the user's work, which need their access
+    // tokens.
     std::vector<QString> keys = _documents.getTabbedDocScratchDirNames();
+    const auto scratch = co_await openScratchDirectory();
+    for (const auto& item : co_await scratch->getItems())
+        if (co_await hasUserWork(scratch, item->name()))
+            keys.push_back(item->name());
     for (const auto& directory : _files.directories())
         keys.push_back(directory->key);
     _services.fileService->trimFutureAccess(keys);

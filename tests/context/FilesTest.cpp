@@ -444,7 +444,7 @@ TEST_F(FilesTest, keepsOldVersionIfNewOneLacksAnnotations)
     const QByteArray temporary = qgetenv("TMPDIR");
     ASSERT_TRUE(QDir().mkpath(path("tmp")));
     qputenv("TMPDIR", path("tmp").toUtf8()); // the program treats files in a temporary folder differently
-    enum class End { Closed, Restarted, Discarded };
+    enum class End { Closed, Restarted, Reset, Discarded };
     struct Case {
         bool isSaved;
         bool isMadeAnew;
@@ -452,8 +452,8 @@ TEST_F(FilesTest, keepsOldVersionIfNewOneLacksAnnotations)
         int tabs;
     };
     for (const auto& [isSaved, isMadeAnew, end, tabs] :
-        {Case{true, true, End::Closed, 2}, {true, true, End::Restarted, 2}, {true, true, End::Discarded, 1},
-            {true, false, End::Closed, 1}, {false, true, End::Closed, 1}}) {
+        {Case{true, true, End::Closed, 2}, {true, true, End::Restarted, 2}, {true, true, End::Reset, 2},
+            {true, true, End::Discarded, 1}, {true, false, End::Closed, 1}, {false, true, End::Closed, 1}}) {
         SCOPED_TRACE(QString("%1 %2 %3").arg(isSaved).arg(isMadeAnew).arg(int(end)).toStdString());
         const auto file = createPdf("a.pdf", 1);
         const auto name = file->data->path().toStdString();
@@ -474,8 +474,10 @@ TEST_F(FilesTest, keepsOldVersionIfNewOneLacksAnnotations)
         dialogs->answers = {end == End::Discarded};
         if (end == End::Restarted)
             restart();
-        if (end == End::Closed)
+        if (end == End::Closed || end == End::Reset)
             EXPECT_TRUE(await(documents().removeContextDoc(shownDocument())).isSuccessful());
+        if (end == End::Reset)
+            await(context().reset());
         open(UserFile::create(makeShared<FileWrapper>(documentPath("a.pdf"), StorageType::External)));
         Reader reader;
         shownDocument()->attachView(reader);
