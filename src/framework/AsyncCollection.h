@@ -59,7 +59,7 @@ public:
     // Removes the first equal item. Returns false if there is none.
     Task<bool> remove(T item);
     Task<T> removeAt(int index);
-    // Removes the items one by one. Throws at the end of the list, but the items up to there stay removed.
+    // Removes the items one by one. If the range exceeds the list, removes the items up to its end, and then throws.
     Task<> removeRange(int index, int count);
     Task<> clear() { return reset({}); }
     // Clears the list, then adds the new items.

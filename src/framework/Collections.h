@@ -108,8 +108,7 @@ template <class T> std::vector<std::vector<T>> breakUp(const std::vector<T>& ite
     return pieces;
 }
 
-// Returns the indices of a list, ordered by their distance from the center: center, center + 1, center − 1, center + 2,
-// …
+// Returns the indices of a list, ordered by their distance from the center: center, center + 1, center − 1, …
 std::vector<int> oscillate(int count, int center);
 
 // Returns the value for the key. Creates and inserts it if there is none.

@@ -166,7 +166,7 @@ private:
 // clang-format off
 #define COMMAND(name, ...) COMMAND_WITH(void, name, __VA_ARGS__)
 #define COMMAND_WITH(Parameter, name, ...)                                                                             \
-    Q_PROPERTY(ICommand* name READ name##InQml CONSTANT)                                                            \
+    Q_PROPERTY(ICommand* name READ name##InQml CONSTANT)                                                               \
 public:                                                                                                                \
     DelegateCommand<Parameter> name{__VA_ARGS__};                                                                      \
 private:                                                                                                               \

@@ -25,7 +25,8 @@ template <class F> void runGuarded(F work, std::source_location caller = std::so
 using FailureHandler = std::function<void(const std::exception_ptr&, const std::source_location&)>;
 void setFailureHandler(FailureHandler handler);
 
-QString failureText(const std::exception_ptr& failure); // for the log
+// Returns the message for the log.
+QString failureText(const std::exception_ptr& failure);
 // Returns the message for the user. If it was not written for users, returns a general text instead, so the caller must
 // also log the failure.
 QString textForUser(const std::exception_ptr& failure);

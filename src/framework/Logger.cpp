@@ -58,8 +58,8 @@ QString levelName(SeverityLevel level)
     return QString::number(static_cast<int>(level));
 }
 
-// Extracts the function name from a full signature, as compilers provide it: returns "open" for "Task<bool>
-// Files::open(QString)::(lambda)…".
+// Extracts the function name from a full signature, as compilers provide it:
+// returns "open" for "Task<bool> Files::open(QString)::(lambda)…".
 QString memberName(const char* function)
 {
     auto name = QString::fromUtf8(function);

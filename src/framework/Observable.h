@@ -34,8 +34,8 @@ private:
 template <class... T> class Observable;
 
 // Setting an equal value does nothing. Changes are reported immediately, on the calling thread: first to QML, then to
-// the subscribers of `changed`, with the old and the new value. If one of them throws, the rest is skipped, and the
-// exception reaches the caller of `set`.
+// the subscribers of `changed`, with the old and the new value. If a subscriber of `changed` throws, the others are
+// skipped, and the exception reaches the caller of `set`.
 template <class TValue> class Observable<TValue> : public ObservableBase {
 public:
     explicit Observable(TValue value = {}) : _value(std::move(value)) { }
@@ -140,7 +140,7 @@ private:
 // `scale.value`.
 // clang-format off
 #define OBSERVABLE(Type, name, ...)                                                                                    \
-    Q_PROPERTY(ObservableBase* name READ name##InQml CONSTANT)                                                      \
+    Q_PROPERTY(ObservableBase* name READ name##InQml CONSTANT)                                                         \
 public:                                                                                                                \
     Observable<Type> name{__VA_ARGS__};                                                                                \
 private:                                                                                                               \

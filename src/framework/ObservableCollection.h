@@ -47,7 +47,8 @@ public:
 
     Q_SIGNAL void countChanged();
 
-    // Makes the list read-only for QML. For lists whose owner has to do more for a change than to change the list.
+    // Makes the list read-only for QML. For lists whose owner must do something else for each change, such as running
+    // hooks.
     void makeReadOnlyInQml() { _isReadOnlyInQml = true; }
 
 protected:
@@ -156,8 +157,8 @@ private:
     int _runningNotifications = 0;
 };
 
-// Set of items that were already seen. Uses hashes where possible, because the user can select thousands of pages at
-// once.
+// Set that compares its items with `isSameValue`. Uses hashes where possible, because the user can select thousands of
+// pages at once.
 template <class T> class ItemSet {
 public:
     explicit ItemSet(const std::vector<T>& items) : _items(items.begin(), items.end()) { }
@@ -169,7 +170,7 @@ public:
         else
             return std::ranges::any_of(_items, [&](const T& other) { return isSameValue(other, item); });
     }
-    // Returns false if the item was already seen.
+    // Returns false if the set already contains an equal item.
     bool add(const T& item)
     {
         if (contains(item))
@@ -326,9 +327,9 @@ template <class T> void ObservableCollection<T>::notifyChange(CollectionChange<T
 // Declares a list of a view model that is also available in QML: LIST(QString, names).
 // clang-format off
 #define LIST(Type, name)                                                                                               \
-    Q_PROPERTY(ObservableCollectionBase* name READ name##InQml CONSTANT)                                            \
+    Q_PROPERTY(ObservableCollectionBase* name READ name##InQml CONSTANT)                                               \
 public:                                                                                                                \
-    ObservableCollection<Type> name;                                                                                  \
+    ObservableCollection<Type> name;                                                                                   \
 private:                                                                                                               \
     ObservableCollectionBase* name##InQml() { return &name; }
 // clang-format on

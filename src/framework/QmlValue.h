@@ -119,12 +119,12 @@ template <class T> T fromVariant(QVariant value)
 #define OBJECT_PROPERTY(Type, name, setter) OBJECT_PROPERTY_SET_BY(setProperty, Type, name, setter)
 #define DEPENDENT_PROPERTY(Type, name, setter) OBJECT_PROPERTY_SET_BY(setDependent, Type, name, setter)
 #define OBJECT_PROPERTY_SET_BY(set, Type, name, setter)                                                                \
-    Q_PROPERTY(Type* name READ name##InQml NOTIFY name##Changed)                                                    \
+    Q_PROPERTY(Type* name READ name##InQml NOTIFY name##Changed)                                                       \
 public:                                                                                                                \
     const std::shared_ptr<Type>& name() const { return _##name; }                                                      \
     bool setter(std::shared_ptr<Type> value) { return set(_##name, std::move(value), {#name}); }                       \
     Q_SIGNAL void name##Changed();                                                                                     \
 private:                                                                                                               \
-    Type* name##InQml() const { return _##name.get(); }                                                             \
+    Type* name##InQml() const { return _##name.get(); }                                                                \
     std::shared_ptr<Type> _##name;
 // clang-format on

@@ -278,8 +278,8 @@ void uploadWithGio(const QString& newFile, const QString& target)
     gio.start(QStringLiteral("gio"), {QStringLiteral("copy"), newFile, target});
     check(gio.waitForFinished(-1) && gio.exitStatus() == QProcess::NormalExit, gio.errorString());
     const auto errorOutput = QString::fromUtf8(gio.readAllStandardError());
-    check(
-        gio.exitCode() == 0, errorOutput.section(QStringLiteral(": "), 2).trimmed()); // without “gio: ” and the address
+    // The message starts with “gio: ” and the address, which are left out.
+    check(gio.exitCode() == 0, errorOutput.section(QStringLiteral(": "), 2).trimmed());
 
     const auto uploaded = uncachedStatusOf(target);
     check(uploaded && qint64(uploaded->stx_size) == QFileInfo(newFile).size(),
@@ -336,8 +336,8 @@ ScopedRelease lockForSaving(const QString& target)
     }
 }
 
-// Whether somebody else has written to the file at the same time. In a folder that takes no new files, there is no lock
-// file, and simultaneous writes mix both versions. Waits a second, because the other program may have started later.
+// Whether another program has written to the file at the same time. In a read-only folder, there is no lock file, and
+// simultaneous writes mix both versions. Waits a second, because the other program may have started later.
 bool isInterleaved(const QString& target, const QString& newFile)
 {
     const auto hashOf = [](const QString& path) {
@@ -349,7 +349,8 @@ bool isInterleaved(const QString& target, const QString& newFile)
     return hashOf(target) != hashOf(newFile);
 }
 
-// If `checksVersion`, writing takes so long that other users may save meanwhile, so the version is checked.
+// Implements both `replaceFile` functions. `checksVersion` is true if writing may take so long that another user saves
+// the same file meanwhile.
 void replace(const QString& path, const std::function<void(QIODevice&)>& write, bool checksVersion,
     const QDateTime& expectedDate = {})
 {
@@ -364,9 +365,9 @@ void replace(const QString& path, const std::function<void(QIODevice&)>& write, 
         throwStorageError(target, EILSEQ);
     if (expectedDate.isValid() && !old)
         throwStorageError(target, ENOENT);
+    // `checkVersion` then also detects changes that were made before this call.
     if (expectedDate.isValid())
-        old->st_mtim.tv_sec =
-            expectedDate.toSecsSinceEpoch(); // so that `checkVersion` also detects changes before this call
+        old->st_mtim.tv_sec = expectedDate.toSecsSinceEpoch();
     if (isReadOnlyFile(target))
         throw AccessDeniedError(QStringLiteral("“%1” is read-only.").arg(QFileInfo(path).fileName()));
 
@@ -412,6 +413,7 @@ void replace(const QString& path, const std::function<void(QIODevice&)>& write, 
         overwriteInPlace(target, newFile);
         return refuseIf(checksVersion && !isInTargetFolder && isInterleaved(target, newFile));
     }
+    // Only GVFS mounts refuse both to change the owner of the new file, and to write into the old one.
     if (!hasSameOwner)
         return replaceOnGvfs(target, name, checkVersion);
     if (::rename(name.constData(), QFile::encodeName(target).constData()) != 0)
@@ -470,6 +472,7 @@ void replaceFile(const QString& path, const QByteArray& content)
 void removeStaleTempFiles(const QString& path)
 {
     const QDir folder(QFileInfo(resolveSymlinks(path)).absolutePath());
+    // On a network mount, the process may be running on another computer, so newer files are kept.
     const auto longAgo = QDateTime::currentDateTime().addSecs(-3600);
     for (const auto& copy : folder.entryInfoList({tempFilePrefix + u'*'}, QDir::Files | QDir::Hidden)) {
         const int process = copy.fileName().section(u'-', 1, 1).toInt();

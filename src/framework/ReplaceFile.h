@@ -30,8 +30,8 @@ void removeStaleTempFiles(const QString& path);
 // Returns the content, or no value if the file does not exist. Throws if it exists but cannot be read, because a caller
 // that takes it for missing would overwrite it.
 std::optional<QByteArray> readFile(const QString& path);
-// Renames a malformed file by appending this suffix, so that a new file can be written without losing the old one.
 constexpr QLatin1String malformedSuffix(".malformed");
+// Appends `malformedSuffix` to the name of a file, so that a new file can be written without losing the old one.
 void renameMalformedFile(const QString& path);
 
 // Waits until the content of an open file is on the disk.

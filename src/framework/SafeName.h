@@ -6,5 +6,5 @@
 // not hidden, and is short enough to add an extension or a number. Returns `fallback` if nothing is left.
 QString safeFileName(const QString& text, const QString& fallback = QStringLiteral("Document"));
 
-QString withoutPdfExtension(
-    const QString& name); // removes only the extension “.pdf”, and keeps other dots as in “Plan 1.2”
+// Removes the extension “.pdf”. Keeps everything else after a dot, as in “Plan 1.2”.
+QString withoutPdfExtension(const QString& name);

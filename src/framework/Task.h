@@ -132,7 +132,8 @@ template <> struct Promise<void> : PromiseBase<void> {
 //
 // A coroutine starts immediately, and runs to its first wait before the call returns. `co_await` returns its result or
 // throws its failure, and continues on the side on which it was called: the UI thread or the pool. Several coroutines
-// can await the same task. A failure that nobody observes is reported when the last copy of the task is destroyed.
+// can await the same task. A failure that `co_await` or `result` has never thrown is reported when the last copy of the
+// task is destroyed.
 template <class T> class [[nodiscard]] Task {
 public:
     using promise_type = task_detail::Promise<T>;
