@@ -112,7 +112,7 @@ private:
     QMediaCaptureSession _session;
     QVideoSink _videoSink;
     QTimer _timeout;
-    QImage _latestFrame; // latest video frame
+    QImage _latestFrame;
     PhotoCropper _view;
     QDialogButtonBox _buttons;
     QPushButton _retake{QStringLiteral("Retake photo")};

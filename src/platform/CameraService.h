@@ -6,7 +6,7 @@
 #include <services/IFileService.h>
 
 // Takes photos with the computer's camera, in a dialog that shows the live image, and then lets the user crop the
-// photo. If there is no camera, tells the user, and returns null.
+// photo. If there is no camera, shows a message, and returns null.
 class CameraService : public ICameraService {
 public:
     CameraService(std::shared_ptr<IFileService> files, std::shared_ptr<IDialogService> dialogs)

@@ -110,7 +110,7 @@ Task<QDateTime> FileWrapper::getDateModified()
         if (!file.exists())
             throwStorageError(path, ENOENT);
         const auto modified = file.lastModified();
-        // Qt has no date for these files.
+        // Qt returns an invalid date for files that are dated 1970-01-01 00:00 UTC.
         co_return modified.isValid() ? modified.toUTC() : QDateTime::fromSecsSinceEpoch(0, Qt::UTC);
     };
     return attempt<StorageError>(date, 10, 10ms);
@@ -237,7 +237,7 @@ Task<> FileWrapper::copyTo(std::shared_ptr<IFile> destination, std::stop_token t
     co_await toPool();
     QFile source(path());
     source.open(openDescriptor(path(), O_RDONLY), QIODevice::ReadOnly, QFileDevice::AutoCloseHandle);
-    (void)canWriteInto(target->path());
+    (void)canWriteInto(target->path()); // throws if the target was deleted, so that it is not created again
     replaceFile(target->path(), [&](QIODevice& file) { copyRest(path(), source, file, token); });
 }
 

@@ -29,6 +29,6 @@ private:
     QImage _photo;
     double _ratio = 0;
     QRect _frame; // in pixels of the photo
-    QPoint _grip;
+    QPoint _grip; // where the drag has started, in pixels of the photo; relative to the frame while that is moved
     bool _isMoving = false;
 };

@@ -21,7 +21,9 @@
 namespace {
 
 std::atomic<int> runningPrints = 0;
-QString chosenPrinter; // Print job that calls `completed` once, when the last reference to it is released.
+QString chosenPrinter; // used instead of the system's default printer until the program ends
+
+// Print job that calls `completed` once, when the last reference to it is released.
 struct RunningJob {
     explicit RunningJob(PrintJob newJob) : job(std::move(newJob)), completion(job.completed) { }
     const PrintJob job;
@@ -85,7 +87,7 @@ void printOnPaper(const PrintJob& job, const PrintOrder& order)
 {
     QPrinter printer(QPrinter::HighResolution);
     printer.setPrinterName(order.printerName);
-    if (printer.printerName() != order.printerName)
+    if (printer.printerName() != order.printerName) // Qt keeps the default printer if it does not find this one
         throw StorageError(QStringLiteral("The printer “%1” was not found.").arg(order.printerName));
     printer.setResolution(order.dotsPerInch);
     printer.setCopyCount(order.copies);
@@ -118,7 +120,7 @@ Task<> print(std::shared_ptr<RunningJob> running, PrintOrder order, std::shared_
 // Asks the user for the PDF file to print to. Returns an empty string if the user cancels.
 Task<QString> chooseFile(QString documentName)
 {
-    const QPointer window(windowForDialog());
+    const QPointer window(windowForDialog()); // stored now, because the user may switch to another program meanwhile
     const auto folder = co_await folderForDialog();
     const auto dialog = makeFileDialog(folder, window);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
@@ -246,6 +248,8 @@ Task<> PrintManager::print(PrintJob job)
 {
     auto running = std::make_shared<RunningJob>(std::move(job));
     co_await toUi();
+    // The plugin opens password dialogs for printer queries of the thread that has loaded it. That must be the UI
+    // thread, because no other one may open windows.
     QPlatformPrinterSupportPlugin::get();
     co_await toPool(); // the print server may take long to respond
     const auto printers = QPrinterInfo::availablePrinterNames();

@@ -10,8 +10,8 @@ public:
     using IsOpen = std::function<bool(const QString& path)>;
     using ShowProgress = std::function<ScopedRelease()>;
 
-    // `isOpen` prevents printing to a file that is open in the program. `showProgress` tells the user that pages are
-    // being printed, until its result is destroyed.
+    // `isOpen` prevents printing to a file that is open in the program. `showProgress` shows that pages are being
+    // printed, until its result is destroyed.
     explicit PrintManager(
         IsOpen isOpen = [](const QString&) { return false; },
         std::shared_ptr<IDialogService> dialogs = std::make_shared<DialogService>(),

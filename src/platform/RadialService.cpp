@@ -75,8 +75,6 @@ void RadialService::subscribeTo(IWheelDevice& device)
     }));
 }
 
-// Menu items
-
 std::shared_ptr<IRadialServiceItem> RadialService::addItem(int type, const QString& label)
 {
     const Item item = _itemFactory(type, label);
@@ -122,8 +120,6 @@ RadialService::Item RadialService::selected() const
     return found == _items.end() ? nullptr : *found;
 }
 
-// Events of the wheel
-
 // Selects the item again that the wheel controlled before. An item that `removeItem` has left as `selectedItem` is not
 // selected, because that may have visible effects, such as showing the protractor.
 void RadialService::onControlAcquired()
@@ -168,8 +164,6 @@ void RadialService::onLongPress()
     const auto current = std::ranges::find(_items, selected());
     setHighlighted(current == _items.end() ? 0 : static_cast<int>(current - _items.begin()));
 }
-
-// Menu
 
 std::vector<IWheelMenu::Entry> RadialService::entries() const
 {

@@ -69,8 +69,9 @@ void SessionEvents::watchSignals()
         std::signal(signal, onSignal);
 }
 
-// Closes the program in order when it gets a quit event, as at the end of an X11 session. The session manager's earlier
-// request to save is ignored, because the session may continue after it, and the program saves its data all the time.
+// Passes quit events, such as at the end of an X11 session, to the handler, so that the program stores its data before
+// it ends. The session manager's earlier request to save is ignored, because the session may continue after it, and the
+// program saves its data all the time.
 bool SessionEvents::eventFilter(QObject* receiver, QEvent* event)
 {
     const bool isQuit = receiver == qGuiApp && event->type() == QEvent::Quit;

@@ -115,6 +115,7 @@ SingleInstance::~SingleInstance()
 bool SingleInstance::tryBecomeFirst()
 {
     if (_bus.isConnected()) {
+        // Registered before the name, because other processes may send requests as soon as the name exists.
         _bus.registerVirtualObject(objectPath, this);
         return _bus.registerService(serviceName);
     }
@@ -159,6 +160,7 @@ Task<bool> SingleInstance::forwardRequest(StartRequest request)
     const auto answer = co_await send(*first, createCall(request));
     if (answer.type() != QDBusMessage::ErrorMessage)
         co_return true;
+    // The first instance is probably about to end, and to release its name.
     for (int attempt = 0; attempt < 20; ++attempt) {
         co_await delay(50ms);
         if (tryBecomeFirst())

@@ -129,7 +129,7 @@ bool SystemService::hasKeyboard() const
 
 bool SystemService::hasInternetAccess() const
 {
-    QNetworkInformation::loadDefaultBackend();
+    QNetworkInformation::loadDefaultBackend(); // loaded on demand, because it needs further libraries
     const auto* network = QNetworkInformation::instance();
     const auto reachability = network ? network->reachability() : QNetworkInformation::Reachability::Unknown;
     if (reachability == QNetworkInformation::Reachability::Unknown)

@@ -3,8 +3,8 @@
 #include <framework/Errors.h>
 #include <services/IDialogService.h>
 
-// Dialog service for a call without a user, such as one that only creates an image. Messages and questions are thrown
-// as failures, which end the program with their text.
+// Dialog service for command-line calls that open no window, such as creating an image of a page. Throws each message
+// or question as an error, which ends the program with that text.
 class TerminalDialogService : public IDialogService {
 public:
     Task<> send(QString title, QString message) override { co_return fail(title, message); }

@@ -2,7 +2,7 @@
 
 #include <QByteArray>
 
-// Returns what another program has copied, in this type. Empty if the program does not provide it. Only for X11. Can be
-// called on any thread, because the other program may need seconds to encode a photo, and Qt would block the UI thread
-// meanwhile.
+// Returns the clipboard content of another X11 program in this MIME type, or nothing if the program does not provide
+// it. Can be called on any thread. With QClipboard, a program that needs seconds to encode a photo would block the UI
+// thread.
 QByteArray readX11Clipboard(const QByteArray& mimeType);

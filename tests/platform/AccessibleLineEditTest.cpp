@@ -3,7 +3,7 @@
 #include <QAccessible>
 #include <QLineEdit>
 
-// Qt's own implementation never reaches the end of the text, and Orca calls it when the caret moves to the last word.
+// Orca requests this word when the caret moves to the end of the text, and Qt's own implementation never returns.
 TEST(AccessibleLineEditTest, readsANameToItsEnd)
 {
     installAccessibleLineEdit();

@@ -67,8 +67,8 @@ TEST(DialogService, showsOneDialogAfterTheOtherAndAnswersEachCaller)
     EXPECT_FALSE(await(overwrite));
     click("B", "Other");
     EXPECT_EQ(await(choice), options[2]);
-    const auto isDoubled =
-        first.confirm("C", "", "Yes && always", "No", Enter::Accepts); // already escaped for button texts
+    // Some callers have already escaped their labels.
+    const auto isDoubled = first.confirm("C", "", "Yes && always", "No", Enter::Accepts);
     click("C", "Yes && always");
     EXPECT_TRUE(await(isDoubled));
 }

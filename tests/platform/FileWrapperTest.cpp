@@ -60,7 +60,7 @@ TEST_F(FileWrapperTest, appendsKeepTheOrderOfTheCalls)
 // The system kills the process during the write, after the first megabyte.
 TEST_F(FileWrapperTest, aKilledProgramLeavesTheOldContent)
 {
-    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    GTEST_FLAG_SET(death_test_style, "threadsafe"); // a forked process would have no pool threads
     if (!qEnvironmentVariableIsSet("FILE_TO_WRITE"))
         qputenv("FILE_TO_WRITE", create("a.pdf", "old").toUtf8());
     const auto file = makeShared<FileWrapper>(qEnvironmentVariable("FILE_TO_WRITE"), StorageType::External);

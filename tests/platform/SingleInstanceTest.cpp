@@ -67,8 +67,8 @@ TEST_P(SingleInstanceTest, laterStartsHandTheirRequestsToTheFirst)
     EXPECT_EQ(requests[4].texts, QStringList({"US Letter", "3"}));
 
     first.reset();
-    EXPECT_FALSE(
-        await(second->forwardRequest({}))); // the second instance takes over, because the first one has just ended
+    // The first instance has just ended, so the second one takes its place.
+    EXPECT_FALSE(await(second->forwardRequest({})));
 }
 
 TEST_P(SingleInstanceTest, aLaterStartWaitsForThePlaceOfTheFirstWhenThatIsEnding)

@@ -82,7 +82,6 @@ TEST(X11Pens, tellQtWhatIsPressed)
                  "touch 7 touch 8 touch 8 slide 8 slide 8 touch 7 lift 7 "},
          })
         EXPECT_EQ(heardOf(sent, 10), heard) << sent;
-    EXPECT_EQ(
-        // Qt handles the buttons of a mouse correctly on its own.
-        heardOf("press 1 device 0 move 0 release 1 ", 11), "press 1 move 0 release 1 ");
+    // Qt handles the buttons of a mouse correctly on its own.
+    EXPECT_EQ(heardOf("press 1 device 0 move 0 release 1 ", 11), "press 1 move 0 release 1 ");
 }
