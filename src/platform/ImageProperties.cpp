@@ -83,7 +83,7 @@ std::optional<QDateTime> dateTaken(const Exiv2::ExifData& exif)
 }
 
 // Converts degrees, minutes and seconds. The result is negative if the reference starts with `negative`: S or W.
-std::optional<double> degrees(const Exiv2::ExifData& exif, const char* key, const char* halfKey, char negative)
+std::optional<double> degrees(const Exiv2::ExifData& exif, const char* key, const char* referenceKey, char negative)
 {
     const auto found = exif.findKey(Exiv2::ExifKey(key));
     if (found == exif.end() || found->count() != 3)
@@ -96,8 +96,8 @@ std::optional<double> degrees(const Exiv2::ExifData& exif, const char* key, cons
             return std::nullopt;
         result += unit * numerator / denominator;
     }
-    const auto half = exif.findKey(Exiv2::ExifKey(halfKey));
-    return half != exif.end() && half->toString().starts_with(negative) ? -result : result;
+    const auto reference = exif.findKey(Exiv2::ExifKey(referenceKey));
+    return reference != exif.end() && reference->toString().starts_with(negative) ? -result : result;
 }
 
 qint64 orientationCode(const Exiv2::ExifData& exif)

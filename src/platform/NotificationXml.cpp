@@ -30,20 +30,20 @@ NotificationXml::Notification NotificationXml::read(const QString& document)
 {
     Notification notification;
     QXmlStreamReader xml(document);
-    int forms = 0;
+    int bindingCount = 0;
     while (!xml.atEnd()) {
         if (xml.readNext() != QXmlStreamReader::StartElement)
             continue;
         const auto name = xml.name();
         if (name == u"binding")
-            ++forms;
+            ++bindingCount;
         else if (name == u"toast")
             notification.isLong = xml.attributes().value(QStringLiteral("duration")) == u"long";
         else if (name == u"audio")
             notification.isSilent = xml.attributes().value(QStringLiteral("silent")) == u"true";
-        else if (name == u"image" && forms == 1)
+        else if (name == u"image" && bindingCount == 1)
             notification.image = xml.attributes().value(QStringLiteral("src")).toString();
-        else if (name == u"text" && forms == 1)
+        else if (name == u"text" && bindingCount == 1)
             notification.texts.push_back(xml.readElementText());
     }
     return notification;

@@ -4,7 +4,7 @@
 #include <QLineEdit>
 
 // Orca requests this word when the caret moves to the end of the text, and Qt's own implementation never returns.
-TEST(AccessibleLineEditTest, readsANameToItsEnd)
+TEST(AccessibleLineEditTest, wordAtTheEndOfTheTextIsReturned)
 {
     installAccessibleLineEdit();
     QLineEdit name("two words");

@@ -39,26 +39,26 @@ private:
     uint _wanted;
 };
 
-bool turns(bool isDark)
+bool waitForPalette(bool isDark)
 {
     return waitUntil([&] { return (QGuiApplication::palette().window().color().lightness() < 128) == isDark; }, 3000);
 }
 
 } // namespace
 
-TEST(ColorScheme, followsTheDesktopIntoTheDarkAndBack)
+TEST(ColorScheme, paletteFollowsTheColorSchemeOfTheDesktop)
 {
-    constexpr uint noWish = 0; // "no preference", which most desktops report after dark mode was switched off
+    constexpr uint noPreference = 0; // "no preference", which most desktops report after dark mode was switched off
     constexpr uint dark = 1;
     constexpr uint light = 2;
     SettingsPortal portal(dark);
     if (!SessionBus::isReached("org.freedesktop.portal.Desktop"))
         GTEST_SKIP() << "Another test has taken this process to its own bus.";
     const ColorScheme scheme;
-    EXPECT_TRUE(turns(true));
-    for (const uint wanted : {noWish, dark, light}) {
+    EXPECT_TRUE(waitForPalette(true));
+    for (const uint wanted : {noPreference, dark, light}) {
         portal.change(wanted);
-        EXPECT_TRUE(turns(wanted == dark)) << wanted;
+        EXPECT_TRUE(waitForPalette(wanted == dark)) << wanted;
     }
     QGuiApplication::setPalette(QPalette());
 }

@@ -55,7 +55,7 @@ void click(const QString& title, const QString& label)
 
 } // namespace
 
-TEST(DialogService, showsOneDialogAfterTheOtherAndAnswersEachCaller)
+TEST(DialogService, messageBoxesAreShownOneAtATime)
 {
     DialogService first;
     DialogService second;
@@ -68,12 +68,12 @@ TEST(DialogService, showsOneDialogAfterTheOtherAndAnswersEachCaller)
     click("B", "Other");
     EXPECT_EQ(await(choice), options[2]);
     // Some callers have already escaped their labels.
-    const auto isDoubled = first.confirm("C", "", "Yes && always", "No", Enter::Accepts);
+    const auto isAccepted = first.confirm("C", "", "Yes && always", "No", Enter::Accepts);
     click("C", "Yes && always");
-    EXPECT_TRUE(await(isDoubled));
+    EXPECT_TRUE(await(isAccepted));
 }
 
-TEST(DialogService, enterAndEscapeDestroyNothing)
+TEST(DialogService, enterAndEscapeChooseTheSafeAnswer)
 {
     DialogService service;
     const auto save = service.confirm("Save Changes?", "", "Save", "Discard", "Cancel", Enter::Accepts);
@@ -87,7 +87,7 @@ TEST(DialogService, enterAndEscapeDestroyNothing)
     EXPECT_FALSE(await(remove));
 }
 
-TEST(SystemService, findsTheFieldThatNamesTheModel)
+TEST(SystemService, deviceModelIsTheFirstMeaningfulFirmwareField)
 {
     const struct {
         SystemService::DeviceNames names;
@@ -104,14 +104,14 @@ TEST(SystemService, findsTheFieldThatNamesTheModel)
         EXPECT_EQ(SystemService(names).deviceModel(), model);
 }
 
-TEST(SystemService, opensNothingButWebAndMailAddresses)
+TEST(SystemService, onlyWebAndEmailAddressesAreOpened)
 {
     SystemService service({});
     for (const auto* address : {"file:///etc/passwd", "appstream:x", "javascript:alert(1)", "relative"})
         EXPECT_THROW(await(service.navigateToUri(QUrl(address))), ArgumentError) << address;
 }
 
-TEST(SystemService, aLinkAttachesNoFilesToALetter)
+TEST(SystemService, mailtoLinkCannotAttachFiles)
 {
     MailProgram mail;
     QDesktopServices::setUrlHandler("mailto", &mail, "open");
@@ -121,7 +121,7 @@ TEST(SystemService, aLinkAttachesNoFilesToALetter)
     EXPECT_EQ(mail.opened, QUrl("mailto:ann@example.org?subject=A%26B&body=Hello"));
 }
 
-TEST(NetworkTimeService, readsTheServersTimeAndPassesOverOtherPackets)
+TEST(NetworkTimeService, packetsThatAreNotServerResponsesAreIgnored)
 {
     QUdpSocket server;
     ASSERT_TRUE(server.bind(QHostAddress::LocalHost));
@@ -142,7 +142,7 @@ TEST(NetworkTimeService, readsTheServersTimeAndPassesOverOtherPackets)
     EXPECT_EQ(await(service.getCurrentTime()), QDateTime(QDate(2020, 1, 1), QTime(0, 0, 0, 500), Qt::UTC));
 }
 
-TEST(ToastService, describesANoticeToTheLetter)
+TEST(ToastService, toastXmlContainsTheEscapedTextsAndOptions)
 {
     const auto image = QStringLiteral(R"(<image id="1" src="logo.png" alt="Quillmark"/>)");
     EXPECT_EQ(ToastService::createContent("logo.png", std::nullopt, "It's <here>", true, true),
@@ -153,13 +153,13 @@ TEST(ToastService, describesANoticeToTheLetter)
             + R"(<text id="2">B</text></binding></visual></toast>)");
 }
 
-TEST(ToastService, runsTheActionOfANoticeOnceAndTellsWhatTheDesktopDoesNot)
+TEST(ToastService, toastActionRunsOnceAndMissingServerShowsTheFallback)
 {
     NotificationServer server;
     if (!SessionBus::isReached("org.freedesktop.Notifications"))
         GTEST_SKIP() << "An earlier test has connected this process to another bus: run this one alone.";
-    QString shownOtherwise;
-    const auto alert = [&](const QString& title, const QString& message) { shownOtherwise = title + '|' + message; };
+    QString fallbackText;
+    const auto alert = [&](const QString& title, const QString& message) { fallbackText = title + '|' + message; };
     ToastService toasts("logo.png", alert);
     int opened = 0;
     toasts.create("Saved", "a < b", true, true, [&] { ++opened; });
@@ -176,14 +176,14 @@ TEST(ToastService, runsTheActionOfANoticeOnceAndTellsWhatTheDesktopDoesNot)
     ASSERT_TRUE(waitUntil([&] { return server.shown.size() == 2; }));
     EXPECT_EQ(server.shown.back(), "Next|||");
     EXPECT_EQ(opened, 1);
-    EXPECT_EQ(shownOtherwise, "");
+    EXPECT_EQ(fallbackText, "");
 
     server.leave();
     toasts.create("The stroke was not kept.", true, true, {});
-    EXPECT_TRUE(waitUntil([&] { return shownOtherwise == "Quillmark|The stroke was not kept."; }));
+    EXPECT_TRUE(waitUntil([&] { return fallbackText == "Quillmark|The stroke was not kept."; }));
 }
 
-TEST(TileService, pinsADocumentAsALauncherThatCarriesItsToken)
+TEST(TileService, launcherOfADocumentContainsItsToken)
 {
     TileService tiles;
     std::vector<Dimensions> asked;
@@ -211,7 +211,7 @@ TEST(TileService, pinsADocumentAsALauncherThatCarriesItsToken)
     EXPECT_FALSE(await(tiles.exists(id)));
 }
 
-TEST(ClipboardService, givesTextPicturesAndImageFiles)
+TEST(ClipboardService, textImagesAndImageFilesAreReadFromTheClipboard)
 {
     ClipboardService service;
     service.addText("ink");
@@ -250,9 +250,9 @@ TEST(ClipboardService, givesTextPicturesAndImageFiles)
     const QByteArray png = encoded->stream->readAll();
     EXPECT_EQ(QImage::fromData(png).pixel(2, 1), QColor(Qt::red).rgb());
 
-    auto* const foreign = new QMimeData; // other programs provide the encoded image
-    foreign->setData("image/png", png);
-    QGuiApplication::clipboard()->setMimeData(foreign);
+    auto* const encodedOnly = new QMimeData; // other programs provide the encoded image
+    encodedOnly->setData("image/png", png);
+    QGuiApplication::clipboard()->setMimeData(encodedOnly);
     const auto taken = await(service.tryGetBitmap(ImageFormat::Png));
     ASSERT_TRUE(taken);
     EXPECT_EQ(taken->height, 2u);
@@ -263,9 +263,9 @@ TEST(ClipboardService, givesTextPicturesAndImageFiles)
     QImageWriter writer(&photo, "jpeg");
     writer.setTransformation(QImageIOHandler::TransformationRotate90);
     ASSERT_TRUE(writer.write(picture));
-    auto* const turned = new QMimeData;
-    turned->setData("image/jpeg", photo.data());
-    QGuiApplication::clipboard()->setMimeData(turned);
+    auto* const rotated = new QMimeData;
+    rotated->setData("image/jpeg", photo.data());
+    QGuiApplication::clipboard()->setMimeData(rotated);
     EXPECT_EQ(await(service.tryGetBitmap(ImageFormat::Png))->width, 2u);
 
     service.clear();

@@ -8,7 +8,7 @@ using DirectoryWrapperTest = Disk;
 
 } // namespace
 
-TEST_F(DirectoryWrapperTest, noNameLeadsOutOfTheFolder)
+TEST_F(DirectoryWrapperTest, pathsOutsideOfTheFolderAreRejected)
 {
     create("Data/a.pdf");
     create("Data2/b.pdf");
@@ -28,7 +28,7 @@ TEST_F(DirectoryWrapperTest, noNameLeadsOutOfTheFolder)
     EXPECT_TRUE(QFile::exists(path("Data/a.pdf")));
 }
 
-TEST_F(DirectoryWrapperTest, findsFilesByNameKeyFullPathAndLink)
+TEST_F(DirectoryWrapperTest, filesAreFoundByRelativePathAbsolutePathAndSymlink)
 {
     create("sub/deep/a.pdf", "a");
     QFile::link(path("sub/deep"), path("link"));
@@ -44,7 +44,7 @@ TEST_F(DirectoryWrapperTest, findsFilesByNameKeyFullPathAndLink)
     EXPECT_TRUE(await(folder->exists("sub")));
 }
 
-TEST_F(DirectoryWrapperTest, createsFilesAsTheOptionSays)
+TEST_F(DirectoryWrapperTest, collisionOptionIsAppliedToExistingFiles)
 {
     const auto folder = directory();
     const auto first = await(folder->createFile("new/a.tar.gz", CollisionOption::FailIfExists));
@@ -59,7 +59,7 @@ TEST_F(DirectoryWrapperTest, createsFilesAsTheOptionSays)
     EXPECT_THROW(await(folder->createFile("new", CollisionOption::OpenIfExists)), StorageError);
 }
 
-TEST_F(DirectoryWrapperTest, deletesWhatThePatternMatches)
+TEST_F(DirectoryWrapperTest, deleteAnyRemovesOnlyMatchingItems)
 {
     const struct {
         QString filter;
@@ -78,7 +78,7 @@ TEST_F(DirectoryWrapperTest, deletesWhatThePatternMatches)
     EXPECT_EQ(await(directory()->deleteAny("*.*")), 0U);
 }
 
-TEST_F(DirectoryWrapperTest, removesLinksButNotWhatTheyPointTo)
+TEST_F(DirectoryWrapperTest, removingASymlinkKeepsItsTarget)
 {
     create("sub/a.pdf");
     QFile::link(path("sub"), path("link"));
@@ -87,7 +87,7 @@ TEST_F(DirectoryWrapperTest, removesLinksButNotWhatTheyPointTo)
     EXPECT_TRUE(QFile::exists(path("sub/a.pdf")));
 }
 
-TEST_F(DirectoryWrapperTest, tellsOfChangesWhileSomebodyListens)
+TEST_F(DirectoryWrapperTest, changesAreReportedUntilTheSubscriptionEnds)
 {
     create("sub/a.pdf");
     const auto folder = makeShared<DirectoryWrapper>(path("sub"), StorageType::Local);
@@ -111,7 +111,7 @@ TEST_F(DirectoryWrapperTest, tellsOfChangesWhileSomebodyListens)
     EXPECT_TRUE(waitUntil([&] { return first > 1; }));
 }
 
-TEST_F(DirectoryWrapperTest, aNewNameReplacesAFullFolder)
+TEST_F(DirectoryWrapperTest, renameReplacesAnExistingFolder)
 {
     create("a/new.pdf");
     create("b/old.pdf");
@@ -123,7 +123,7 @@ TEST_F(DirectoryWrapperTest, aNewNameReplacesAFullFolder)
     EXPECT_FALSE(await(folder->exists("old.pdf")));
 }
 
-TEST_F(DirectoryWrapperTest, listsFoldersAndFiles)
+TEST_F(DirectoryWrapperTest, foldersAreListedFirstAndHiddenItemsSkipped)
 {
     create("b.pdf");
     create("A.pdf");

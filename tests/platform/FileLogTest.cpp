@@ -8,7 +8,7 @@ using FileLogTest = Disk;
 
 } // namespace
 
-TEST_F(FileLogTest, isContinuedWithoutWhatHappenedWhileItWasOff)
+TEST_F(FileLogTest, logIsContinuedAfterARestart)
 {
     const auto folder = directory();
     const auto here = std::source_location::current();
@@ -34,7 +34,7 @@ TEST_F(FileLogTest, isContinuedWithoutWhatHappenedWhileItWasOff)
     EXPECT_EQ(read(path("Log.dat")), expected);
 }
 
-TEST_F(FileLogTest, losesWhatCannotBeWrittenInSilence)
+TEST_F(FileLogTest, writeErrorsOfTheLogAreIgnored)
 {
     const auto file = createFile("Log.dat");
     const auto log = makeShared<FileLoggingService>(file);

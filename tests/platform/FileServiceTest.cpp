@@ -47,9 +47,9 @@ void rememberFolder(FileService& service, const QString& folder)
 }
 
 // Network mount that does not respond. Its requests fail after half a minute, so that blocked threads can continue.
-class SilentShare {
+class UnresponsiveMount {
 public:
-    explicit SilentShare(const QString& folder)
+    explicit UnresponsiveMount(const QString& folder)
         : _folder(folder.toStdString()), _device(::open("/dev/fuse", O_RDWR | O_CLOEXEC))
     {
         const auto options = "fd=" + std::to_string(_device) + ",rootmode=40000,user_id=0,group_id=0";
@@ -61,7 +61,7 @@ public:
             ::close(_device);
         });
     }
-    ~SilentShare()
+    ~UnresponsiveMount()
     {
         _end = {};
         ::umount2(_folder.c_str(), MNT_DETACH);
@@ -78,7 +78,7 @@ private:
 
 } // namespace
 
-TEST_F(FileServiceTest, aTokenSurvivesARestartAndDiesWithItsFile)
+TEST_F(FileServiceTest, tokenIsValidAfterARestartUntilItsFileIsDeleted)
 {
     const auto file = createFile("a.pdf", "a");
     const auto folder = directory();
@@ -106,7 +106,7 @@ TEST_F(FileServiceTest, aTokenSurvivesARestartAndDiesWithItsFile)
     EXPECT_FALSE(await(restarted->getFile({})));
 }
 
-TEST_F(FileServiceTest, aTokenDiesWithTheTemporaryFolderOfAnAttachment)
+TEST_F(FileServiceTest, tokenOfAnAttachmentIsRemovedWithItsTemporaryFolder)
 {
     const auto service = makeShared<FileService>();
     const auto token = await(service->addFutureAccess(createFile(".temporary/pid-1234/a.pdf")));
@@ -115,7 +115,7 @@ TEST_F(FileServiceTest, aTokenDiesWithTheTemporaryFolderOfAnAttachment)
     EXPECT_FALSE(service->getRememberedFile(token));
 }
 
-TEST_F(FileServiceTest, aTokenWaitsForAnUnpluggedDisk)
+TEST_F(FileServiceTest, tokenIsKeptWhileItsDiskIsNotMounted)
 {
     const auto service = makeShared<FileService>();
     const auto token = await(service->addFutureAccess(createFile("disk/a.pdf")));
@@ -138,7 +138,7 @@ TEST_F(FileServiceTest, aTokenWaitsForAnUnpluggedDisk)
     ASSERT_TRUE(QFile::setPermissions(path("media"), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner));
 }
 
-TEST_F(FileServiceTest, filesOfOneNameHaveTokensOfTheirOwn)
+TEST_F(FileServiceTest, filesOfTheSameNameHaveDifferentTokens)
 {
     const auto service = makeShared<FileService>();
     await(service->clearFutureAccess());
@@ -153,7 +153,7 @@ TEST_F(FileServiceTest, filesOfOneNameHaveTokensOfTheirOwn)
     EXPECT_EQ(await(service->checkFutureAccess(second)), secondToken);
 }
 
-TEST_F(FileServiceTest, aFullListDropsItsFirstEntryOnly)
+TEST_F(FileServiceTest, fullListRemovesOnlyItsOldestEntry)
 {
     FutureAccessList list(path("list"));
     std::vector<QString> tokens;
@@ -164,7 +164,7 @@ TEST_F(FileServiceTest, aFullListDropsItsFirstEntryOnly)
     EXPECT_EQ(list.findPath(tokens.back()), QString::number(FutureAccessList::maximumCount));
 }
 
-TEST_F(FileServiceTest, theDataFoldersAreTheUsersAlone)
+TEST_F(FileServiceTest, dataFoldersAreNotAccessibleToOtherUsers)
 {
     const auto service = makeShared<FileService>();
     const std::pair<std::shared_ptr<IDirectory>, StorageType> stores[] = {
@@ -180,7 +180,7 @@ TEST_F(FileServiceTest, theDataFoldersAreTheUsersAlone)
     }
 }
 
-TEST_F(FileServiceTest, theSaveDialogAddsTheExtensionAndOverwritesNothingUnasked)
+TEST_F(FileServiceTest, saveDialogAddsTheExtensionWithoutReplacingAnotherFile)
 {
     const auto service = makeShared<FileService>();
     create("Version 1.2.pdf", "precious");
@@ -212,14 +212,14 @@ TEST_F(FileServiceTest, theSaveDialogAddsTheExtensionAndOverwritesNothingUnasked
     EXPECT_THROW(await(service->browseForSave(types, " ")), ArgumentError);
 }
 
-TEST_F(FileServiceTest, theSaveDialogBeginsInNoFolderThatIsEmptiedOrReadOnly)
+TEST_F(FileServiceTest, saveDialogSkipsTemporaryAndReadOnlyFolders)
 {
     const auto service = makeShared<FileService>();
-    const auto passing = path(".temporary/pid-1234");
-    const auto locked = path("lectures");
-    ASSERT_TRUE(QDir().mkpath(passing) && QDir().mkpath(locked));
-    QFile::setPermissions(locked, QFileDevice::ReadOwner | QFileDevice::ExeOwner);
-    for (const auto& folder : {passing, locked}) {
+    const auto temporary = path(".temporary/pid-1234");
+    const auto readOnly = path("lectures");
+    ASSERT_TRUE(QDir().mkpath(temporary) && QDir().mkpath(readOnly));
+    QFile::setPermissions(readOnly, QFileDevice::ReadOwner | QFileDevice::ExeOwner);
+    for (const auto& folder : {temporary, readOnly}) {
         rememberFolder(*service, folder); // earlier versions stored such folders
         const auto choosing = service->browseForSave({{"PDF document", {".pdf"}}}, "attachment", folder);
         auto* dialog = openDialog();
@@ -230,7 +230,7 @@ TEST_F(FileServiceTest, theSaveDialogBeginsInNoFolderThatIsEmptiedOrReadOnly)
     }
 }
 
-TEST_F(FileServiceTest, aFolderThatWasChosenTakesTheNextFileAndTheNextFolderIsBesideIt)
+TEST_F(FileServiceTest, nextDialogStartsInTheChosenFolderOrItsParent)
 {
     const auto service = makeShared<FileService>();
     ASSERT_TRUE(QDir().mkpath(path("media/stick")));
@@ -251,7 +251,7 @@ TEST_F(FileServiceTest, aFolderThatWasChosenTakesTheNextFileAndTheNextFolderIsBe
     EXPECT_FALSE(await(next));
 }
 
-TEST_F(FileServiceTest, theSaveDialogProposesNoOtherFileOfThatName)
+TEST_F(FileServiceTest, saveDialogSuggestsAnUnusedNameInAnotherFolder)
 {
     const auto service = makeShared<FileService>();
     const auto invoice = createFile("Invoices/invoice.pdf")->path();
@@ -270,7 +270,7 @@ TEST_F(FileServiceTest, theSaveDialogProposesNoOtherFileOfThatName)
     }
 }
 
-TEST_F(FileServiceTest, theSaveDialogProposesTheFileThatWasSavedInATemporaryFolder)
+TEST_F(FileServiceTest, saveDialogSuggestsTheSameFileInATemporaryFolder)
 {
     const auto service = makeShared<FileService>();
     const auto folder = path(".temporary");
@@ -288,12 +288,12 @@ TEST_F(FileServiceTest, theSaveDialogProposesTheFileThatWasSavedInATemporaryFold
     EXPECT_FALSE(await(again));
 }
 
-TEST_F(FileServiceTest, aDialogWaitsForNoShareThatDoesNotAnswer)
+TEST_F(FileServiceTest, dialogDoesNotWaitForAnUnresponsiveNetworkMount)
 {
     const auto service = makeShared<FileService>();
     QDir().mkpath(path("share"));
     rememberFolder(*service, path("share"));
-    const SilentShare share(path("share"));
+    const UnresponsiveMount share(path("share"));
     if (!share.isMounted)
         GTEST_SKIP() << "only root may mount a share";
 
@@ -306,7 +306,7 @@ TEST_F(FileServiceTest, aDialogWaitsForNoShareThatDoesNotAnswer)
     EXPECT_FALSE(share.hasFailed) << "it was waited for";
 }
 
-TEST_F(FileServiceTest, aDialogOpensAlsoWhenTheHomeFolderIsAway)
+TEST_F(FileServiceTest, dialogOpensWithoutADataFolder)
 {
     const QByteArray data = qgetenv("XDG_DATA_HOME");
     qputenv("XDG_DATA_HOME", create("no folder").toUtf8());
@@ -315,7 +315,7 @@ TEST_F(FileServiceTest, aDialogOpensAlsoWhenTheHomeFolderIsAway)
     EXPECT_EQ(await(folder), path(""));
 }
 
-TEST_F(FileServiceTest, aFolderArrivesItemByItem)
+TEST_F(FileServiceTest, itemsOfAFolderAreFetchedOnDemand)
 {
     for (int i = 0; i < 25; ++i)
         create(QStringLiteral("%1.PDF").arg(i, 2, 10, QChar('0')));

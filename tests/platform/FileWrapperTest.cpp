@@ -29,7 +29,7 @@ TEST_F(FileWrapperTest, textIsReplacedAppendedAndRead)
     EXPECT_EQ(await(file->getSize()), 0U);
 }
 
-TEST_F(FileWrapperTest, tellsItsKindByItsName)
+TEST_F(FileWrapperTest, fileTypeIsDerivedFromTheName)
 {
     const auto file = makeShared<FileWrapper>(create("My %1.tar.PDF"), StorageType::External);
     EXPECT_EQ(file->toString(), "Quillmark.FileWrapper (My %1.tar.PDF)");
@@ -38,7 +38,7 @@ TEST_F(FileWrapperTest, tellsItsKindByItsName)
     EXPECT_FALSE(file->fileType().isEmpty());
 }
 
-TEST_F(FileWrapperTest, aByteOrderMarkDecidesTheEncoding)
+TEST_F(FileWrapperTest, byteOrderMarkDeterminesTheEncoding)
 {
     EXPECT_EQ(await(createFile("8.txt", "\xEF\xBB\xBF\xC3\xA4")->readText()), "ä");
     EXPECT_EQ(await(createFile("16.txt", QByteArray("\xFF\xFE\xE4\x00", 4))->readText()), "ä");
@@ -58,7 +58,7 @@ TEST_F(FileWrapperTest, appendsKeepTheOrderOfTheCalls)
 }
 
 // The system kills the process during the write, after the first megabyte.
-TEST_F(FileWrapperTest, aKilledProgramLeavesTheOldContent)
+TEST_F(FileWrapperTest, oldContentRemainsIfTheProgramIsKilledWhileWriting)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe"); // a forked process would have no pool threads
     if (!qEnvironmentVariableIsSet("FILE_TO_WRITE"))
@@ -83,7 +83,7 @@ TEST_F(FileWrapperTest, aKilledProgramLeavesTheOldContent)
     qunsetenv("FILE_TO_WRITE");
 }
 
-TEST_F(FileWrapperTest, aReadOnlyFileIsRefusedAtOnce)
+TEST_F(FileWrapperTest, writingToAReadOnlyFileFailsImmediately)
 {
     const auto file = createFile("a.pdf", "old");
     const auto other = createFile("b.pdf", "new");
@@ -115,7 +115,7 @@ TEST_F(FileWrapperTest, aReadOnlyFileIsRefusedAtOnce)
 }
 
 // Linux refuses to write to an executable that is running (ETXTBSY).
-TEST_F(FileWrapperTest, accessIsAwaitedForAWhile)
+TEST_F(FileWrapperTest, writingIsRetriedWhileAnotherProgramUsesTheFile)
 {
     const auto path = this->path("program");
     ASSERT_TRUE(QFile::copy("/bin/sleep", path));
@@ -132,7 +132,7 @@ TEST_F(FileWrapperTest, accessIsAwaitedForAWhile)
     EXPECT_EQ(read(path), "new");
 }
 
-TEST_F(FileWrapperTest, aMissingFileHasNoSizeAndNoDateButCannotBeRead)
+TEST_F(FileWrapperTest, missingFileHasNoSizeAndNoDateAndCannotBeOpened)
 {
     const auto file = createFile("a.pdf");
     await(file->remove(true));
@@ -144,7 +144,7 @@ TEST_F(FileWrapperTest, aMissingFileHasNoSizeAndNoDateButCannotBeRead)
 }
 
 // Some archives and network mounts set this date for all files, and Qt reports it as invalid.
-TEST_F(FileWrapperTest, theFirstMomentOf1970IsADate)
+TEST_F(FileWrapperTest, fileDatedAtTheStartOf1970HasAValidDate)
 {
     const auto file = createFile("a.pdf");
     constexpr timespec dates[2] = {};
@@ -152,7 +152,7 @@ TEST_F(FileWrapperTest, theFirstMomentOf1970IsADate)
     EXPECT_EQ(await(file->getDateModified()), QDateTime::fromSecsSinceEpoch(0));
 }
 
-TEST_F(FileWrapperTest, aFileMayBeReplacedWhileItIsRead)
+TEST_F(FileWrapperTest, fileCanBeReplacedWhileItIsRead)
 {
     const auto file = createFile("a.pdf", "old content");
     const auto copy = createFile("b.pdf", "new");
@@ -165,7 +165,7 @@ TEST_F(FileWrapperTest, aFileMayBeReplacedWhileItIsRead)
     EXPECT_EQ(read(file->path()), "new");
 }
 
-TEST_F(FileWrapperTest, aCancelledCopyLeavesTheTargetAsItWas)
+TEST_F(FileWrapperTest, canceledCopyDoesNotChangeTheTarget)
 {
     std::stop_source source;
     source.request_stop();
@@ -174,7 +174,7 @@ TEST_F(FileWrapperTest, aCancelledCopyLeavesTheTargetAsItWas)
     EXPECT_EQ(read(target->path()), "old");
 }
 
-TEST_F(FileWrapperTest, aNewNameReplacesAndLeadsNowhereElse)
+TEST_F(FileWrapperTest, renameReplacesAnExistingFileAndRejectsPaths)
 {
     const auto file = createFile("a.pdf", "a");
     create("b.pdf", "b");
@@ -186,7 +186,7 @@ TEST_F(FileWrapperTest, aNewNameReplacesAndLeadsNowhereElse)
         EXPECT_THROW(await(file->rename(name)), ArgumentError) << name;
 }
 
-TEST_F(FileWrapperTest, onlyTheUsersOwnFilesGoToTheBin)
+TEST_F(FileWrapperTest, onlyTheUsersFilesAreMovedToTheTrash)
 {
     const auto bin = qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/files/";
     const auto usersFile = createFile("letter.pdf", "dear");
@@ -198,7 +198,7 @@ TEST_F(FileWrapperTest, onlyTheUsersOwnFilesGoToTheBin)
     EXPECT_FALSE(QFile::exists(bin + "scratch.pdf"));
 }
 
-TEST_F(FileWrapperTest, imagesTellWhatTheCameraWrote)
+TEST_F(FileWrapperTest, imagePropertiesAreReadFromTheMetadata)
 {
     const auto file = createFile("photo.jpg");
     QImage(30, 20, QImage::Format_RGB32).save(file->path());

@@ -39,7 +39,7 @@ QRect frameOf(const PhotoCropper& cropper)
 
 } // namespace
 
-TEST(PhotoCropper, drawsAndMovesTheFrame)
+TEST(PhotoCropper, cropFrameCanBeDrawnAndMoved)
 {
     PhotoCropper cropper;
     cropper.resize(400, 300); // the photo is shown at twice its size, with a margin of 50 above and below
@@ -58,7 +58,7 @@ TEST(PhotoCropper, drawsAndMovesTheFrame)
     EXPECT_EQ(frameOf(cropper).size(), QSize(51, 51));
 }
 
-TEST(CameraService, tellsThatThereIsNoCamera)
+TEST(CameraService, missingCameraIsReported)
 {
     if (!QMediaDevices::videoInputs().isEmpty())
         GTEST_SKIP() << "This computer has a camera.";

@@ -55,7 +55,7 @@ protected:
 
 struct FilePrint {
     QString suggestedName;
-    Task<bool> isPlaced;
+    Task<bool> isStarted;
 };
 
 // Prints to a file, as the user would.
@@ -76,7 +76,7 @@ FilePrint printToFile(AskingManager& manager, PrintJob job, const QString& path)
 
 } // namespace
 
-TEST(Printing, fitsTurnsAndCentresAPageOnItsSheet)
+TEST(Printing, pageIsRotatedScaledAndCenteredOnThePaper)
 {
     PrintSettings settings;
     settings.layout =
@@ -101,7 +101,7 @@ TEST(Printing, fitsTurnsAndCentresAPageOnItsSheet)
 
 // A large plan must be printed with the usual resolution, although an image of the whole page would not fit into
 // memory.
-TEST(Printing, drawsAPlanInPiecesThatLeaveNoGap)
+TEST(Printing, largePageIsDrawnInTilesWithoutGaps)
 {
     constexpr int width = 20'000;
     const auto colorAt = [](int x) { return qRgb(x / 256, x % 256, 0); };
@@ -127,7 +127,7 @@ TEST(Printing, drawsAPlanInPiecesThatLeaveNoGap)
         ASSERT_EQ(sheet.pixel(x, 5), colorAt(x)) << x;
 }
 
-TEST(Printing, makesAWholePdfFile)
+TEST(Printing, printingToAFileCreatesACompletePdf)
 {
     const QTemporaryDir folder;
     bool hasEnded = false;
@@ -137,7 +137,7 @@ TEST(Printing, makesAWholePdfFile)
     AskingManager manager;
     const auto printing = printToFile(manager, std::move(job), folder.filePath("Notes"));
     EXPECT_EQ(printing.suggestedName, "Notes_ 1_2, printed.pdf");
-    EXPECT_TRUE(await(printing.isPlaced));
+    EXPECT_TRUE(await(printing.isStarted));
     ASSERT_TRUE(waitUntil([&] { return hasEnded; }));
     QFile file(folder.filePath("Notes.pdf"));
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
@@ -146,7 +146,7 @@ TEST(Printing, makesAWholePdfFile)
 }
 
 // The file dialog only checks whether the file exists under the typed name, without the extension.
-TEST(Printing, replacesNoFileThatNobodyWasAskedAbout)
+TEST(Printing, addedExtensionDoesNotReplaceAnExistingFile)
 {
     const QTemporaryDir folder;
     QFile other(folder.filePath("Notes.pdf"));
@@ -161,7 +161,7 @@ TEST(Printing, replacesNoFileThatNobodyWasAskedAbout)
     EXPECT_TRUE(QFile::exists(folder.filePath("Notes (2).pdf")));
 }
 
-TEST(Printing, leavesAFileAloneThatIsOpen)
+TEST(Printing, openDocumentIsNotOverwritten)
 {
     const QTemporaryDir folder;
     const QString path = folder.filePath("Notes.pdf");
@@ -171,11 +171,11 @@ TEST(Printing, leavesAFileAloneThatIsOpen)
     ASSERT_TRUE(waitUntil([&] { return (box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget())); }));
     EXPECT_TRUE(box->informativeText().contains(path));
     box->reject();
-    EXPECT_FALSE(await(printing.isPlaced)); // the user can choose another name
+    EXPECT_FALSE(await(printing.isStarted)); // the user can choose another name
     EXPECT_FALSE(QFile::exists(path));
 }
 
-TEST(Printing, tellsWhyItFailedAndLeavesNoFile)
+TEST(Printing, failedPrintShowsTheReasonAndLeavesNoFile)
 {
     const QTemporaryDir folder;
     bool hasEnded = false;

@@ -33,7 +33,7 @@ protected:
 
 } // namespace
 
-TEST_F(RadialServiceTest, theWheelBelongsToTheSelectedEntryOnly)
+TEST_F(RadialServiceTest, onlyTheSelectedItemReceivesWheelEvents)
 {
     std::vector<double> degrees;
     std::vector<Point2D> clicks;
@@ -57,7 +57,7 @@ TEST_F(RadialServiceTest, theWheelBelongsToTheSelectedEntryOnly)
     EXPECT_EQ(clicks, (std::vector<Point2D>{{0, 0}, {20, 40}}));
 }
 
-TEST_F(RadialServiceTest, aLongPressOpensTheMenuAndTheNextOnePicks)
+TEST_F(RadialServiceTest, longPressOpensTheMenuAndTheNextPressSelects)
 {
     int selections = 0;
     int turns = 0;
@@ -77,7 +77,7 @@ TEST_F(RadialServiceTest, aLongPressOpensTheMenuAndTheNextOnePicks)
     EXPECT_EQ(selections, 2);
 }
 
-TEST_F(RadialServiceTest, whatIsLeftAfterARemovalHasTheWheelOnlyWhenPicked)
+TEST_F(RadialServiceTest, removingTheSelectedItemDoesNotAssignTheWheelToAnother)
 {
     service.trySelectItem(opacity);
     wheel->controlAcquired(); // the user returns from another program
@@ -93,19 +93,19 @@ TEST_F(RadialServiceTest, whatIsLeftAfterARemovalHasTheWheelOnlyWhenPicked)
     wheel->controlAcquired();
 }
 
-TEST_F(RadialServiceTest, refusesEntriesThatCannotBe)
+TEST_F(RadialServiceTest, invalidMenuItemsAreRejected)
 {
     EXPECT_THROW(service.addItem(6, "Volume"), ArgumentOutOfRangeError);
     EXPECT_EQ(service.entries().size(), 2);
     EXPECT_THROW(RadialServiceItem("Nothing", "", 0), ArgumentOutOfRangeError);
 }
 
-TEST(WheelKeys, aHeldKeyIsPressedOnceThoughTheDesktopRepeatsIt)
+TEST(WheelKeys, repeatedEventsOfAHeldKeyCountAsOnePress)
 {
     WheelKeys wheel;
     QWindow window;
-    std::vector<bool> told;
-    const auto presses = wheel.pressed.subscribe([&](bool isPressed) { told.push_back(isPressed); });
+    std::vector<bool> events;
+    const auto presses = wheel.pressed.subscribe([&](bool isPressed) { events.push_back(isPressed); });
     const auto send = [&](QEvent::Type type) {
         QKeyEvent event(type, Qt::Key_F9, Qt::NoModifier);
         QCoreApplication::sendEvent(&window, &event);
@@ -114,6 +114,6 @@ TEST(WheelKeys, aHeldKeyIsPressedOnceThoughTheDesktopRepeatsIt)
         send(QEvent::KeyPress);
         send(QEvent::KeyRelease);
     }
-    EXPECT_TRUE(waitUntil([&] { return told.size() > 1; }));
-    EXPECT_EQ(told, (std::vector{true, false}));
+    EXPECT_TRUE(waitUntil([&] { return events.size() > 1; }));
+    EXPECT_EQ(events, (std::vector{true, false}));
 }

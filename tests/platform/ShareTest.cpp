@@ -59,19 +59,19 @@ protected:
     ShareServiceTest()
     {
         qputenv("PATH", _commands.path().toUtf8() + ':' + _path);
-        answer("xdg-mime", "echo other.desktop");
+        createCommand("xdg-mime", "echo other.desktop");
     }
     ~ShareServiceTest() override { qputenv("PATH", _path); }
 
-    // Creates a command of the desktop. `told` returns what the command writes to $0.txt.
-    void answer(const QString& name, const QByteArray& script)
+    // Creates a command of the desktop. `outputOf` returns what the command writes to $0.txt.
+    void createCommand(const QString& name, const QByteArray& script)
     {
         QFile command(_commands.filePath(name));
         ASSERT_TRUE(command.open(QIODevice::WriteOnly));
         command.write("#!/bin/sh\n" + script);
         command.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     }
-    QString told(const QString& name) const
+    QString outputOf(const QString& name) const
     {
         return QString::fromUtf8(readFile(_commands.filePath(name) + ".txt").value_or(""));
     }
@@ -83,7 +83,7 @@ private:
 
 } // namespace
 
-TEST_F(ShareServiceTest, attachesTheFileToAMailOrShowsItInItsFolder)
+TEST_F(ShareServiceTest, fileIsAttachedToAMailOrShownInItsFolder)
 {
     SessionBus bus;
     MailPortal portal;
@@ -131,25 +131,25 @@ TEST_F(ShareServiceTest, attachesTheFileToAMailOrShowsItInItsFolder)
         {"claws-mail.desktop", "claws-mail", "--compose mailto:?" + subject + " --attach " + letter->path()},
     };
     for (const auto& [desktopFile, command, arguments] : cases) {
-        answer("xdg-mime", "echo " + desktopFile);
-        answer(command, "echo -n \"$*\" > $0.new; mv $0.new $0.txt");
+        createCommand("xdg-mime", "echo " + desktopFile);
+        createCommand(command, "echo -n \"$*\" > $0.new; mv $0.new $0.txt");
         await(service.share(letter));
-        EXPECT_TRUE(waitUntil([&] { return !told(command).isEmpty(); }));
-        EXPECT_EQ(told(command), arguments);
+        EXPECT_TRUE(waitUntil([&] { return !outputOf(command).isEmpty(); }));
+        EXPECT_EQ(outputOf(command), arguments);
         EXPECT_TRUE(manager.shown.isEmpty());
     }
 }
 
-TEST_F(ShareServiceTest, opensTheFolderWhereNoBusRunsAndSaysWhenNobodyDoes)
+TEST_F(ShareServiceTest, folderIsOpenedWithoutASessionBus)
 {
     qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere");
     if (QDBusConnection::sessionBus().isConnected())
         GTEST_SKIP() << "An earlier test has connected this process to a bus: run this one alone.";
     const auto file = createFile("My notes.pdf", "%PDF");
-    answer("xdg-open", "echo -n \"$1\" > $0.txt");
+    createCommand("xdg-open", "echo -n \"$1\" > $0.txt");
     await(ShareService().share(file));
-    EXPECT_EQ(told("xdg-open"), QFileInfo(file->path()).absolutePath());
-    answer("xdg-open", "exit 3");
+    EXPECT_EQ(outputOf("xdg-open"), QFileInfo(file->path()).absolutePath());
+    createCommand("xdg-open", "exit 3");
     EXPECT_THROW(await(ShareService().share(file)), InvalidOperationError);
     qputenv("PATH", "/nowhere"); // the command does not exist
     EXPECT_THROW(await(ShareService().share(file)), InvalidOperationError);

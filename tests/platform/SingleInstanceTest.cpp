@@ -39,7 +39,7 @@ private:
 
 } // namespace
 
-TEST_P(SingleInstanceTest, laterStartsHandTheirRequestsToTheFirst)
+TEST_P(SingleInstanceTest, laterStartsForwardTheirRequestsToTheFirstInstance)
 {
     auto first = start("first");
     ASSERT_TRUE(first->tryBecomeFirst());
@@ -71,7 +71,7 @@ TEST_P(SingleInstanceTest, laterStartsHandTheirRequestsToTheFirst)
     EXPECT_FALSE(await(second->forwardRequest({})));
 }
 
-TEST_P(SingleInstanceTest, aLaterStartWaitsForThePlaceOfTheFirstWhenThatIsEnding)
+TEST_P(SingleInstanceTest, laterStartTakesOverIfTheFirstInstanceIsEnding)
 {
     auto first = start("first");
     ASSERT_TRUE(first->tryBecomeFirst());
@@ -80,11 +80,11 @@ TEST_P(SingleInstanceTest, aLaterStartWaitsForThePlaceOfTheFirstWhenThatIsEnding
     // The first instance still owns its name on the bus.
     QDBusConnection("first").unregisterObject("/org/quillmark/Quillmark");
 
-    const auto handingOver = second->forwardRequest({});
+    const auto forwarding = second->forwardRequest({});
     std::this_thread::sleep_for(std::chrono::milliseconds(50)); // the request has arrived, but nothing reads it
-    EXPECT_FALSE(GetParam() && waitUntil([&] { return handingOver.isDone(); }, 100));
+    EXPECT_FALSE(GetParam() && waitUntil([&] { return forwarding.isDone(); }, 100));
     first.reset();
-    EXPECT_FALSE(await(handingOver));
+    EXPECT_FALSE(await(forwarding));
 }
 
 INSTANTIATE_TEST_SUITE_P(

@@ -82,7 +82,7 @@ private:
 } // namespace
 
 // Both programs are simulated in this process: Qt provides the copied data while the event loop runs.
-TEST(X11Clipboard, readsWhatAnotherProgramHasCopiedHoweverLarge)
+TEST(X11Clipboard, largeClipboardContentIsReadCompletely)
 {
     if (!hasDisplay())
         return;
@@ -97,7 +97,7 @@ TEST(X11Clipboard, readsWhatAnotherProgramHasCopiedHoweverLarge)
     }
 }
 
-TEST(X11Clipboard, aProgramThatDoesNotAnswerHoldsUpNobody)
+TEST(X11Clipboard, unresponsiveProgramDoesNotBlockTheUiThread)
 {
     if (!hasDisplay())
         return;

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr quint16 sharedPointer = 2;
+constexpr quint16 masterPointer = 2;
 const std::map<std::string, quint16> kinds{{"press", XCB_INPUT_BUTTON_PRESS}, {"release", XCB_INPUT_BUTTON_RELEASE},
     {"move", XCB_INPUT_MOTION}, {"touch", XCB_INPUT_TOUCH_BEGIN}, {"slide", XCB_INPUT_TOUCH_UPDATE},
     {"lift", XCB_INPUT_TOUCH_END}, {"device", XCB_INPUT_HIERARCHY}};
@@ -17,10 +17,10 @@ struct DeviceEvent : xcb_input_button_press_event_t {
 
 // Returns the events that Qt receives. Each event ends with the number of its button. The release is not received if
 // the pen is lifted "unseen".
-std::string heardOf(const std::string& sent, quint16 device)
+std::string filteredEvents(const std::string& sent, quint16 device)
 {
     X11Pens pens;
-    std::string heard;
+    std::string received;
     std::stringstream words(sent);
     std::string kind;
     quint32 down = 0;
@@ -41,7 +41,7 @@ std::string heardOf(const std::string& sent, quint16 device)
             pens.nativeEventFilter({}, &event, nullptr);
             continue;
         }
-        for (const quint16 receiver : {device, sharedPointer}) {
+        for (const quint16 receiver : {device, masterPointer}) {
             event.event_type = kinds.at(kind);
             event.detail = button;
             event.sourceid = device;
@@ -49,18 +49,18 @@ std::string heardOf(const std::string& sent, quint16 device)
             pens.nativeEventFilter({}, &event, nullptr);
             if (event.deviceid == device)
                 continue; // Qt only receives the events of the master pointer
-            const auto isHeard = [&](const auto& known) { return known.second == event.event_type; };
-            heard += std::ranges::find_if(kinds, isHeard)->first + " " + std::to_string(event.detail) + " ";
+            const auto isSameType = [&](const auto& known) { return known.second == event.event_type; };
+            received += std::ranges::find_if(kinds, isSameType)->first + " " + std::to_string(event.detail) + " ";
         }
     }
-    return heard;
+    return received;
 }
 
 } // namespace
 
 // When a device is added, Qt forgets the pressed buttons, and then inverts all button events. While the window is
 // hidden, it receives none.
-TEST(X11Pens, tellQtWhatIsPressed)
+TEST(X11Pens, pressesThatQtHasForgottenAreReportedAgain)
 {
     using enum QInputDevice::DeviceType;
     const QPointingDevice pen("pen", 10, Stylus, QPointingDevice::PointerType::Pen, {}, 1, 3);
@@ -69,9 +69,9 @@ TEST(X11Pens, tellQtWhatIsPressed)
     QWindowSystemInterface::registerInputDevice(&mouse);
     struct Case {
         std::string sent;
-        std::string heard;
+        std::string received;
     };
-    for (const auto& [sent, heard] : {
+    for (const auto& [sent, received] : {
              Case{"press 1 device 0 move 0 move 0 release 1 ", "press 1 press 1 move 0 move 0 release 1 "},
              Case{"press 1 device 0 release 1 move 0 ", "press 1 press 1 release 1 move 0 "},
              Case{"press 1 press 3 device 0 move 0 move 0 ", "press 1 press 3 press 1 move 0 press 3 move 0 "},
@@ -81,7 +81,7 @@ TEST(X11Pens, tellQtWhatIsPressed)
              Case{"touch 7 touch 8 device 0 slide 8 slide 8 lift 7 ",
                  "touch 7 touch 8 touch 8 slide 8 slide 8 touch 7 lift 7 "},
          })
-        EXPECT_EQ(heardOf(sent, 10), heard) << sent;
+        EXPECT_EQ(filteredEvents(sent, 10), received) << sent;
     // Qt handles the buttons of a mouse correctly on its own.
-    EXPECT_EQ(heardOf("press 1 device 0 move 0 release 1 ", 11), "press 1 move 0 release 1 ");
+    EXPECT_EQ(filteredEvents("press 1 device 0 move 0 release 1 ", 11), "press 1 move 0 release 1 ");
 }
