@@ -13,56 +13,57 @@ protected:
     void SetUp() override { await(names.add(Names{"a", "b", "c", "d"})); }
 
     // Returns the events since the last call.
-    Names story() { return std::exchange(_story, {}); }
+    Names takeEvents() { return std::exchange(_events, {}); }
 
-    Task<> tell(QString what, QString name)
+    Task<> record(QString hook, QString name)
     {
-        _story.push_back(what + name);
+        _events.push_back(hook + name);
         const auto later = [] { };
         co_await UIThread::invokeAsync(later);
-        _story.push_back(what + name + "!");
+        _events.push_back(hook + name + "!");
     }
 
     AsyncCollection<QString> names{
-        [this](QString name) { return tell("+", name); },
-        [this](QString name) { return tell("-", name); },
+        [this](QString name) { return record("+", name); },
+        [this](QString name) { return record("-", name); },
     };
 
 private:
-    Names _story;
+    Names _events;
     Subscription _changes = names.items().changed.subscribe([this](const CollectionChange<QString>& change) {
         static const std::map<CollectionAction, QString> actions = {{CollectionAction::Add, "add"},
             {CollectionAction::Remove, "remove"}, {CollectionAction::Replace, "replace"},
             {CollectionAction::Move, "move"}, {CollectionAction::Reset, "reset"}};
-        _story.push_back(actions.at(change.action));
+        _events.push_back(actions.at(change.action));
     });
 };
 
 } // namespace
 
-TEST_F(AsyncCollectionTest, itemsEnterOneByOneAfterTheHookOfTheOneBefore)
+TEST_F(AsyncCollectionTest, itemsAreAddedAfterTheHookOfThePreviousOne)
 {
-    EXPECT_EQ(story(), (Names{"add", "+a", "+a!", "add", "+b", "+b!", "add", "+c", "+c!", "add", "+d", "+d!"}));
+    EXPECT_EQ(takeEvents(), (Names{"add", "+a", "+a!", "add", "+b", "+b!", "add", "+c", "+c!", "add", "+d", "+d!"}));
     const auto inserted = names.insert(1, Names{"x", "y"});
     const auto removed = names.removeRange(3, 2);
     await(inserted);
     await(removed);
     EXPECT_EQ(names.items().items(), (Names{"a", "x", "y", "d"}));
-    EXPECT_EQ(story(), (Names{"add", "+x", "+x!", "add", "+y", "+y!", "remove", "-b", "-b!", "remove", "-c", "-c!"}));
+    EXPECT_EQ(
+        takeEvents(), (Names{"add", "+x", "+x!", "add", "+y", "+y!", "remove", "-b", "-b!", "remove", "-c", "-c!"}));
 }
 
-TEST_F(AsyncCollectionTest, clearingAndReplacingRunTheirHooksTogether)
+TEST_F(AsyncCollectionTest, hooksOfClearAndReplaceRunConcurrently)
 {
-    story();
+    takeEvents();
     await(names.replace(0, "x"));
-    EXPECT_EQ(story(), (Names{"replace", "-a", "+x", "-a!", "+x!"}));
+    EXPECT_EQ(takeEvents(), (Names{"replace", "-a", "+x", "-a!", "+x!"}));
     await(names.removeRange(0, 2));
-    story();
+    takeEvents();
     await(names.reset({"n"}));
-    EXPECT_EQ(story(), (Names{"reset", "-c", "-d", "-c!", "-d!", "add", "+n", "+n!"}));
+    EXPECT_EQ(takeEvents(), (Names{"reset", "-c", "-d", "-c!", "-d!", "add", "+n", "+n!"}));
 }
 
-TEST_F(AsyncCollectionTest, aRefusedOperationChangesNothingAndReleasesTheLock)
+TEST_F(AsyncCollectionTest, failedOperationReleasesTheLock)
 {
     EXPECT_THROW(await(names.insert(5, "x")), ArgumentOutOfRangeError);
     EXPECT_THROW(await(names.removeAt(4)), ArgumentOutOfRangeError);
@@ -77,7 +78,7 @@ TEST_F(AsyncCollectionTest, aRefusedOperationChangesNothingAndReleasesTheLock)
     EXPECT_EQ(names.items().items(), (Names{"a", "b"}));
 }
 
-TEST_F(AsyncCollectionTest, queriesWaitForWhoeverWrites)
+TEST_F(AsyncCollectionTest, queriesWaitForTheWriteLock)
 {
     auto writing = await(names.write());
     const auto found = names.find([](const QString& name) { return name > "b"; });

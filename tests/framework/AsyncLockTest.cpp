@@ -6,19 +6,19 @@
 
 using namespace std::chrono_literals;
 
-TEST(AsyncSemaphore, handsAFreedSlotToTheNextLiveWait)
+TEST(AsyncSemaphore, releasedSlotSkipsCanceledWaits)
 {
     AsyncSemaphore semaphore(3);
     auto first = await(semaphore.wait());
     const auto second = await(semaphore.wait());
     const auto third = await(semaphore.wait());
-    std::stop_source impatient;
-    const auto fourth = semaphore.wait(impatient.get_token());
+    std::stop_source stopSource;
+    const auto fourth = semaphore.wait(stopSource.get_token());
     const auto fifth = semaphore.wait();
     EXPECT_FALSE(waitUntil([&] { return fourth.isDone() || fifth.isDone(); }, 20));
     EXPECT_EQ(semaphore.referenceCount(), 5u);
 
-    impatient.request_stop();
+    stopSource.request_stop();
     EXPECT_TRUE(waitUntil([&] { return fourth.isCanceled(); }));
     EXPECT_FALSE(fifth.isDone());
     first.release();
@@ -26,7 +26,7 @@ TEST(AsyncSemaphore, handsAFreedSlotToTheNextLiveWait)
     EXPECT_EQ(semaphore.referenceCount(), 3u);
 }
 
-TEST(AsyncSemaphore, cancelledTokenTakesNoSlot)
+TEST(AsyncSemaphore, canceledTokenTakesNoSlot)
 {
     AsyncSemaphore semaphore(1);
     std::stop_source canceled;
@@ -36,7 +36,7 @@ TEST(AsyncSemaphore, cancelledTokenTakesNoSlot)
     EXPECT_THROW(AsyncSemaphore(0), ArgumentOutOfRangeError);
 }
 
-TEST(AsyncLock, neverRunsTheNextInsideTheRelease)
+TEST(AsyncLock, releaseDoesNotRunTheNextWaiterDirectly)
 {
     AsyncLock lock;
     std::vector<int> order;
@@ -54,7 +54,7 @@ TEST(AsyncLock, neverRunsTheNextInsideTheRelease)
     EXPECT_EQ(lock.referenceCount(), 0u);
 }
 
-TEST(AsyncLock, outlivesItsOwnerForThoseWhoHoldIt)
+TEST(AsyncLock, waitersContinueAfterTheLockIsDestroyed)
 {
     auto lock = std::make_unique<AsyncLock>();
     auto first = await(lock->lock());
@@ -64,7 +64,7 @@ TEST(AsyncLock, outlivesItsOwnerForThoseWhoHoldIt)
     await(second).release();
 }
 
-TEST(KeyedAsyncLock, keepsOnlyEqualKeysApart)
+TEST(KeyedAsyncLock, differentKeysDoNotBlockEachOther)
 {
     KeyedAsyncLock<QString> locks;
     auto first = await(locks.lock("a"));
@@ -75,7 +75,7 @@ TEST(KeyedAsyncLock, keepsOnlyEqualKeysApart)
     await(same).release();
 }
 
-TEST(AsyncReadWriteLock, putsWritersFirstAndAdmitsWaitingReadersTogether)
+TEST(AsyncReadWriteLock, waitingWritersHavePriorityOverNewReaders)
 {
     AsyncReadWriteLock lock;
     auto reader = await(lock.lockRead());

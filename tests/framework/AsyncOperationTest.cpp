@@ -6,7 +6,7 @@
 
 using namespace std::chrono_literals;
 
-TEST(AsyncOperation, joinsTheRunInProgressAndStartsAnewAfterCancelling)
+TEST(AsyncOperation, secondCallJoinsTheCurrentRunUnlessItWasCanceled)
 {
     std::vector<TaskSource<>> works;
     AsyncOperation operation([&](std::stop_token) { return works.emplace_back().task(); });
@@ -25,7 +25,7 @@ TEST(AsyncOperation, joinsTheRunInProgressAndStartsAnewAfterCancelling)
     EXPECT_EQ(operation.completedCount(), 1u);
 }
 
-TEST(AsyncOperation, reportsTheFailureOfARunThatCountsAsCompleted)
+TEST(AsyncOperation, failedRunIsReportedAndCountsAsCompleted)
 {
     std::vector<QString> reported;
     setFailureHandler([&](const auto& failure, const auto&) { reported.push_back(failureText(failure)); });
@@ -42,7 +42,7 @@ TEST(AsyncOperation, reportsTheFailureOfARunThatCountsAsCompleted)
     EXPECT_EQ(operation.completedCount(), 1u);
 }
 
-TEST(AsyncOperation, cancelsItsRunWhenItIsDestroyed)
+TEST(AsyncOperation, destructorCancelsTheCurrentRun)
 {
     std::stop_token seen;
     const TaskSource<> work;
@@ -58,7 +58,7 @@ TEST(AsyncOperation, cancelsItsRunWhenItIsDestroyed)
     EXPECT_FALSE(waitUntil([] { return false; }, 10)); // the run ends after its operation was destroyed
 }
 
-TEST(AsyncCapacitor, leadingOneExecutesAtOnceAndOnceMoreForTheRestOfTheBurst)
+TEST(AsyncCapacitor, leadingThrottleExecutesImmediatelyAndOnceAfterTheDelay)
 {
     AsyncCapacitor throttle(true, 100ms);
     QElapsedTimer timer;
@@ -80,7 +80,7 @@ TEST(AsyncCapacitor, leadingOneExecutesAtOnceAndOnceMoreForTheRestOfTheBurst)
     EXPECT_TRUE(throttle.requestExecute().result());
 }
 
-TEST(AsyncCapacitor, trailingOneExecutesWhenTheWindowEnds)
+TEST(AsyncCapacitor, trailingThrottleExecutesOnlyAfterTheDelay)
 {
     AsyncCapacitor throttle(false, 50ms);
     QElapsedTimer timer;

@@ -21,7 +21,7 @@ Task<> takeAMoment(const QString& /*item*/)
 
 } // namespace
 
-TEST(CollectionBindingAsync, appliesChangesInTheirOrderAlsoThoseMadeWhileItFillsTheTarget)
+TEST(CollectionBindingAsync, changesDuringInitializationAreAppliedInOrder)
 {
     ObservableCollection<QString> source({"a", "b"});
     AsyncCollection<QString> target(takeAMoment, takeAMoment);
@@ -58,7 +58,7 @@ struct Favorites {
 
 } // namespace
 
-TEST(CollectionBindingTwoWayAsync, showsWhatTheModelMakesOfTheUsersEdits)
+TEST(CollectionBindingTwoWayAsync, targetMatchesTheModelAfterUserEdits)
 {
     Favorites favorites;
     auto& [model, shown] = favorites;

@@ -41,7 +41,7 @@ TEST(CollectionBinding, filteredTargetFollowsEveryKindOfChange)
     EXPECT_TRUE(target.isEmpty());
 }
 
-TEST(CollectionBinding, anItemThatCannotBeConvertedDoesNotShiftTheOthers)
+TEST(CollectionBinding, failedConversionDoesNotShiftOtherItems)
 {
     ObservableCollection<int> source({1, 2, 3});
     ObservableCollection<int> target;

@@ -6,7 +6,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-TEST(Debugging, stopsInADebuggerAndNowhereElse)
+TEST(Debugging, breakIfHasNoEffectWithoutADebugger)
 {
     Debugging::breakIf(true); // must do nothing, because without a debugger, a breakpoint would end the process
 

@@ -46,7 +46,7 @@ public:
 
 } // namespace
 
-TEST(DependentCollection, itemsLiveAlongWithTheOwner)
+TEST(DependentCollection, itemsAreActivatedAndDisposedWithTheirOwner)
 {
     const auto owner = makeShared<Owner>();
     const auto a = owner->add("a");

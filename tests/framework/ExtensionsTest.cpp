@@ -9,7 +9,7 @@
 
 using Numbers = std::vector<int>;
 
-TEST(Collections, takesItemsOutAndMovesThem)
+TEST(Collections, itemsAreExtractedMovedAndRemoved)
 {
     Numbers items{1, 2, 2, 3, 4};
     EXPECT_EQ(extract(items, [](int item) { return item == 2; }), (Numbers{2, 2}));
@@ -26,7 +26,7 @@ TEST(Collections, takesItemsOutAndMovesThem)
     EXPECT_EQ(items, (Numbers{1}));
 }
 
-TEST(Collections, findsIndicesAndWalksOutwards)
+TEST(Collections, indicesAreFoundLimitedAndWrappedAround)
 {
     const Numbers items{10, 11, 12, 13};
     EXPECT_EQ(findIndex(items, [](int item) { return item > 11; }), 2);
@@ -41,7 +41,7 @@ TEST(Collections, findsIndicesAndWalksOutwards)
     EXPECT_EQ(breakUp(Numbers{1, 2, 3, 4, 5, 6, 7}, 3), (std::vector<Numbers>{{1, 2, 3}, {4, 5, 6}, {7}}));
 }
 
-TEST(Collections, createsAMissingValueOnce)
+TEST(Collections, getOrCreateInsertsAMissingValueOnce)
 {
     std::map<int, int> map;
     int created = 0;
@@ -63,7 +63,7 @@ TEST(GenericComparer, laterCriteriaDecideOnlyTies)
     EXPECT_EQ(items, (std::vector<std::pair<int, int>>{{1, 5}, {1, 1}, {2, 1}}));
 }
 
-TEST(Range, ordersItsBoundsAndKeepsValuesInside)
+TEST(Range, boundsAreSortedAndLimitValues)
 {
     const Range<double> range(10, 0.1);
     EXPECT_EQ(range, Range<double>(0.1, 10));
@@ -76,7 +76,7 @@ TEST(Range, ordersItsBoundsAndKeepsValuesInside)
     EXPECT_EQ(Range(5, 2).toString(), "Range<int>: 2 - 5");
 }
 
-TEST(Numbers, boundsComparesAndSnaps)
+TEST(Numbers, numbersAreLimitedComparedAndSnapped)
 {
     EXPECT_EQ(fitInRange(5, 10, 0), 10);
     EXPECT_EQ(clamp(5, 10, 0), 5);
@@ -91,7 +91,7 @@ TEST(Numbers, boundsComparesAndSnaps)
         EXPECT_FLOAT_EQ(snapTo(value, increment), expected) << value;
 }
 
-TEST(Dates, countsInUtc)
+TEST(Dates, datesAreComparedInUtc)
 {
     const auto time = [](const char* text) { return QDateTime::fromString(text, Qt::ISODate); };
     EXPECT_TRUE(isSameDay(time("2020-03-01T23:30:00-05:00"), time("2020-03-02T04:00:00Z")));
@@ -99,7 +99,7 @@ TEST(Dates, countsInUtc)
     EXPECT_EQ(daysBetween(time("2020-03-02T01:00:00Z"), time("2020-03-01T23:00:00Z")), 1);
 }
 
-TEST(Texts, fileSizesFollowTheLanguage)
+TEST(Texts, fileSizesAreFormattedForTheLocale)
 {
     constexpr quint64 gigabyte = 1024 * 1024 * 1024;
     const std::tuple<QLocale::Language, quint64, const char*> cases[] = {
@@ -120,7 +120,7 @@ TEST(Texts, fileSizesFollowTheLanguage)
     QLocale::setDefault(before);
 }
 
-TEST(Texts, countLabelsHaveThreeForms)
+TEST(Texts, countLabelDistinguishesNoneOneAndMany)
 {
     const auto label = [](qint64 count) {
         return createCountLabel(count, "none", "%1 page", "%1 pages").toStdString();
@@ -130,7 +130,7 @@ TEST(Texts, countLabelsHaveThreeForms)
     EXPECT_EQ(label(2), "2 pages");
 }
 
-TEST(Texts, convertsHexAndLigatures)
+TEST(Texts, hexDigitsAndLigaturesAreConverted)
 {
     EXPECT_EQ(fromHexToByteArray("0aFF"), QByteArray("\x0a\xff"));
     EXPECT_THROW(fromHexToByteArray("0aF"), FormatError);
@@ -139,7 +139,7 @@ TEST(Texts, convertsHexAndLigatures)
     EXPECT_EQ(expandLigature('a'), "a");
 }
 
-TEST(Texts, tellsMailAddresses)
+TEST(Texts, emailAddressesAreValidated)
 {
     const std::pair<QString, bool> cases[] = {
         {"a.b+c@example.org", true},

@@ -4,7 +4,7 @@
 #include <QThread>
 #include <thread>
 
-TEST(Guard, namesTheArgumentThatIsOutOfRange)
+TEST(Guard, errorContainsNameAndValueOfTheArgument)
 {
     try {
         Guard::isBetween(1.5, 0.0, 1.0, "value");
@@ -17,7 +17,7 @@ TEST(Guard, namesTheArgumentThatIsOutOfRange)
     EXPECT_NO_THROW(Guard::isBetween(1.0, 0.0, 1.0, "value"));
 }
 
-TEST(Guard, notANumberIsInNoRangeButNeitherNegativeNorZero)
+TEST(Guard, nanFailsRangeChecksButNotSignChecks)
 {
     constexpr double nan = std::numeric_limits<double>::quiet_NaN();
     EXPECT_THROW(Guard::isBetween(nan, 0.0, 1.0, "value"), ArgumentOutOfRangeError);
@@ -26,14 +26,14 @@ TEST(Guard, notANumberIsInNoRangeButNeitherNegativeNorZero)
     EXPECT_NO_THROW(Guard::isNotNegative(nan, "value"));
 }
 
-TEST(Guard, tellsMissingTextFromEmptyText)
+TEST(Guard, nullTextIsReportedAsMissing)
 {
     EXPECT_THROW(Guard::isNotNullOrEmpty(QString(), "text"), MissingArgumentError);
     EXPECT_THROW(Guard::isNotNullOrWhiteSpace(" ", "text"), ArgumentError);
     EXPECT_NO_THROW(Guard::isNotNullOrEmpty(" ", "text"));
 }
 
-TEST(Guard, knowsTheUIThread)
+TEST(Guard, threadChecksFailOnTheWrongThread)
 {
     EXPECT_NO_THROW(Guard::isUIThread());
     EXPECT_THROW(Guard::isBackgroundThread(), InvalidOperationError);

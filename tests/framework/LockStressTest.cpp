@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int flows = 100;
+constexpr int coroutineCount = 100;
 constexpr int rounds = 25;
 
 // Shared by all tasks of one test.
@@ -19,19 +19,19 @@ struct Counters {
 };
 
 // Enters the lock repeatedly, alternating between the pool and the UI thread, while every third wait is canceled.
-template <class Enter> Task<> compete(Enter enter, int limit, int flow, Counters* counters)
+template <class Enter> Task<> compete(Enter enter, int limit, int coroutine, Counters* counters)
 {
     for (int round = 0; round < rounds; ++round) {
-        if ((flow + round) % 2 == 0)
+        if ((coroutine + round) % 2 == 0)
             co_await toPool();
         else
             co_await toUi();
-        std::stop_source impatience;
+        std::stop_source stopSource;
         std::jthread canceler;
-        if ((flow + round) % 3 == 0)
-            canceler = std::jthread([impatience]() mutable { impatience.request_stop(); });
+        if ((coroutine + round) % 3 == 0)
+            canceler = std::jthread([stopSource]() mutable { stopSource.request_stop(); });
         try {
-            auto hold = co_await enter(impatience.get_token());
+            auto hold = co_await enter(stopSource.get_token());
             counters->tooMany += ++counters->inside > limit;
             ++counters->granted;
             if (round % 4 == 0)
@@ -45,45 +45,45 @@ template <class Enter> Task<> compete(Enter enter, int limit, int flow, Counters
     }
 }
 
-template <class Enter> void letFlowsCompete(Enter enter, int limit)
+template <class Enter> void runConcurrently(Enter enter, int limit)
 {
     Counters counters;
     std::vector<Task<>> tasks;
-    for (int flow = 0; flow < flows; ++flow)
-        tasks.push_back(compete(enter, limit, flow, &counters));
+    for (int coroutine = 0; coroutine < coroutineCount; ++coroutine)
+        tasks.push_back(compete(enter, limit, coroutine, &counters));
     await(all(std::move(tasks)));
     EXPECT_EQ(counters.tooMany, 0);
     EXPECT_EQ(counters.inside, 0);
-    EXPECT_EQ(counters.granted + counters.canceled, flows * rounds);
-    EXPECT_GT(counters.granted, flows * rounds / 2);
+    EXPECT_EQ(counters.granted + counters.canceled, coroutineCount * rounds);
+    EXPECT_GT(counters.granted, coroutineCount * rounds / 2);
     EXPECT_GT(counters.canceled, 0);
 }
 
 } // namespace
 
-TEST(LockStress, locksLetOneInWhileWaitsAreCanceled)
+TEST(LockStress, lockStaysExclusiveWhileWaitsAreCanceled)
 {
     AsyncLock lock;
-    letFlowsCompete([&](std::stop_token token) { return lock.lock(std::move(token)); }, 1);
+    runConcurrently([&](std::stop_token token) { return lock.lock(std::move(token)); }, 1);
     EXPECT_EQ(lock.referenceCount(), 0u);
 }
 
 TEST(LockStress, semaphoresLoseNoSlotWhileWaitsAreCanceled)
 {
     AsyncSemaphore semaphore(3);
-    letFlowsCompete([&](std::stop_token token) { return semaphore.wait(std::move(token)); }, 3);
+    runConcurrently([&](std::stop_token token) { return semaphore.wait(std::move(token)); }, 3);
     EXPECT_EQ(semaphore.referenceCount(), 0u);
 }
 
-TEST(LockStress, writersAreAloneAndReadersGetTheirTurn)
+TEST(LockStress, concurrentWritersLoseNoChanges)
 {
     AsyncReadWriteLock lock;
     long value = 0; // only guarded by the lock
-    const auto work = [](AsyncReadWriteLock* lock, long* value, int flow) -> Task<long> {
+    const auto work = [](AsyncReadWriteLock* lock, long* value, int coroutine) -> Task<long> {
         long seen = 0;
         for (int round = 0; round < rounds; ++round) {
             co_await toPool();
-            if (flow % 4 == 0) {
+            if (coroutine % 4 == 0) {
                 const auto hold = co_await lock->lockWrite();
                 ++*value;
             } else {
@@ -94,29 +94,29 @@ TEST(LockStress, writersAreAloneAndReadersGetTheirTurn)
         co_return seen;
     };
     std::vector<Task<long>> tasks;
-    for (int flow = 0; flow < flows; ++flow)
-        tasks.push_back(work(&lock, &value, flow));
+    for (int coroutine = 0; coroutine < coroutineCount; ++coroutine)
+        tasks.push_back(work(&lock, &value, coroutine));
     await(all(std::move(tasks)));
-    EXPECT_EQ(value, flows / 4 * rounds);
+    EXPECT_EQ(value, coroutineCount / 4 * rounds);
 }
 
-TEST(LockStress, delaysEndOnceHoweverTheyAreCanceled)
+TEST(LockStress, delaysFinishWheneverTheyAreCanceled)
 {
-    const auto work = [](int flow) -> Task<int> {
-        std::stop_source impatience;
-        const std::jthread canceler([impatience, flow]() mutable {
-            std::this_thread::sleep_for(std::chrono::microseconds(flow * 20));
-            impatience.request_stop();
+    const auto work = [](int coroutine) -> Task<int> {
+        std::stop_source stopSource;
+        const std::jthread canceler([stopSource, coroutine]() mutable {
+            std::this_thread::sleep_for(std::chrono::microseconds(coroutine * 20));
+            stopSource.request_stop();
         });
         try {
-            co_await delay(std::chrono::milliseconds(2), impatience.get_token());
+            co_await delay(std::chrono::milliseconds(2), stopSource.get_token());
         } catch (const CanceledError&) {
             co_return 0;
         }
         co_return 1;
     };
     std::vector<Task<int>> tasks;
-    for (int flow = 0; flow < flows; ++flow)
-        tasks.push_back(work(flow));
-    EXPECT_EQ(await(all(std::move(tasks))).size(), size_t(flows));
+    for (int coroutine = 0; coroutine < coroutineCount; ++coroutine)
+        tasks.push_back(work(coroutine));
+    EXPECT_EQ(await(all(std::move(tasks))).size(), size_t(coroutineCount));
 }

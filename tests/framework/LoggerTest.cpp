@@ -56,7 +56,7 @@ std::source_location freeFunction()
 
 } // namespace
 
-TEST(Logger, namesTheCallingMemberAlone)
+TEST(Logger, functionNameIsExtractedFromItsSignature)
 {
     const std::pair<std::source_location, QString> cases[] = {
         {Callers::method({}), "method"},
@@ -79,7 +79,7 @@ TEST(Logger, appendsPropertiesInTheirOrder)
     EXPECT_TRUE(line(LogProperties{}).endsWith(" - "));
 }
 
-TEST(Logger, tellsAFailureWithItsKindAndCause)
+TEST(Logger, failureIsLoggedWithItsTypeAndNestedException)
 {
     std::exception_ptr failure;
     try {
@@ -99,7 +99,7 @@ TEST(Logger, tellsAFailureWithItsKindAndCause)
     EXPECT_TRUE(Logger::createMessage(failure, false, {}, {}, here).startsWith("Critical - "));
 }
 
-TEST(Failures, theUserReadsOnlyWhatWasWrittenForThem)
+TEST(Failures, internalErrorsAreNotShownToTheUser)
 {
     const QString unexpected = "Something unexpected went wrong. Please try again.";
     const std::pair<std::exception_ptr, QString> cases[] = {
@@ -114,7 +114,7 @@ TEST(Failures, theUserReadsOnlyWhatWasWrittenForThem)
         EXPECT_EQ(textForUser(failure), text);
 }
 
-TEST(Logger, cleansFramesThatSayNothing)
+TEST(Logger, stackFramesWithoutInformationAreRemoved)
 {
     EXPECT_EQ(Logger::cleanExceptionMessage("Failed\n   at viewer.dll!<BaseAddress>+0x1f2E\n   at Page.Draw()\n"
                                             "--- End of stack trace from previous location where exception was "
@@ -122,7 +122,7 @@ TEST(Logger, cleansFramesThatSayNothing)
         "Failed\n   at Page.Draw()\n   at Page.Show()");
 }
 
-TEST(Logger, aFailingServiceHarmsNobodyElse)
+TEST(Logger, failingServiceDoesNotAffectOthers)
 {
     const auto recorder = std::make_shared<Recorder>();
     const Attached broken(std::make_shared<BrokenService>());
@@ -134,7 +134,7 @@ TEST(Logger, aFailingServiceHarmsNobodyElse)
     EXPECT_TRUE(recorder->lines[0].endsWith(" - still here"));
 }
 
-TEST(Logger, buildsAMessageOnceAndOnlyWhenWanted)
+TEST(Logger, messageIsBuiltOnceAndOnlyIfAServiceRecordsIt)
 {
     const auto verbose = std::make_shared<Recorder>();
     const auto another = std::make_shared<Recorder>();
@@ -158,7 +158,7 @@ TEST(Logger, buildsAMessageOnceAndOnlyWhenWanted)
     EXPECT_EQ(verbose->lines.size(), 1U);
 }
 
-TEST(Logger, servicesMayComeAndGoWhileOthersLog)
+TEST(Logger, servicesCanBeDetachedWhileAnotherThreadLogs)
 {
     std::atomic<bool> isStopped = false;
     std::thread writer([&] {
@@ -172,7 +172,7 @@ TEST(Logger, servicesMayComeAndGoWhileOthersLog)
     EXPECT_FALSE(Logger::hasServices());
 }
 
-TEST(Logger, hearsOfFailuresThatNobodyHandled)
+TEST(Logger, unhandledFailuresAreLoggedButNotCancellations)
 {
     const auto recorder = std::make_shared<Recorder>();
     const Attached attached(recorder);
@@ -185,7 +185,7 @@ TEST(Logger, hearsOfFailuresThatNobodyHandled)
     EXPECT_TRUE(recorder->lines[0].endsWith("StorageError: The disk is gone."));
 }
 
-TEST(Logger, hearsOfAFailingListenerButNotOfTheValue)
+TEST(Logger, failingSubscriberIsLoggedWithoutTheValue)
 {
     const auto recorder = std::make_shared<Recorder>();
     const Attached attached(recorder);

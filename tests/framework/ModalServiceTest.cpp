@@ -14,7 +14,7 @@ public:
 
 } // namespace
 
-TEST(ModalService, showsOneDialogAtATimeAndResumesEachCallerWithItsOwn)
+TEST(ModalService, onlyOneDialogIsShownAtATime)
 {
     const auto service = std::make_shared<ModalService>();
     const auto a = makeShared<TestDialog>();
@@ -38,7 +38,7 @@ TEST(ModalService, showsOneDialogAtATimeAndResumesEachCallerWithItsOwn)
     EXPECT_EQ(shown, (std::vector<IDialogOperation*>{a.get(), c.get(), a.get(), b.get(), nullptr}));
 }
 
-TEST(ModalService, aDialogThatFinishesBehindAnotherNeverComesUp)
+TEST(ModalService, dialogThatFinishesWhileHiddenIsNeverShown)
 {
     const auto service = std::make_shared<ModalService>();
     const auto first = makeShared<TestDialog>();

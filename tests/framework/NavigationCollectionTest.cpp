@@ -18,7 +18,7 @@ QString content(const NavigationCollection<char>& entries)
 
 } // namespace
 
-TEST(NavigationCollection, goesBackAndForthAndDropsTheFutureOnPush)
+TEST(NavigationCollection, pushReplacesTheEntriesAfterTheCurrentOne)
 {
     NavigationCollection<char> entries;
     EXPECT_EQ(content(entries), "");
@@ -38,7 +38,7 @@ TEST(NavigationCollection, goesBackAndForthAndDropsTheFutureOnPush)
     EXPECT_FALSE(entries.canGoBack() || entries.canGoForward());
 }
 
-TEST(NavigationCollection, limitDropsHistoryOnly)
+TEST(NavigationCollection, limitRemovesOnlyEntriesBeforeTheCurrentOne)
 {
     NavigationCollection<char> entries;
     entries.setMaxCount(3);

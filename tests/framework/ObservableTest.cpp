@@ -2,21 +2,21 @@
 #include <framework/Observable.h>
 #include <gtest/gtest.h>
 
-TEST(Event, endedSubscriptionIsNotCalledEvenByARaiseInProgress)
+TEST(Event, subscriptionThatEndsDuringTheEventIsNotCalled)
 {
     Event<int> event;
-    std::vector<int> heard;
+    std::vector<int> notifications;
     Subscription second;
     const auto first = event.subscribe([&](int value) {
-        heard.push_back(value);
+        notifications.push_back(value);
         second.reset();
     });
-    second = event.subscribe([&](int value) { heard.push_back(-value); });
+    second = event.subscribe([&](int value) { notifications.push_back(-value); });
     event(1);
-    EXPECT_EQ(heard, std::vector{1});
+    EXPECT_EQ(notifications, std::vector{1});
 }
 
-TEST(Observable, announcesOnlyRealChanges)
+TEST(Observable, settingAnEqualValueIsNotReported)
 {
     Observable<double> observable(std::nan(""));
     std::vector<std::pair<double, double>> changes;
@@ -30,7 +30,7 @@ TEST(Observable, announcesOnlyRealChanges)
     EXPECT_EQ(changes.back(), std::pair(1.0, 2.0));
 }
 
-TEST(Observable, keepsTheValueWhenAListenerFails)
+TEST(Observable, valueIsKeptIfASubscriberThrows)
 {
     Observable<int> observable(1);
     const auto subscription = observable.changed.subscribe([](int, int) { throw std::runtime_error("listener"); });
@@ -38,29 +38,29 @@ TEST(Observable, keepsTheValueWhenAListenerFails)
     EXPECT_EQ(observable.value(), 2);
 }
 
-TEST(Observable, ownersAndTheReadOnlyFaceHearInAFixedOrder)
+TEST(Observable, readOnlyWrapperIsNotifiedBeforeTheOwner)
 {
     struct Document {
     } document;
     Observable<Document, int> source(&document, 5);
     const ObservableReadOnly<Document, int> face(source);
-    QStringList heard;
+    QStringList notifications;
     const auto listener = [&](const char* name) {
-        return [&heard, &document, name](Document* sender, int old, int now) {
+        return [&notifications, &document, name](Document* sender, int old, int now) {
             EXPECT_EQ(sender, &document);
-            heard += QStringLiteral("%1 %2>%3").arg(name).arg(old).arg(now);
+            notifications += QStringLiteral("%1 %2>%3").arg(name).arg(old).arg(now);
         };
     };
     const auto last = source.changed.subscribe(listener("owner"));
     const auto first = static_cast<Observable<int>&>(source).changed.subscribe(
-        [&](int old, int now) { heard += QStringLiteral("value %1>%2").arg(old).arg(now); });
+        [&](int old, int now) { notifications += QStringLiteral("value %1>%2").arg(old).arg(now); });
     const auto second = face.attachAndNotify(listener("face"));
     source.set(6);
-    EXPECT_EQ(heard, (QStringList{"face 0>5", "value 5>6", "face 5>6", "owner 5>6"}));
+    EXPECT_EQ(notifications, (QStringList{"face 0>5", "value 5>6", "face 5>6", "owner 5>6"}));
     EXPECT_EQ(face.value(), 6);
 }
 
-TEST(Observable, everyListenerHearsTheValuesOfItsChangeAlsoWhenOneWritesAgain)
+TEST(Observable, nestedChangesDoNotAlterTheReportedValues)
 {
     Observable<int> observable;
     const auto first = observable.changed.subscribe([&](int, int now) { observable.set(std::min(now + 1, 3)); });

@@ -5,7 +5,7 @@
 #include <support/Await.h>
 #include <thread>
 
-TEST(Pool, blockedWorkDoesNotHoldUpOtherWork)
+TEST(Pool, blockedThreadsDoNotDelayOtherWork)
 {
     const int blocked = static_cast<int>(std::thread::hardware_concurrency()) * 2;
     std::latch release(1);
@@ -23,7 +23,7 @@ TEST(Pool, blockedWorkDoesNotHoldUpOtherWork)
     EXPECT_TRUE(waitUntil([&] { return ended == blocked; }));
 }
 
-TEST(Pool, busyWorkDoesNotMakeItGrow)
+TEST(Pool, cpuBoundWorkDoesNotAddThreads)
 {
     const auto threads = [] { return QDir("/proc/self/task").count(); };
     const auto before = threads();
@@ -41,7 +41,7 @@ TEST(Pool, busyWorkDoesNotMakeItGrow)
 
 // When the pool is closed, pending delayed calls are dropped, because they would access the destroyed state of the
 // program.
-TEST(Pool, comesToItsEndAndRunsNothingAnyMoreOnceItIsClosed)
+TEST(Pool, closingWaitsForRunningWorkAndDropsLaterWork)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe"); // a forked process would have no pool threads
     const auto end = [] {

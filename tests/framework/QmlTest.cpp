@@ -36,10 +36,10 @@ public:
         createCollectionSingleSelect<Row>(this);
 };
 
-// Shows markup with the property `screen` in a real window.
-class Markup {
+// Shows QML code, which can use the property `screen`, in a real window.
+class QmlView {
 public:
-    Markup(Screen& screen, const char* markup)
+    QmlView(Screen& screen, const char* markup)
     {
         _engine.rootContext()->setContextProperty("screen", &screen);
         QQmlComponent component(&_engine);
@@ -75,17 +75,17 @@ public:
 
 } // namespace
 
-TEST(Markup, listViewFollowsEveryKindOfEdit)
+TEST(Qml, listViewShowsAllKindsOfChanges)
 {
     Screen screen;
     auto& texts = screen.texts;
     const QAbstractItemModelTester tester(&texts, QAbstractItemModelTester::FailureReportingMode::Fatal);
-    const Markup markup(screen, R"(ListView {
+    const QmlView view(screen, R"(ListView {
         width: 200; height: 400; model: screen.texts
         delegate: Text { required property var item; text: item; height: 10 }
     })");
     texts.addRange({"a", "b", "c", "d"});
-    EXPECT_EQ(markup.shownRows(), (QStringList{"a", "b", "c", "d"}));
+    EXPECT_EQ(view.shownRows(), (QStringList{"a", "b", "c", "d"}));
 
     std::mt19937 random(1);
     const auto anyIndex = [&] { return static_cast<int>(random() % texts.count()); };
@@ -104,15 +104,15 @@ TEST(Markup, listViewFollowsEveryKindOfEdit)
         default:
             texts.move(anyIndex(), anyIndex());
         }
-        ASSERT_EQ(markup.shownRows(), QStringList(texts.begin(), texts.end())) << "after step " << step;
+        ASSERT_EQ(view.shownRows(), QStringList(texts.begin(), texts.end())) << "after step " << step;
     }
 }
 
-TEST(Markup, listViewKeepsTheSelectedItemHighlightedWhenOthersGo)
+TEST(Qml, selectionStaysOnItsItemWhenAnotherIsRemoved)
 {
     Screen screen;
     auto& rows = *screen.selectableRows;
-    const Markup markup(screen, R"(ListView {
+    const QmlView view(screen, R"(ListView {
         width: 200; height: 400; model: screen.rows.items
         currentIndex: screen.rows.selectedIndex.value
         delegate: Text { required property var item; text: item.name + (item.isSelected ? "*" : ""); height: 10 }
@@ -122,27 +122,27 @@ TEST(Markup, listViewKeepsTheSelectedItemHighlightedWhenOthersGo)
     await(rows.add({makeShared<Row>("a"), makeShared<Row>("b"), makeShared<Row>("c")}));
     rows.selectedIndex.set(2);
     await(rows.removeAt(0));
-    EXPECT_EQ(markup.shownRows(), (QStringList{"b", "c*"}));
-    EXPECT_EQ(markup.item->property("currentIndex"), 1);
-    QMetaObject::invokeMethod(markup.item.get(), "selectPrevious");
-    EXPECT_EQ(markup.shownRows(), (QStringList{"b*", "c"}));
-    EXPECT_EQ(markup.item->property("currentIndex"), 0);
-    QMetaObject::invokeMethod(markup.item.get(), "selectLast");
+    EXPECT_EQ(view.shownRows(), (QStringList{"b", "c*"}));
+    EXPECT_EQ(view.item->property("currentIndex"), 1);
+    QMetaObject::invokeMethod(view.item.get(), "selectPrevious");
+    EXPECT_EQ(view.shownRows(), (QStringList{"b*", "c"}));
+    EXPECT_EQ(view.item->property("currentIndex"), 0);
+    QMetaObject::invokeMethod(view.item.get(), "selectLast");
     EXPECT_EQ(rows.selectedItem.value(), rows.at(1));
 }
 
-TEST(Markup, changesAListAndSelectsFromIt)
+TEST(Qml, listsCanBeChangedInQmlUnlessReadOnly)
 {
     std::vector<QString> reported;
     setFailureHandler([&](const auto& failure, const auto&) { reported.push_back(failureText(failure)); });
     Screen screen;
     screen.texts.addRange({"a", "b", "c", "d", "e"});
-    const Markup markup(screen, R"(Item {
+    const QmlView view(screen, R"(Item {
         function run(code) { return eval(code) }
     })");
     const auto run = [&](const char* code) {
         QVariant result;
-        QMetaObject::invokeMethod(markup.item.get(), "run", Q_RETURN_ARG(QVariant, result), Q_ARG(QVariant, code));
+        QMetaObject::invokeMethod(view.item.get(), "run", Q_RETURN_ARG(QVariant, result), Q_ARG(QVariant, code));
         return result;
     };
     struct Case {
@@ -168,12 +168,12 @@ TEST(Markup, changesAListAndSelectsFromIt)
     EXPECT_EQ(screen.selectableRows->count(), 0);
 }
 
-TEST(Markup, readsAndWritesValuesAndRunsCommandsWithoutLettingFailuresOut)
+TEST(Qml, exceptionsOfValuesAndCommandsDoNotReachQml)
 {
     std::vector<QString> reported;
     setFailureHandler([&](const auto& failure, const auto&) { reported.push_back(failureText(failure)); });
     Screen screen;
-    const Markup markup(screen, R"(Item {
+    const QmlView view(screen, R"(Item {
         property int zoom: screen.zoom.value
         property string name: screen.child ? screen.child.name : "none"
         property bool canZoom: screen.commandZoom.isEnabled
@@ -181,8 +181,8 @@ TEST(Markup, readsAndWritesValuesAndRunsCommandsWithoutLettingFailuresOut)
         function run(value) { screen.commandZoom.execute(value) }
     })");
     const auto call = [&](const char* function, const QVariant& value) {
-        QMetaObject::invokeMethod(markup.item.get(), function, Q_ARG(QVariant, value));
-        return markup.item->property("zoom").toInt();
+        QMetaObject::invokeMethod(view.item.get(), function, Q_ARG(QVariant, value));
+        return view.item->property("zoom").toInt();
     };
     EXPECT_EQ(call("write", 2), 2);
     EXPECT_EQ(call("run", "3"), 3);
@@ -194,17 +194,17 @@ TEST(Markup, readsAndWritesValuesAndRunsCommandsWithoutLettingFailuresOut)
         EXPECT_EQ(call("run", 5), 5);
     }
     screen.commandZoom.setIsEnabled(false);
-    EXPECT_FALSE(markup.item->property("canZoom").toBool());
+    EXPECT_FALSE(view.item->property("canZoom").toBool());
     EXPECT_EQ(call("run", 6), 5);
 
-    EXPECT_EQ(markup.item->property("name"), "none");
+    EXPECT_EQ(view.item->property("name"), "none");
     screen.setChild(makeShared<Row>("child"));
-    EXPECT_EQ(markup.item->property("name"), "child");
+    EXPECT_EQ(view.item->property("name"), "child");
     setFailureHandler(nullptr);
     EXPECT_EQ(reported, (std::vector<QString>{"\"x\" cannot be used as int.", "listener", "listener"}));
 }
 
-TEST(Markup, showsAMenuEntry)
+TEST(Qml, menuItemIsAvailableInQml)
 {
     Screen screen;
     const auto entry = std::make_shared<MenuItem>();
@@ -228,4 +228,4 @@ TEST(Markup, showsAMenuEntry)
     EXPECT_EQ(screen.zoom.value(), 7);
 }
 
-#include "MarkupTest.moc"
+#include "QmlTest.moc"

@@ -1,7 +1,7 @@
 #include <framework/SafeName.h>
 #include <gtest/gtest.h>
 
-TEST(SafeFileName, leadsNowhereElseAndHidesNothing)
+TEST(SafeFileName, resultIsNeitherAPathNorHidden)
 {
     const std::pair<QString, QString> cases[] = {
         {"Report.pdf", "Report.pdf"},
@@ -17,7 +17,7 @@ TEST(SafeFileName, leadsNowhereElseAndHidesNothing)
         EXPECT_EQ(safeFileName(text), name) << text.toStdString();
 }
 
-TEST(SafeFileName, leavesRoomAndKeepsTheExtension)
+TEST(SafeFileName, longNameIsShortenedBeforeItsExtension)
 {
     const auto name = safeFileName(QString("😀").repeated(100) + ".pdf");
     EXPECT_TRUE(name.endsWith("😀.pdf"));

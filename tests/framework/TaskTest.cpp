@@ -32,7 +32,7 @@ TEST(Task, runsToItsFirstWaitBeforeTheCallReturns)
     await(task);
 }
 
-TEST(Task, resumesWhereItWasAwaited)
+TEST(Task, awaitReturnsToTheUiThreadOrThePool)
 {
     const auto work = []() -> Task<int> {
         const int first = co_await answerFromPool(20);
@@ -45,14 +45,14 @@ TEST(Task, resumesWhereItWasAwaited)
     EXPECT_EQ(await(work()), 42);
 }
 
-TEST(Task, givesItsOutcomeToEverybodyWhoAwaits)
+TEST(Task, severalCoroutinesCanAwaitTheSameTask)
 {
     const auto shared = answerFromPool(7);
     const auto reader = [](Task<int> task) -> Task<int> { co_return co_await task; };
     EXPECT_EQ(await(all(std::vector{reader(shared), reader(shared), reader(shared)})), (std::vector{7, 7, 7}));
 }
 
-TEST(Task, releasesItsParametersBeforeTheWaiterGoesOn)
+TEST(Task, parametersAreDestroyedBeforeTheWaiterContinues)
 {
     const auto token = std::make_shared<int>(1);
     const auto keep = [](std::shared_ptr<int>) -> Task<> { co_await toPool(); };
@@ -75,7 +75,7 @@ TEST(Task, allWaitsForEveryTaskAndRethrowsTheFirstFailure)
     EXPECT_THROW(await(everything), ArgumentError);
 }
 
-TEST(Task, reportsAFailureThatNobodyObserved)
+TEST(Task, failureOfATaskThatIsNotAwaitedIsReported)
 {
     std::vector<QString> reported;
     setFailureHandler(

@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 #include <support/Await.h>
 
-TEST(UIThread, runsWorkAfterTheCallerUnlessAskedToRunItAtOnce)
+TEST(UIThread, functionsAreQueuedUnlessTheyMayRunImmediately)
 {
     std::vector<int> order;
     UIThread::invoke([&] { order.push_back(3); });
@@ -12,7 +12,7 @@ TEST(UIThread, runsWorkAfterTheCallerUnlessAskedToRunItAtOnce)
     EXPECT_EQ(order, (std::vector{1, 2, 3}));
 }
 
-TEST(UIThread, givesResultsAndFailuresToWhoeverAwaitsThem)
+TEST(UIThread, invokeAsyncReturnsTheResultOrThrowsTheFailure)
 {
     const auto fromPool = [](auto function) -> Task<int> {
         co_await toPool();
@@ -26,7 +26,7 @@ TEST(UIThread, givesResultsAndFailuresToWhoeverAwaitsThem)
     EXPECT_THROW(await(fromPool(later)), ArgumentError);
 }
 
-TEST(UIThread, reportsFailuresOfPostedWorkAndGoesOn)
+TEST(UIThread, failureOfAPostedFunctionIsReportedAndTheNextOneRuns)
 {
     std::vector<QString> reported;
     setFailureHandler([&](const auto& failure, const auto&) { reported.push_back(failureText(failure)); });
@@ -39,7 +39,7 @@ TEST(UIThread, reportsFailuresOfPostedWorkAndGoesOn)
     EXPECT_THROW(UIThread::initialize(), InvalidOperationError);
 }
 
-TEST(UIThread, runsNothingAnyMoreOnceItIsClosed)
+TEST(UIThread, closingDropsPendingAndLaterFunctions)
 {
     const auto end = [] {
         UIThread::invoke([] { std::_Exit(1); });

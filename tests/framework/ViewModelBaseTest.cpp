@@ -39,7 +39,7 @@ private:
 
 } // namespace
 
-TEST(ViewModelBase, initialisesOnceAndBringsChildrenUpAndDownFirst)
+TEST(ViewModelBase, childrenAreActivatedAndDeactivatedBeforeTheirParent)
 {
     QStringList log;
     const auto owner = makeShared<TestViewModel>("owner", log);
@@ -55,7 +55,7 @@ TEST(ViewModelBase, initialisesOnceAndBringsChildrenUpAndDownFirst)
     EXPECT_TRUE(child->isActive());
 }
 
-TEST(ViewModelBase, disposesEverythingAlsoAfterFailures)
+TEST(ViewModelBase, failuresDoNotPreventDisposingTheRest)
 {
     QStringList log;
     const auto owner = makeShared<TestViewModel>("owner", log);
@@ -85,7 +85,7 @@ TEST(ViewModelBase, disposesEverythingAlsoAfterFailures)
     }
 }
 
-TEST(ViewModelBase, replacedChildStopsFollowingAndItsFailureIsReported)
+TEST(ViewModelBase, replacedChildIsDeactivatedAndItsFailureReported)
 {
     std::vector<QString> reported;
     setFailureHandler([&](const auto& failure, const auto&) { reported.push_back(failureText(failure)); });

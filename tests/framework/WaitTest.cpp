@@ -7,20 +7,20 @@
 
 using namespace std::chrono_literals;
 
-TEST(Delay, endsInTimeOrAtOnceWhenCancelled)
+TEST(Delay, delayEndsImmediatelyWhenCanceled)
 {
     QElapsedTimer timer;
     timer.start();
     await(delay(30ms));
     EXPECT_GE(timer.elapsed(), 30);
-    std::stop_source impatient;
-    const auto wait = delay(1h, impatient.get_token());
+    std::stop_source stopSource;
+    const auto wait = delay(1h, stopSource.get_token());
     EXPECT_FALSE(wait.isDone());
-    impatient.request_stop();
+    stopSource.request_stop();
     EXPECT_THROW(await(wait), CanceledError);
 }
 
-TEST(Delay, tellsWhetherATaskIsDoneInTime)
+TEST(Delay, timeoutEndsTheWaitForATask)
 {
     const TaskSource<int> answer;
     EXPECT_FALSE(await(isDoneWithin(10ms, answer.task())));
@@ -29,7 +29,7 @@ TEST(Delay, tellsWhetherATaskIsDoneInTime)
     EXPECT_TRUE(await(wait));
 }
 
-TEST(Attempt, triesAgainOnlyAfterFailuresOfItsKind)
+TEST(Attempt, onlyTheGivenErrorTypeIsRetried)
 {
     int tries = 0;
     const auto failing = [&](int failures) {
@@ -53,14 +53,14 @@ TEST(Attempt, triesAgainOnlyAfterFailuresOfItsKind)
     EXPECT_EQ(tries, 1);
 }
 
-TEST(Attempt, tellsWhetherWorkWithoutAResultSucceeded)
+TEST(Attempt, operationWithoutAResultReturnsWhetherItSucceeded)
 {
     const auto fail = []() -> Task<> { throw StorageError("gone"); };
     EXPECT_TRUE(await(attempt<StorageError>(completedTask)));
     EXPECT_FALSE(await(attempt<StorageError>(fail, 0)));
 }
 
-TEST(ObservableWaits, endWithTheValueThatWasWaitedFor)
+TEST(ObservableWaits, waitReturnsTheValueThatEndedIt)
 {
     Observable<int> state(1);
     EXPECT_EQ(await(whileIs(state, 2)), 1);
@@ -76,24 +76,24 @@ TEST(ObservableWaits, endWithTheValueThatWasWaitedFor)
     EXPECT_FALSE(state.changed.hasSubscribers());
 }
 
-TEST(ObservableWaits, endWithTheirTokenOrTheFailureOfTheirTest)
+TEST(ObservableWaits, waitEndsIfItIsCanceledOrThePredicateThrows)
 {
     Observable<int> state(1);
-    std::stop_source impatient;
-    const auto wait = when(state, 2, impatient.get_token());
-    impatient.request_stop();
+    std::stop_source stopSource;
+    const auto wait = when(state, 2, stopSource.get_token());
+    stopSource.request_stop();
     EXPECT_THROW(await(wait), CanceledError);
-    EXPECT_TRUE(whileIs(state, 2, impatient.get_token()).isCanceled());
+    EXPECT_TRUE(whileIs(state, 2, stopSource.get_token()).isCanceled());
 
     const auto broken = when(state, [](int value) { return value > 1 ? throw FormatError("broken") : false; });
     state.set(2);
     EXPECT_THROW(await(broken), FormatError);
 }
 
-TEST(AsyncEnumerator, deliversBatchesUntilTheEnd)
+TEST(AsyncEnumerator, onlyTheLastBatchIsIncomplete)
 {
     int produced = 0;
-    std::stop_source impatient;
+    std::stop_source stopSource;
     const auto produce = [&](AsyncEnumeratorArgs<int>& step) -> Task<> {
         co_await toPool();
         if (produced == 5)
@@ -101,12 +101,12 @@ TEST(AsyncEnumerator, deliversBatchesUntilTheEnd)
         else
             step.result = ++produced;
         if (produced == 4)
-            impatient.request_stop();
+            stopSource.request_stop();
     };
     AsyncEnumerator<int> numbers(produce);
     EXPECT_EQ(await(numbers.moveNext(0)), std::vector<int>());
     EXPECT_EQ(await(numbers.moveNext(2)), (std::vector{1, 2}));
-    EXPECT_THROW(await(numbers.moveNext(25, impatient.get_token())), CanceledError);
+    EXPECT_THROW(await(numbers.moveNext(25, stopSource.get_token())), CanceledError);
     EXPECT_EQ(await(numbers.moveNext(25)), std::vector{5});
     EXPECT_FALSE(await(numbers.moveNext()));
 }
