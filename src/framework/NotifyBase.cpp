@@ -15,7 +15,7 @@ NotifyBase::NotifyBase(Owner owner)
 
 void NotifyBase::notify(std::initializer_list<const char*> names)
 {
-    Q_ASSERT_X(isOnUiThread(), metaObject()->className(), "What others watch changes on the UI thread only.");
+    Q_ASSERT_X(isOnUiThread(), metaObject()->className(), "Properties may only be changed on the UI thread.");
     for (const char* name : names) {
         const auto property = metaObject()->property(metaObject()->indexOfProperty(name));
         Q_ASSERT_X(property.isValid(), metaObject()->className(), name);

@@ -38,7 +38,7 @@ int ObservableCollectionBase::indexOf(const QVariant& item) const noexcept
 template <class F> void ObservableCollectionBase::changeFromQml(F change) noexcept
 {
     runGuarded([&] {
-        Guard::isValid(!_isReadOnlyInQml, QStringLiteral("Only its owner changes this list."));
+        Guard::isValid(!_isReadOnlyInQml, QStringLiteral("QML cannot change this list."));
         change();
     });
 }

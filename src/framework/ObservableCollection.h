@@ -309,7 +309,7 @@ template <class T> void ObservableCollection<T>::throwIfNotifying() const
 {
     Q_ASSERT(isOnUiThread());
     Guard::isValid(_runningNotifications == 0 || this->changed.count() < 2,
-        QStringLiteral("The list cannot be changed while its listeners are being told of another change."));
+        QStringLiteral("The list cannot be changed while another change is being reported."));
 }
 
 template <class T> void ObservableCollection<T>::notifyChange(CollectionChange<T> change, bool isCountChanged)

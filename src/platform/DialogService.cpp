@@ -77,7 +77,7 @@ Task<> DialogService::send(QString title, QString message, QString dismissLabel)
 Task<std::shared_ptr<DialogOption>> DialogService::send(
     QString title, QString message, std::vector<std::shared_ptr<DialogOption>> options)
 {
-    Guard::isTrue(!options.empty(), QStringLiteral("A question needs an answer."), "options");
+    Guard::isTrue(!options.empty(), QStringLiteral("There are no options to choose from."), "options");
     std::vector<QString> labels;
     for (const auto& option : options)
         labels.push_back(option->label());

@@ -41,7 +41,7 @@ Task<QDateTime> NetworkTimeService::getCurrentTime()
 
     const TaskSource<QDateTime> answer;
     const auto fail = [&] {
-        const Error error(QStringLiteral("The time server '%1' did not answer.").arg(hostName));
+        const Error error(QStringLiteral("The time server “%1” did not respond.").arg(hostName));
         answer.fail(std::make_exception_ptr(error));
     };
     QUdpSocket socket;

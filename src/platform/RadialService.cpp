@@ -38,7 +38,7 @@ std::shared_ptr<RadialServiceItem> RadialServiceItem::create(int type, const QSt
     const auto* const kind = std::ranges::find(kinds, type, &ItemKind::type);
     if (kind == std::end(kinds))
         throw ArgumentOutOfRangeError(
-            QStringLiteral("type"), QStringLiteral("The wheel has no such entry."), QString::number(type));
+            QStringLiteral("type"), QStringLiteral("There is no such type of menu item."), QString::number(type));
     return std::make_shared<RadialServiceItem>(
         label, QString::fromLatin1(kind->icon), Angle::fromDegrees(kind->resolutionInDegrees), type);
 }

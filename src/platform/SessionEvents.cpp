@@ -56,7 +56,7 @@ SessionEvents::~SessionEvents()
 void SessionEvents::watchSignals()
 {
     if (::socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0, signalPipe.data()) != 0) {
-        Logger::write(SeverityLevel::Warning, QStringLiteral("The program cannot hear of signals."));
+        Logger::write(SeverityLevel::Warning, QStringLiteral("Signals such as SIGTERM cannot be handled."));
         return;
     }
     auto* const reader = new QSocketNotifier(signalPipe[0], QSocketNotifier::Read, this);

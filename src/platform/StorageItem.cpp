@@ -8,7 +8,7 @@
 QString siblingPath(const QString& path, const QString& name)
 {
     if (name.isEmpty() || name == u"." || name == u".." || name.contains(u'/') || name.contains(QChar::Null))
-        throw ArgumentError(QStringLiteral("'%1' cannot be a name.").arg(name), QStringLiteral("name"));
+        throw ArgumentError(QStringLiteral("“%1” is not a valid name.").arg(name), QStringLiteral("name"));
     return QDir(QFileInfo(path).absolutePath()).filePath(name);
 }
 

@@ -52,7 +52,7 @@ public:
         const auto body = notification.texts.size() < 2 ? QString() : notification.texts[1];
         const auto bus = QDBusConnection::sessionBus();
         if (!bus.isConnected())
-            return showFallback(summary, body, QStringLiteral("There is no bus.")); // calls would never finish
+            return showFallback(summary, body, QStringLiteral("There is no session bus.")); // calls would never finish
         const QStringList actions =
             onActivated ? QStringList{QStringLiteral("default"), QStringLiteral("Open")} : QStringList();
         auto message = serverCall(QStringLiteral("Notify"));
@@ -75,7 +75,7 @@ public:
 private:
     void showFallback(const QString& summary, const QString& body, const QString& reason)
     {
-        Logger::write(SeverityLevel::Information, QStringLiteral("The desktop shows no notices: ") + reason);
+        Logger::write(SeverityLevel::Information, QStringLiteral("The desktop cannot show notifications: ") + reason);
         if (_showFallback && body.isEmpty())
             _showFallback(QStringLiteral("Quillmark"), summary);
         else if (_showFallback)

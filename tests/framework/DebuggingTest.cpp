@@ -21,7 +21,7 @@ TEST(Debugging, breakIfHasNoEffectWithoutADebugger)
     int status = 0;
     waitpid(child, &status, 0);
     if (WIFEXITED(status) && WEXITSTATUS(status) == 1)
-        GTEST_SKIP() << "This system lets nobody debug.";
+        GTEST_SKIP() << "This system does not allow debugging.";
     EXPECT_TRUE(WIFSTOPPED(status) && WSTOPSIG(status) == SIGTRAP) << status;
     kill(child, SIGKILL);
     waitpid(child, &status, 0);

@@ -164,7 +164,7 @@ TEST(Qml, listsCanBeChangedInQmlUnlessReadOnly)
     }
     EXPECT_EQ(run("[screen.chosen.at(0), screen.chosen.at(1), screen.texts.contains('e')].join()"), "e,,true");
     setFailureHandler(nullptr);
-    EXPECT_EQ(reported.size(), 3) << "a place outside, no list, a list with an owner";
+    EXPECT_EQ(reported.size(), 3) << "an invalid index, no list, a read-only list";
     EXPECT_EQ(screen.selectableRows->count(), 0);
 }
 

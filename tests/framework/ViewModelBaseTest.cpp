@@ -67,7 +67,7 @@ TEST(ViewModelBase, failuresDoNotPreventDisposingTheRest)
     owner->failingHook = "deactivate";
     try {
         await(owner->disposeAsync());
-        ADD_FAILURE() << "The failures got lost.";
+        ADD_FAILURE() << "No failure was thrown.";
     } catch (const Error& error) {
         EXPECT_EQ(error.message(), "child dispose");
     }
@@ -79,7 +79,7 @@ TEST(ViewModelBase, failuresDoNotPreventDisposingTheRest)
     EXPECT_EQ(log.size(), 4);
     try {
         await(owner->activate());
-        ADD_FAILURE() << "A disposed view model came back.";
+        ADD_FAILURE() << "A disposed view model was activated.";
     } catch (const InvalidOperationError& error) {
         EXPECT_EQ(error.message(), "Cannot activate a disposed view model - id:38.");
     }

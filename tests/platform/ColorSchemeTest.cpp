@@ -53,7 +53,7 @@ TEST(ColorScheme, paletteFollowsTheColorSchemeOfTheDesktop)
     constexpr uint light = 2;
     SettingsPortal portal(dark);
     if (!SessionBus::isReached("org.freedesktop.portal.Desktop"))
-        GTEST_SKIP() << "Another test has taken this process to its own bus.";
+        GTEST_SKIP() << "An earlier test has connected this process to another bus: run this one alone.";
     const ColorScheme scheme;
     EXPECT_TRUE(waitForPalette(true));
     for (const uint wanted : {noPreference, dark, light}) {

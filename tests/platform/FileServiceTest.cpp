@@ -208,7 +208,7 @@ TEST_F(FileServiceTest, saveDialogAddsTheExtensionWithoutReplacingAnotherFile)
     openDialog()->reject();
     EXPECT_FALSE(await(cancelled));
     EXPECT_TRUE(waitUntil([&] { return QDir(await(folderForDialog())) == QDir(path("")); }))
-        << "the next run begins elsewhere";
+        << "The folder was not stored for the next run.";
     EXPECT_THROW(await(service->browseForSave(types, " ")), ArgumentError);
 }
 
@@ -295,7 +295,7 @@ TEST_F(FileServiceTest, dialogDoesNotWaitForAnUnresponsiveNetworkMount)
     rememberFolder(*service, path("share"));
     const UnresponsiveMount share(path("share"));
     if (!share.isMounted)
-        GTEST_SKIP() << "only root may mount a share";
+        GTEST_SKIP() << "Only root may mount a file system.";
 
     const auto choosing = service->browseForSave({{"PDF document", {".pdf"}}}, "a", path("share"));
     auto* dialog = openDialog();
@@ -303,7 +303,7 @@ TEST_F(FileServiceTest, dialogDoesNotWaitForAnUnresponsiveNetworkMount)
     EXPECT_NE(dialog->directory().path(), path("share"));
     dialog->reject();
     EXPECT_FALSE(await(choosing));
-    EXPECT_FALSE(share.hasFailed) << "it was waited for";
+    EXPECT_FALSE(share.hasFailed) << "The dialog has waited for the network mount.";
 }
 
 TEST_F(FileServiceTest, dialogOpensWithoutADataFolder)
