@@ -102,16 +102,18 @@ Task<std::optional<QString>> ClipboardService::tryGetText()
 // the clipboard contains a bitmap, too, because some programs copy an image both as a file and as a bitmap.
 Task<std::vector<std::shared_ptr<IFile>>> ClipboardService::tryGetImages()
 {
-    std::vector<std::shared_ptr<IFile>> images;
     const auto* const content = co_await readClipboard();
+    const auto urls = content ? content->urls() : QList<QUrl>();
     const bool hasBitmap = content && content->hasImage();
+    co_await toPool(); // a network mount may be slow
     const auto isImage = [&](const QFileInfo& file) {
         if (isSupportedImageExtension(u'.' + file.suffix().toLower()))
             return true;
         const auto type = QMimeDatabase().mimeTypeForFile(file, QMimeDatabase::MatchExtension);
         return !hasBitmap && type.name().startsWith(u"image/");
     };
-    for (const auto& url : content ? content->urls() : QList<QUrl>()) {
+    std::vector<std::shared_ptr<IFile>> images;
+    for (const auto& url : urls) {
         const QFileInfo file(url.toLocalFile());
         if (file.isFile() && isImage(file))
             images.push_back(std::make_shared<FileWrapper>(file.filePath(), StorageType::External));

@@ -1,12 +1,15 @@
 #include "Disk.h"
 
 #include <framework/Errors.h>
+#include <platform/ClipboardService.h>
 #include <platform/FileService.h>
 
 #include <fcntl.h>
 #include <QApplication>
+#include <QClipboard>
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QMimeData>
 #include <sys/mount.h>
 #include <thread>
 #include <unistd.h>
@@ -304,6 +307,20 @@ TEST_F(FileServiceTest, dialogDoesNotWaitForAnUnresponsiveNetworkMount)
     dialog->reject();
     EXPECT_FALSE(await(choosing));
     EXPECT_FALSE(share.hasFailed) << "The dialog has waited for the network mount.";
+}
+
+TEST_F(FileServiceTest, pastingACopiedFileDoesNotBlockTheUiThreadOnAnUnresponsiveNetworkMount)
+{
+    QDir().mkpath(path("share"));
+    const UnresponsiveMount share(path("share"));
+    if (!share.isMounted)
+        GTEST_SKIP() << "Only root may mount a file system.";
+    auto* const copied = new QMimeData;
+    copied->setUrls({QUrl::fromLocalFile(path("share/a.png"))});
+    QGuiApplication::clipboard()->setMimeData(copied);
+
+    const auto images = ClipboardService().tryGetImages();
+    EXPECT_FALSE(images.isDone() || share.hasFailed);
 }
 
 TEST_F(FileServiceTest, dialogOpensWithoutADataFolder)
