@@ -12,12 +12,12 @@ public:
 
     const Point2D& startPoint() const { return _startPoint; }
     const Point2D& endPoint() const { return _endPoint; }
-    // Larger than the given radii if these are too small to connect the end points.
+    // The ellipse before its rotation. It is enlarged if the given radii are too small to connect the end points.
     const Ellipse2D& ellipse() const { return _ellipse; }
     Angle rotation() const { return _rotation; }
     bool isLarge() const { return _isLarge; }
     RotationDirection direction() const { return _direction; }
-    // Both refer to the unit circle, which scaling and rotation turn into the ellipse.
+    // Parametric angles: they refer to the unit circle, from which scaling and rotation create the ellipse.
     Angle startAngle() const { return _startAngle; }
     Angle sweepAngle() const { return _sweepAngle; }
 

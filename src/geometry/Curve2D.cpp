@@ -84,6 +84,7 @@ Curve2D Curve2D::transform(const Matrix2D& matrix) const
 
 double Curve2D::area() const
 {
+    // The area is 1.2 times that of the polygon through both ends and the middles of both handles.
     const Point2D middle1 = (start + control1) / 2;
     const Point2D middle2 = (control2 + end) / 2;
     const auto strip = [](const Point2D& from, const Point2D& to) { return (to.y + from.y) * (from.x - to.x); };

@@ -14,7 +14,8 @@ double Dimensions::calculateOptimalScale(
     const double scaleY = targetHeight / sourceHeight;
     if (isUniformToFill)
         return std::max(scaleX, scaleY);
-    constexpr double roundingError = 1e-08; // uses the scale of the width if both are almost equal
+    // If both scales are equal except for rounding errors, the scale of the width is used.
+    constexpr double roundingError = 1e-08;
     return sourceHeight * scaleX - targetHeight > roundingError ? scaleY : scaleX;
 }
 

@@ -34,7 +34,7 @@ struct Ellipse2D {
     // Throws if the matrix contains a rotation.
     Ellipse2D transform(const Matrix2D& matrix) const;
 
-    // Both apply to the ellipse after a rotation about its center. The extrema are the rightmost, leftmost, topmost and
+    // These functions first rotate the ellipse about its center. The extrema are the rightmost, leftmost, topmost and
     // lowest points.
     Rectangle2D computeRotatedBounds(Angle rotation) const;
     std::array<Point2D, 4> findExtrema(Angle rotation) const;

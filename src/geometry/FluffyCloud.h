@@ -14,9 +14,9 @@ public:
     ProportionF overlap = 5 / 6.0f;
     // Extends each bump by this angle into the next one.
     Angle overshoot;
-    // Spreads the bumps so that each edge holds a whole number of them.
+    // Spreads the bumps so that each edge has a whole number of them.
     bool isStretched = false;
-    // The bumps curl inwards.
+    // Draws the bumps on the inner side of the edges.
     bool isInverted = false;
     UFloat strokeThickness;
     ColorComponents strokeColor;
@@ -29,7 +29,7 @@ public:
         const Rectangle2D& bounds, UFloat radius, UFloat strokeThickness, bool isRound = false);
     static Rectangle2D computeBounds(const Polygon2D& shape, UFloat radius, UFloat strokeThickness);
 
-    // Sets the bounds to what the cloud covers.
+    // Sets `bounds` to the area that the cloud covers.
     void measure() { bounds = computeBounds(shape, radius, strokeThickness); }
     std::vector<IVectorElement2D> draw() const override;
 

@@ -11,7 +11,7 @@ Q_DECLARE_OPERATORS_FOR_FLAGS(TransformationModes)
 
 struct MatrixComposition2D;
 
-// An affine transformation: (x, y) goes to (x·m11 + y·m21 + m31, x·m12 + y·m22 + m32), and a * b applies a first.
+// An affine transformation that maps (x, y) to (x·m11 + y·m21 + m31, x·m12 + y·m22 + m32). a * b applies a first.
 struct Matrix2D {
     double m11 = 1;
     double m12 = 0;
@@ -57,7 +57,7 @@ struct Matrix2D {
     Matrix2D transpose() const { return {m11, m21, m12, m22, 0, 0}; }
     Matrix2D round(int digits = 2) const;
     Matrix2D interpolate(const Matrix2D& toMatrix, double amount) const;
-    // Only exact for matrices without skew. If there is a rotation, both scales must be equal.
+    // Only exact for matrices without skew and reflection. If there is a rotation, both scales must be equal.
     MatrixComposition2D decompose(const Point2D& center) const;
 
     friend Matrix2D operator*(const Matrix2D& a, const Matrix2D& b)

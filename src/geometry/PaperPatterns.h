@@ -15,7 +15,7 @@ public:
     UFloat thickness;
     ColorComponents ruleColor;
     ColorComponents marginColor;
-    // How many rules are left out at the top.
+    // Number of rules that are omitted at the top.
     quint32 skipCount = 0;
 
     static RuledPaper createForPage(RuledPaperType type, const Rectangle2D& bounds);
@@ -35,11 +35,11 @@ public:
     std::vector<IVectorElement2D> draw() const override;
 };
 
-// A grid of squares, with a thicker line after every `majorCount` squares.
+// A grid of squares, with a thick line after every `majorCount` squares.
 class QuadrillePaper : public IVectorGraphic {
 public:
     double spacing = 0;
-    // How many squares lie between two heavy lines.
+    // Number of squares between two thick lines.
     quint32 majorCount = 0;
     UFloat thicknessMinor;
     UFloat thicknessMajor;
@@ -47,7 +47,7 @@ public:
 
     static QuadrillePaper createForPage(const Rectangle2D& bounds, Length spacing);
 
-    // The fine grid, then the heavy one.
+    // The grid of thin lines, then the grid of thick ones.
     std::vector<IVectorElement2D> draw() const override;
 };
 

@@ -79,7 +79,7 @@ public:
     constexpr Point2D bottomLeft() const { return {_minX, _minY}; }
     constexpr Point2D bottomCenter() const { return {_minX + width() / 2, _minY}; }
     constexpr Point2D bottomRight() const { return {_maxX, _minY}; }
-    // The corner with the smaller coordinates: the upper left one on the screen, where y runs down.
+    // The corner with the smaller coordinates: the upper left one on the screen, where y points down.
     constexpr Point2D start() const { return {_minX, _minY}; }
     constexpr Point2D relativeCenter() const { return {width() / 2, height() / 2}; }
 
@@ -109,7 +109,7 @@ public:
     bool wrapsHorizontally(const Rectangle2D& rectangle, double tolerance = 0) const;
     bool wrapsVertically(const Rectangle2D& rectangle, double tolerance = 0) const;
 
-    // Empty when they only touch.
+    // Returns an empty rectangle if both only touch.
     Rectangle2D intersect(const Rectangle2D& rectangle) const;
     Rectangle2D unite(const Rectangle2D& rectangle) const;
     Rectangle2D unite(const Point2D& point) const;
@@ -168,7 +168,7 @@ public:
     constexpr Rectangle2D withBottomRight(const Point2D& point) const { return {point, topLeft()}; }
     constexpr Rectangle2D withTopLeft(const Point2D& point) const { return {point, bottomRight()}; }
     constexpr Rectangle2D withTopRight(const Point2D& point) const { return {point, bottomLeft()}; }
-    // The opposite corner stays; a corner dragged past it flips the rectangle.
+    // Moves a corner and keeps the opposite one. The point may be on any side of that one.
     Rectangle2D withCorner(const Point2D& point, Corner corner) const { return {point, getCorner(opposite(corner))}; }
     constexpr Rectangle2D withWidth(UDouble width) const { return withDimensions(width, height()); }
     constexpr Rectangle2D withHeight(UDouble height) const { return withDimensions(width(), height); }

@@ -4,7 +4,7 @@
 
 namespace {
 
-// Shorter lines get no waves.
+// Lines that are shorter than this get no waves.
 constexpr double minWaveLength = 0.1;
 
 // Limits the work for malformed files, whose quads may have any length. No page has room for so many waves.
