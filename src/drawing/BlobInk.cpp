@@ -46,7 +46,8 @@ class Outline {
 public:
     Outline(QPainterPath& path, double tolerance) : _path(path), _tolerance(tolerance) { }
 
-    // Without the first cap, the contour starts at the center of the first circle, which an earlier piece has drawn.
+    // Without the first cap, the contour passes through the center of the first circle instead of around it, because an
+    // earlier piece has drawn this circle.
     void add(std::span<const Circle2D> circles, std::span<const Link> links, bool hasFirstCap)
     {
         const Circle2D& first = circles.front();
@@ -145,7 +146,8 @@ bool isInside(const Circle2D& inner, const Circle2D& outer)
     return inner.center.distanceTo(outer.center) <= outer.radius - inner.radius;
 }
 
-// The outline of a stroke. Where one circle contains the next, the contour is closed and a new one starts.
+// The outline of a stroke. If one of two consecutive circles contains the other, the contour ends between them, and a
+// new one starts.
 QPainterPath outlineOf(std::span<const Circle2D> circles, double tolerance, bool hasFirstCap)
 {
     QPainterPath path;

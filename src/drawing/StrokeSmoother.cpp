@@ -5,19 +5,19 @@
 #include <numbers>
 #include <numeric>
 
-// All lengths here are in view units.
+// Lengths are in view units, unless a comment says otherwise.
 namespace {
 
 constexpr double shortestStep = 0.5; // the direction of shorter steps is noise
-constexpr double mouseError = 0.6; // pixels
+constexpr double mouseError = 0.6; // device pixels
 constexpr double penError = 0.4;
 constexpr double slowPenStep = 1.5; // a slow pen trembles by more than it moves between two samples
 constexpr double quickStep = 4; // in longer steps, the same error bends the line less and needs less correction
 constexpr double unsettledLength = 12; // length of the end that new samples can still change
 constexpr std::size_t minUnsettledNodes = 2;
-constexpr int rounds = 8;
+constexpr int rounds = 8; // iterations of the smoothing after each sample
 constexpr double cornerAngle = std::numbers::pi / 3; // sharper bends are kept as corners
-constexpr double precision = 0.02;
+constexpr double precision = 0.02; // of the straight lines that approximate a curve
 
 } // namespace
 
