@@ -7,8 +7,8 @@
 
 class DialogOption;
 
-// The button that the Enter key presses: the second or the first. Escape presses the last one. Neither of them may be
-// destructive.
+// The button that the Enter key presses: `Rejects` is the second one, `Accepts` the first. The Escape key presses the
+// last one. Neither key may cause a loss of data.
 enum class Enter { Rejects, Accepts };
 
 // Shows message dialogs, one at a time. Texts are shown as plain text.

@@ -3,7 +3,7 @@
 #include <framework/Event.h>
 #include <services/IFile.h>
 
-// What to do if a file of that name exists.
+// Handling of an existing file with the same name.
 enum class CollisionOption { GenerateUniqueName = 0, ReplaceExisting = 1, FailIfExists = 2, OpenIfExists = 3 };
 
 // A folder. Names may contain subfolders ("v2/Document.pdf"), but cannot refer to anything outside of the folder.
@@ -18,7 +18,7 @@ public:
     // a power cut may damage it.
     virtual Task<std::shared_ptr<IFile>> addCopy(std::shared_ptr<IFile> source, QString name) = 0;
     virtual Task<bool> remove(QString name) = 0; // permanently; false if it does not exist
-    virtual Task<quint32> deleteAny(QString filter) = 0; // such as "*.jpg"; "*.*" matches all. Returns the count
+    virtual Task<quint32> deleteAny(QString filter) = 0; // such as "*.jpg"; "*.*" matches all. Returns their number
     virtual Task<bool> exists(QString name) = 0;
     virtual Task<std::shared_ptr<IDirectory>> createOrOpenDirectory(QString name) = 0;
     virtual Task<> rename(QString newName) = 0;

@@ -8,8 +8,8 @@
 #include <QIODevice>
 #include <stop_token>
 
-// A file. All functions are thread-safe: reads may run concurrently, writes are exclusive. They throw
-// `AccessDeniedError` and `NotFoundError`.
+// A file. All functions are thread-safe. Reads through the same object may run concurrently, writes are exclusive.
+// Functions throw `AccessDeniedError` and `NotFoundError`.
 class IFile : public IDirectoryItem {
 public:
     virtual QString contentType() const = 0; // the MIME type
@@ -17,7 +17,7 @@ public:
     virtual QString fileType() const = 0; // localized description of the type
     virtual bool isReadOnly() const = 0;
 
-    // These two return 0 or an invalid date instead of throwing.
+    // If these two fail, they return 0 or an invalid date instead of throwing.
     virtual Task<quint64> getSize() = 0;
     virtual Task<QDateTime> getDateModified() = 0;
     virtual Task<FilePropertiesImage> getImageProperties() = 0;
@@ -28,8 +28,8 @@ public:
     virtual Task<std::unique_ptr<QIODevice>> openRead() = 0;
     virtual Task<std::unique_ptr<QIODevice>> openWrite() = 0;
 
-    // Writes are atomic: after a failure, the file has its old content. Streams must outlive the task. `expectedDate`
-    // is the expected modification date: `copyFrom` fails if another program has written the file since then.
+    // Replacing the content is atomic: after a failure, the file has its old content. Streams must outlive the task.
+    // `expectedDate` is the last known modification date: `copyFrom` fails if the file has another one by then.
     virtual Task<QString> readText() = 0;
     virtual Task<> writeText(QString text) = 0;
     virtual Task<> appendText(QString text) = 0;
@@ -39,6 +39,7 @@ public:
     virtual Task<> copyTo(std::shared_ptr<IFile> destination, std::stop_token token = {}) = 0;
     virtual Task<> sync() = 0; // flushes the content to disk
 
-    virtual Task<> remove(bool isPermanentDelete = false) = 0; // otherwise moves it to the trash, if possible
+    // Moves the file to the trash. Deletes it if there is no trash, or if `isPermanentDelete` is true.
+    virtual Task<> remove(bool isPermanentDelete = false) = 0;
     virtual Task<> rename(QString newName) = 0; // replaces an existing file
 };

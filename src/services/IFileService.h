@@ -25,23 +25,26 @@ public:
     virtual Task<std::shared_ptr<IFile>> browseForFile(std::vector<QString> fileTypes) = 0;
     virtual Task<std::vector<std::shared_ptr<IFile>>> browseForFiles(std::vector<QString> fileTypes) = 0;
     virtual Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice> fileTypes) = 0;
-    // Starts in `folder`, or in the last used one. There, or with `needsNewName`, the suggested name is made unique.
+    // Starts in `folder`, or in the last used folder if that one is empty or not available. In the last used folder, or
+    // with `needsNewName`, a number is added to the suggested name if a file has that name.
     virtual Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice> fileTypes, QString suggestedName,
         QString folder = {}, bool needsNewName = false) = 0;
     virtual Task<std::shared_ptr<IDirectory>> browseForDirectory() = 0;
 
-    // If the list is full, its first entry is removed. Functions return an empty token for "none".
+    // Adds an item to the list and returns its token. If the list is full, the oldest entry is removed.
     virtual Task<QString> addFutureAccess(std::shared_ptr<IDirectoryItem> item) = 0;
     virtual Task<> removeFutureAccess(QString token) = 0;
     virtual Task<> clearFutureAccess() = 0;
+    // Returns the token of the item, or an empty string if the item is not in the list.
     virtual Task<QString> checkFutureAccess(std::shared_ptr<IDirectoryItem> item) = 0;
-    // Removes all other tokens, and returns the removed ones.
+    // Removes all tokens except these, and returns the removed ones.
     virtual std::vector<QString> trimFutureAccess(const std::vector<QString>& tokens) = 0;
 
-    // Return null for an unknown token. If the item no longer exists, its token is removed, too.
+    // Return null for an unknown token, or if the item does not exist. Its token is removed then, unless the item may
+    // be on a disk that is not mounted.
     virtual Task<std::shared_ptr<IFile>> getFile(QString token) = 0;
     virtual Task<std::shared_ptr<IDirectory>> getDirectory(QString token) = 0;
-    // Like the two above, but without accessing the disk, which may be disconnected. Calls to the item may fail then.
+    // Return the item without checking whether it exists, because its disk may be slow or not mounted.
     virtual std::shared_ptr<IFile> getRememberedFile(const QString& token) = 0;
     virtual std::shared_ptr<IDirectory> getRememberedDirectory(const QString& token) = 0;
 

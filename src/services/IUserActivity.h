@@ -2,7 +2,7 @@
 
 #include <framework/Delay.h>
 
-// Tells whether the user is writing or typing anywhere in the program. This default implementation always reports an
+// Reports whether the user is writing or typing anywhere in the program. This default implementation always reports an
 // idle user, for use without a window.
 class IUserActivity {
 public:

@@ -5,7 +5,7 @@
 
 enum class PointerType { Touch = 0, Pen = 1, Mouse = 2 };
 
-// A pointer sample in the coordinates of the element that has captured the pointer.
+// A pointer sample, in the coordinates of the item or page to which the path belongs.
 struct PointerInput {
     quint32 pointerId = 0;
     PointerType type = PointerType::Touch;
