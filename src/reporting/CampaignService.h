@@ -9,7 +9,7 @@
 // Sends the user's identity and subscription to the mailing service.
 class CampaignService : public ICampaignService {
 public:
-    // Throws if the key is empty. The context is part of every message.
+    // Throws if the key is empty. The context is part of all messages except those of `aliasUser`.
     CampaignService(const QUrl& address, const QString& writeKey, campaign::Context context);
 
     void open(const QString& path, const QUuid& installation) { _queue->open(path, installation); }

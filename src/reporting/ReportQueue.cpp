@@ -12,7 +12,7 @@ constexpr auto initialRetryDelay = 10s;
 constexpr auto maxRetryDelay = 1h;
 constexpr auto requestTimeout = 30s;
 
-// Shared by all queues. Ends with the last one.
+// The thread of all queues. It ends when the last queue is destroyed.
 class ReportThread : public QThread {
 public:
     ReportThread()
@@ -75,7 +75,7 @@ void ReportQueue::open(const QString& path, const QUuid& installation)
 void ReportQueue::readFile(const QString& path)
 {
     _file.setFileName(path);
-    // Otherwise, reports are lost when the program ends.
+    // If the file cannot be opened, reports that were not sent are lost when the program ends.
     if (_file.open(QIODevice::ReadWrite, QFile::ReadOwner | QFile::WriteOwner)) {
         QByteArrayList earlier = _file.readAll().split('\n');
         earlier.removeLast(); // empty, or incomplete after a crash

@@ -14,7 +14,7 @@
 // batches after some time. Failures are not reported to the caller: the queue tries again after increasing pauses, and
 // drops what the service rejects for good.
 //
-// Entries must not contain line breaks. The queue has a thread of its own, where it may block.
+// Entries must not contain line breaks. All queues share one thread, so that slow disks do not block the callers.
 class ReportQueue : public QObject {
     Q_OBJECT
 
@@ -32,13 +32,13 @@ public:
     static constexpr std::chrono::seconds flushTimeout{2}; // limits the time that the end of the program takes
     using MakePost = std::function<Post(const QByteArrayList& batch, const QByteArray& installation)>;
 
-    // Nothing is sent before the first period has passed.
+    // Sends the first reports one period after `open`, unless `flush` is called earlier.
     static std::shared_ptr<ReportQueue> create(Limits limits, std::chrono::milliseconds period, MakePost makePost);
 
     // Opens the file, which may contain entries of earlier runs. Until then, entries stay in memory, because a second
     // process that soon ends must not take the entries of the first.
     void open(const QString& path, const QUuid& installation);
-    // Finishes when the entry is in the queue and, after `open`, in the file.
+    // Finishes when the entry is in the queue and, after `open`, in the file, if that could be opened.
     Task<> add(QByteArray entry);
     // Sends all entries now. Finishes when they are sent, after a failure, or at the given time.
     Task<> flush(QDeadlineTimer end = flushTimeout);
@@ -60,7 +60,7 @@ private:
     QNetworkAccessManager* _network = nullptr; // created for the first batch
     QTimer _timer{this};
     QFile _file;
-    bool _maySend = false; // since `open`, even if the file could not be opened
+    bool _maySend = false; // true after `open`, even if the file could not be opened
     QByteArray _installation;
     QByteArrayList _entries;
     qsizetype _sendingCount = 0; // number of entries that are being sent, from the start of `_entries`
