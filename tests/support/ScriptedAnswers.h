@@ -7,7 +7,7 @@
 #include <QStringList>
 #include <vector>
 
-// User who gives the scripted answers. Any other question fails the test.
+// Answers questions with the values that the test has set. A question without such an answer fails the test.
 class ScriptedAnswers {
 public:
     std::deque<std::optional<bool>> answers;

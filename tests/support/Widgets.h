@@ -30,7 +30,8 @@ inline rudu::Annot addWidget(rudu::PDFDoc& engine, int pageNumber, const Rectang
 
 inline rudu::Obj addParentField(rudu::PDFDoc& engine, const char* type, const QString& name, int flags = 0)
 {
-    // Only needed because it creates the form dictionary.
+    // Creates the field like a widget, which adds it to the form, and removes it from the page, because a parent is not
+    // shown itself.
     rudu::Annot first = addWidget(engine, 1, {}, type, name, flags);
     engine.page(1).removeAnnot(first);
     first.obj().put("Kids", rudu::NewArray());

@@ -24,7 +24,7 @@ class WorkEnds : public testing::EmptyTestEventListener {
 };
 
 // Main function of all test programs. Creates the application object. Needs no display (except with BY_OPENGL, see
-// `also_by_opengl`), and cannot access the user's own folders and printers.
+// `add_opengl_test`), and cannot access the user's own folders and printers.
 int main(int argc, char** argv)
 {
     const QTemporaryDir home;
