@@ -172,8 +172,9 @@ TEST_F(ReportingTest, aCrashIsToldOnceByTheNextStart)
         qputenv(folderOfParent, folder.path().toUtf8());
         qputenv("ASAN_OPTIONS", "use_sigaltstack=0");
         const QByteArray program = QCoreApplication::applicationFilePath().toUtf8();
-        ::execl(program.constData(), program.constData(), "--gtest_filter=ReportingTest.aCrashIsToldOnceByTheNextStart",
-            nullptr);
+        const char* const test = testing::UnitTest::GetInstance()->current_test_info()->name();
+        const QByteArray filter = QByteArray("--gtest_filter=ReportingTest.") + test;
+        ::execl(program.constData(), program.constData(), filter.constData(), nullptr);
         ::_exit(1);
     }
     int result = 0;
