@@ -3,7 +3,7 @@
 #include <QJsonObject>
 #include <support/Printing.h>
 
-TEST(Color, readsItsHexForms)
+TEST(Color, parsesHexadecimalStrings)
 {
     struct {
         const char* text;
@@ -20,7 +20,7 @@ TEST(Color, readsItsHexForms)
     EXPECT_EQ(ColorPalette::notebookRule.hexRgb(), "ADD8E6");
 }
 
-TEST(Color, readsEveryJsonFormAndWritesTheNumber)
+TEST(Color, readsAllJsonFormatsAndWritesNumbers)
 {
     const QJsonValue forms[] = {4294901760.0, "#FF0000", "0xFFFF0000", QJsonObject{{"red", 255}, {"alpha", 255}},
         QJsonObject{{"Red", 255}, {"ALPHA", 255}, {"name", "fire"}}};
@@ -35,7 +35,7 @@ TEST(Color, readsEveryJsonFormAndWritesTheNumber)
         EXPECT_THROW(ColorComponents::fromJson(form), FormatError);
 }
 
-TEST(Color, isMadeFromHue)
+TEST(Color, convertsHsvToRgb)
 {
     struct {
         double hue, saturation, value;
@@ -56,7 +56,7 @@ TEST(Color, isMadeFromHue)
     EXPECT_THROW(ColorComponents::fromHSV(INFINITY, 1, 1), ArgumentError);
 }
 
-TEST(Color, changesItsParts)
+TEST(Color, changesOpacityAndInverts)
 {
     EXPECT_EQ(ColorPalette::red.withOpacity(0.5), ColorComponents(0x80FF0000));
     EXPECT_EQ(ColorComponents(16, 32, 48, 0).compliment(), ColorComponents(239, 223, 207));

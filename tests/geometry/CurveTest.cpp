@@ -19,7 +19,7 @@ double heightAt(const std::array<double, 4>& y, double t)
 
 } // namespace
 
-TEST(Curve, boundsReachItsExtremePoints)
+TEST(Curve, boundsIncludeExtremePoints)
 {
     EXPECT_THAT((Curve2D{{0, 0}, {0, 10}, {10, 10}, {10, 0}}.computeBounds()), isNear(Rectangle2D(0, 0, 10, 7.5)));
     EXPECT_EQ((Curve2D{{0, 0}, {1, 2}, {9, 3}, {10, 5}}.computeBounds()), Rectangle2D(0, 0, 10, 5));
@@ -30,7 +30,7 @@ TEST(Curve, boundsReachItsExtremePoints)
         (Curve2D{{0, 0}, {10, 10}, {-10, 10}, {0, 0}}.computeBounds()), isNear(Rectangle2D(-bulge, 0, bulge, 7.5)));
 }
 
-TEST(Curve, findsEveryCrossing)
+TEST(Curve, findsAllRootsOfCubicPolynomials)
 {
     std::mt19937 random(7);
     std::uniform_real_distribution<double> anyHeight(-10, 10);
@@ -52,7 +52,7 @@ TEST(Curve, findsEveryCrossing)
     }
 }
 
-TEST(Curve, crossesLinesInEitherDirection)
+TEST(Curve, intersectsInfiniteLinesAndSegments)
 {
     const Curve2D curve{{0, -1}, {3, -1}, {6, 1}, {9, 1}};
     EXPECT_THAT(curve.intersect({0, 0}, {1, 0}), ElementsAre(testing::DoubleNear(0.5, 1e-9)));
@@ -61,7 +61,7 @@ TEST(Curve, crossesLinesInEitherDirection)
     EXPECT_THAT(curve.intersect({4, 0}, {5, 0}, false), ElementsAre(testing::DoubleNear(0.5, 1e-9)));
 }
 
-TEST(Curve, splitsIntoPiecesOfItself)
+TEST(Curve, splittingKeepsTheShape)
 {
     const Curve2D curve{{0, 0}, {0, 10}, {10, 10}, {10, 0}};
     const auto pieces = curve.split({0.5, 0.25, 0.000001});
@@ -76,7 +76,7 @@ TEST(Curve, splitsIntoPiecesOfItself)
     EXPECT_THROW(Curve2D::split(curve, 1.5), ArgumentOutOfRangeError);
 }
 
-TEST(Curve, tellsWhichWayItTurns)
+TEST(Curve, directionDependsOnTheShapeOnly)
 {
     const Curve2D curve{{0, 0}, {0, 10}, {10, 10}, {10, 0}};
     EXPECT_EQ(curve.direction(), RotationDirection::CounterClockwise);
@@ -84,7 +84,7 @@ TEST(Curve, tellsWhichWayItTurns)
     EXPECT_EQ(curve.transform(Matrix2D::createTranslation({0, -90})).direction(), RotationDirection::CounterClockwise);
 }
 
-TEST(Spline, bendsSmoothlyThroughItsPoints)
+TEST(Spline, controlPointsGiveASmoothCurve)
 {
     const auto controlPoints = BezierSpline::getCurveControlPoints(Points{{0, 0}, {1, 1}, {2, 0}});
     ASSERT_EQ(controlPoints.size(), 2);
@@ -111,7 +111,7 @@ TEST(Spline, subdivisionKeepsThePoints)
     EXPECT_TRUE(CatmullRomSplineUtils::subdividePoints({}, 10).empty());
 }
 
-TEST(PathReduction, keepsThePointsThatMatter)
+TEST(PathReduction, omitsOnlyPointsWithinTheTolerance)
 {
     const Points bump{{0, 0}, {1, 0.1}, {2, 0}};
     const Points loop{{0, 0}, {5, 0.1}, {10, 0}, {5, 9}, {0, 0}};

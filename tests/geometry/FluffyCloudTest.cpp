@@ -34,7 +34,7 @@ TEST(FluffyCloud, fillsItsBoundsWithBumps)
     EXPECT_EQ(outlineOf(cloud).arcCount(), 14);
 }
 
-TEST(FluffyCloud, isSeenInBoundsOfAnySize)
+TEST(FluffyCloud, fitsIntoBoundsOfAnySize)
 {
     const float thickness = 2;
     for (int width = 3; width <= 60; ++width)
@@ -63,7 +63,7 @@ TEST(FluffyCloud, isSeenInBoundsOfAnySize)
     EXPECT_EQ(plainOutlineOf({0, 0, 2e6, 3e6}, 1, 0), Rectangle2D(1, 1, 2e6 - 1, 3e6 - 1));
 }
 
-TEST(FluffyCloud, curlsOutwardsWhicheverWayItsShapeRuns)
+TEST(FluffyCloud, bumpsPointOutwardsForBothDirectionsOfThePolygon)
 {
     std::vector<Point2D> corners{{0, 0}, {60, 0}, {60, 20}, {20, 20}, {20, 60}, {0, 60}};
     for (const bool isReversed : {false, true}) {

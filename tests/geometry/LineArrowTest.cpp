@@ -15,7 +15,7 @@ std::vector<PathFigure2D> figuresOf(const Line2D& line, LineEndStyle startStyle,
 
 } // namespace
 
-TEST(LineArrow, openHeadEndsAtTheTipOfTheLine)
+TEST(LineArrow, arrowHeadsEndAtTheEndOfTheLine)
 {
     const auto figures = figuresOf({0, 0, 100, 0}, None, ArrowOpen, 2);
     ASSERT_EQ(figures.size(), 2);
@@ -32,7 +32,7 @@ TEST(LineArrow, openHeadEndsAtTheTipOfTheLine)
     EXPECT_THAT(bothEnds[2].getVertices(), ElementsAre(isNear(Point2D(1, 0)), isNear(Point2D(99, 0))));
 }
 
-TEST(LineArrow, drawsEachEndAtItsPoint)
+TEST(LineArrow, allStylesAreDrawnAtTheCorrectEnd)
 {
     const double wing = 8 * std::cos(Angle::toRadians(30));
     const Point2D slash = Angle(2 * std::acos(-1) / 7).unitPoint() * 3;
@@ -63,14 +63,14 @@ TEST(LineArrow, drawsEachEndAtItsPoint)
     EXPECT_THROW(figuresOf({0, 0, 100, 0}, None, LineEndStyle(10), 1), ArgumentOutOfRangeError);
 }
 
-TEST(LineArrow, headsOfTinyLinesDoNotTurnOver)
+TEST(LineArrow, arrowHeadsOfShortLinesAreNotReversed)
 {
     EXPECT_TRUE(figuresOf({5, 5, 5, 5}, None, ArrowOpen, 4).front().segments.empty());
     for (const PathFigure2D& figure : figuresOf({0, 0, 3, 0}, None, ArrowClosed, 4))
         EXPECT_THAT(figure.computeBounds(), isNear(Rectangle2D(), 1e-6));
 }
 
-TEST(LineArrow, measuredLinesGetTicksAndAnUprightLabel)
+TEST(LineArrow, measuredLinesHaveEndMarksAndAReadableLabel)
 {
     SimpleCanvas::install();
     struct {

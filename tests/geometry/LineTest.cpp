@@ -5,7 +5,7 @@
 
 using std::numbers::pi;
 
-TEST(Line, segmentsIntersectUnlessTheyAreParallel)
+TEST(Line, parallelSegmentsNeverIntersect)
 {
     EXPECT_TRUE(Line2D(0, 0, 2, 2).intersectsWith({2, 2, 4, 0}));
     EXPECT_TRUE(Line2D(0, 0, 2, 2).intersectsWith({0, 2, 2, 0}));
@@ -13,13 +13,13 @@ TEST(Line, segmentsIntersectUnlessTheyAreParallel)
     EXPECT_FALSE(Line2D(0, 0, 2, 0).intersectsWith({1, 0, 3, 0}));
 }
 
-TEST(Line, crossesTheOtherLineAsIfThatWereEndless)
+TEST(Line, tryIntersectExtendsOnlyTheOtherLine)
 {
     EXPECT_FALSE(Line2D(0, 0, 1, 0).tryIntersect({5, -1, 5, 1}));
     EXPECT_EQ(Line2D(5, -1, 5, 1).tryIntersect({0, 0, 1, 0}), Point2D(5, 0));
 }
 
-TEST(Line, losesNoCrossingOfLevelSegments)
+TEST(Line, roundingErrorsDoNotHideIntersectionsOfHorizontalSegments)
 {
     std::mt19937 random(1);
     std::uniform_real_distribution<double> place(0, 100);
@@ -32,7 +32,7 @@ TEST(Line, losesNoCrossingOfLevelSegments)
     }
 }
 
-TEST(Line, isCutAtEitherEnd)
+TEST(Line, cutStartAndCutEndShortenTheLine)
 {
     const Line2D line(0, 0, 10, 0);
     EXPECT_EQ(line.cutEnd(2), Line2D(0, 0, 8, 0));
@@ -48,7 +48,7 @@ TEST(Line, snapsToAnglesAndSquares)
     EXPECT_EQ(Line2D(1, 1, -9, 5).withUniformBounds(), Line2D(1, 1, -3, 5));
 }
 
-TEST(Line, projectsAPointAndTellsHowFarAlong)
+TEST(Line, projectionReturnsPointAndRatio)
 {
     double ratio = 0;
     EXPECT_EQ(Line2D(2, 2, 6, 2).project({8, 5}, &ratio), Point2D(8, 2));
@@ -62,7 +62,7 @@ const TextQuad2D rightToLeft{{10, 0}, {0, 0}, {0, 2}, {10, 2}};
 
 } // namespace
 
-TEST(TextQuad, isSeenUprightHoweverItIsTurned)
+TEST(TextQuad, normalizeMakesRotatedTextHorizontal)
 {
     struct {
         TextQuad2D quad;
@@ -79,7 +79,7 @@ TEST(TextQuad, isSeenUprightHoweverItIsTurned)
     EXPECT_TRUE(word.normalize().matrix.isIdentity());
 }
 
-TEST(TextQuad, findsPointsInItsOwnFrame)
+TEST(TextQuad, hitTestsRespectTheRotation)
 {
     const Matrix2D turn = Matrix2D::createRotation(pi / 4);
     const TextQuad2D turned = word.transform(turn);
@@ -92,7 +92,7 @@ TEST(TextQuad, findsPointsInItsOwnFrame)
     EXPECT_TRUE(drag.point2.equalTo(Point2D(10, 1).transform(turn), 1e-9));
 }
 
-TEST(TextQuad, joinsAlongTheLineOfText)
+TEST(TextQuad, unionAndSpaceFollowTheRotation)
 {
     const Matrix2D turn = Matrix2D::createRotation(0.3);
     const TextQuad2D next = Rectangle2D(12, -1, 20, 2).toQuadrilateral().transform(turn);
@@ -111,7 +111,7 @@ TEST(TextQuad, joinsAlongTheLineOfText)
         EXPECT_EQ(gap.bounds(), Rectangle2D(10, 0, 20, 2));
 }
 
-TEST(TextQuad, flowsOnAcrossHalfATurn)
+TEST(TextQuad, sameFlowIsDetectedAt180Degrees)
 {
     const auto turned = [](double angle) { return word.transform(Matrix2D::createRotation(angle)); };
     EXPECT_TRUE(turned(pi - 0.001).isSameFlow(turned(-pi + 0.001), 0.01));
@@ -120,7 +120,7 @@ TEST(TextQuad, flowsOnAcrossHalfATurn)
     EXPECT_FALSE(word.isSameFlow(rightToLeft, 10));
 }
 
-TEST(TextQuad, tellsWhichWayASelectionRuns)
+TEST(TextQuad, detectsTheDirectionOfASelection)
 {
     const TextQuad2D upwards = word.transform(Matrix2D::createRotation(pi / 2));
     EXPECT_TRUE(upwards.isOpposing({0, 0, 1, 5}, true)); // along the text and towards the next line

@@ -4,7 +4,7 @@
 
 using std::numbers::pi;
 
-TEST(Matrix, quarterTurnsAreExact)
+TEST(Matrix, rotationsBy90DegreesAreExact)
 {
     EXPECT_EQ(Matrix2D::createRotation(pi / 2), (Matrix2D{0, 1, -1, 0, 0, 0}));
     EXPECT_EQ(Matrix2D::createRotation(-5 * pi), (Matrix2D{-1, 0, 0, -1, 0, 0}));
@@ -21,7 +21,7 @@ TEST(Matrix, productAppliesTheFirstFactorFirst)
     EXPECT_EQ(matrix.composition, TransformationMode::Translate | TransformationMode::Scale);
 }
 
-TEST(Matrix, everyKindKeepsItsCentre)
+TEST(Matrix, centerIsNotMoved)
 {
     const Point2D center(3, 7);
     const Matrix2D matrices[] = {Matrix2D::createScale(2, 3, center), Matrix2D::createFlipX(center),
@@ -30,7 +30,7 @@ TEST(Matrix, everyKindKeepsItsCentre)
         EXPECT_TRUE(center.transform(matrix).equalTo(center, 1e-12)) << matrix.toString().toStdString();
 }
 
-TEST(Matrix, isUndoneByItsInverse)
+TEST(Matrix, inverseRevertsTheTransformation)
 {
     const Matrix2D matrix{2, 1, -1, 3, 40, -50};
     EXPECT_TRUE((matrix * matrix.inverse()).equalTo({}, 1e-12));
@@ -38,7 +38,7 @@ TEST(Matrix, isUndoneByItsInverse)
     EXPECT_FALSE(Matrix2D::createScale(0, 1).tryInvert());
 }
 
-TEST(Matrix, decomposesIntoStepsThatBuildItAgain)
+TEST(Matrix, decomposedStepsRestoreTheMatrix)
 {
     const Point2D center(10, 20);
     const Matrix2D matrix =

@@ -4,7 +4,7 @@
 
 constexpr double nan_ = std::numeric_limits<double>::quiet_NaN();
 
-TEST(ClampedNumbers, refuseWhatIsOutOfTheirRange)
+TEST(ClampedNumbers, rejectValuesOutOfRange)
 {
     for (const double value : {-0.001, nan_})
         EXPECT_THROW(UDouble{value}, ArgumentOutOfRangeError);
@@ -13,7 +13,7 @@ TEST(ClampedNumbers, refuseWhatIsOutOfTheirRange)
         EXPECT_THROW(ProportionF{value}, ArgumentOutOfRangeError);
 }
 
-TEST(ClampedNumbers, clampToTheNearestAllowed)
+TEST(ClampedNumbers, clampToTheNearestAllowedValue)
 {
     EXPECT_EQ(UDouble::clamp(-5), 0);
     EXPECT_EQ(UDouble::clamp(nan_), 0);
@@ -22,7 +22,7 @@ TEST(ClampedNumbers, clampToTheNearestAllowed)
     EXPECT_EQ(Proportion::clamp(nan_), 0);
 }
 
-TEST(ClampedNumbers, takeStoredPercentagesForWhatTheyAre)
+TEST(ClampedNumbers, convertStoredPercentagesToFractions)
 {
     struct {
         double stored, proportion;
@@ -31,7 +31,7 @@ TEST(ClampedNumbers, takeStoredPercentagesForWhatTheyAre)
         EXPECT_DOUBLE_EQ(Proportion::fromUnreliableValue(stored), proportion);
 }
 
-TEST(ClampedNumbers, keepEveryByte)
+TEST(ClampedNumbers, byteValuesSurviveARoundTrip)
 {
     for (int byte = 0; byte < 256; ++byte)
         EXPECT_EQ(ProportionF::fromByteValue(byte).byteValue(), byte);
@@ -59,7 +59,7 @@ TEST(Dimensions, scaleToCoverOrToFit)
     EXPECT_EQ(Dimensions::getOptimalPixelSize(1000, 5000), 1000U);
 }
 
-TEST(Dimensions, takeOverTheProportionsOfASource)
+TEST(Dimensions, adoptTheAspectRatioOfTheSource)
 {
     struct {
         double width, height;
@@ -84,7 +84,7 @@ TEST(Dimensions, takeOverTheProportionsOfASource)
     EXPECT_THROW(Dimensions::adjustForOrientation(0, 50, width, height, true), ArgumentOutOfRangeError);
 }
 
-TEST(PaperSize, recognisesStandardSizesEitherWayRound)
+TEST(PaperSize, recognizesStandardSizesInBothOrientations)
 {
     const PaperSize a4(PageType::A4);
     EXPECT_EQ(a4.dimensions(), Dimensions(595, 842));
@@ -97,7 +97,7 @@ TEST(PaperSize, recognisesStandardSizesEitherWayRound)
 }
 
 // Paper sizes with different dimensions must not be equal. Otherwise, a change of the size would be ignored.
-TEST(PaperSize, differsWithItsDimensions)
+TEST(PaperSize, differentDimensionsAreNotEqual)
 {
     EXPECT_NE(PaperSize(612, 792.5), PaperSize(100, 100));
     EXPECT_NE(PaperSize(PageType::A4), PaperSize(PageType::A4).rotated());

@@ -17,7 +17,7 @@ std::vector<Line2D> linesOnPage(const IVectorElement2D& element)
 
 } // namespace
 
-TEST(RuledPaper, rulesALetterPageForCollege)
+TEST(RuledPaper, collegePaperHasStandardSpacingAndMargin)
 {
     const auto elements = RuledPaper::createForPage(RuledPaperType::College, letter).draw();
     ASSERT_EQ(elements.size(), 2);
@@ -37,7 +37,7 @@ TEST(RuledPaper, rulesALetterPageForCollege)
     EXPECT_EQ(elements[1]->stroke, ColorPalette::red);
 }
 
-TEST(RuledPaper, hasARulingForEachHand)
+TEST(RuledPaper, otherTypesHaveTheirOwnSpacingAndMargin)
 {
     struct {
         RuledPaperType type;
@@ -61,13 +61,13 @@ TEST(RuledPaper, hasARulingForEachHand)
     EXPECT_THROW(RuledPaper::createForPage(RuledPaperType(5), letter), ArgumentOutOfRangeError);
 }
 
-TEST(RuledPaper, leavesAPageEmptyThatEndsBeforeTheFirstRule)
+TEST(RuledPaper, veryShortPagesHaveNoRules)
 {
     const auto elements = RuledPaper::createForPage(RuledPaperType::College, {0, 0, 100, 10}).draw();
     EXPECT_TRUE(linesOnPage(elements[0]).empty());
 }
 
-TEST(QuadrillePaper, everyFifthLineIsHeavy)
+TEST(QuadrillePaper, everyFifthLineIsThick)
 {
     const auto elements = QuadrillePaper::createForPage(letter, Length::fromMillimeters(5)).draw();
     ASSERT_EQ(elements.size(), 2);

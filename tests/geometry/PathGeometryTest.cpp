@@ -26,7 +26,7 @@ Point2D pointAt(const PathSegment2D& segment, const Point2D& from, double t)
 
 } // namespace
 
-TEST(PathGeometry, readsItsTextForm)
+TEST(PathGeometry, parsesTextUpToTheFirstInvalidCommand)
 {
     const GermanNumbers german;
     struct {
@@ -54,7 +54,7 @@ TEST(PathGeometry, readsItsTextForm)
     EXPECT_TRUE(PathGeometry2D(u"M0,0 L1,1").figures.front().isFilled);
 }
 
-TEST(PathGeometry, writesWhatItReads)
+TEST(PathGeometry, abbreviationCanBeParsedAgain)
 {
     const GermanNumbers german;
     PathFigure2D figure({1.25, -2.5});
@@ -75,7 +75,7 @@ TEST(PathGeometry, writesWhatItReads)
     EXPECT_EQ(geometry.arcCount(), 4);
 }
 
-TEST(PathGeometry, transformedArcsCoverTheTransformedPoints)
+TEST(PathGeometry, transformedArcsPassThroughTheTransformedPoints)
 {
     const Point2D from(2, 1);
     const Matrix2D matrices[] = {
@@ -98,7 +98,7 @@ TEST(PathGeometry, transformedArcsCoverTheTransformedPoints)
             }
 }
 
-TEST(PathGeometry, reducesWhatIsSmallerThanTheTolerance)
+TEST(PathGeometry, reduceRemovesOnlyDetailsBelowTheTolerance)
 {
     PathFigure2D jitter(Point2D(0, 0));
     jitter.appendLines(Points{{1, 0}, {1.5, 0}, {10, 0}});
@@ -119,7 +119,7 @@ TEST(PathGeometry, reducesWhatIsSmallerThanTheTolerance)
     EXPECT_EQ(loop.reduce(2), loop);
 }
 
-TEST(PathGeometry, figuresKnowTheirBounds)
+TEST(PathGeometry, boundsIncludeCurvesAndStrokes)
 {
     const Rectangle2D box(1, 2, 11, 7);
     EXPECT_EQ(PathFigure2D::createRectangle(box, true).computeBounds(), box);
@@ -135,7 +135,7 @@ TEST(PathGeometry, figuresKnowTheirBounds)
     EXPECT_THAT(curves.computeBounds(1), isNear(Rectangle2D(-0.5, -5.5, 10.5, 5.5)));
 }
 
-TEST(PathGeometry, figuresFollowTheirPoints)
+TEST(PathGeometry, createdFiguresPassThroughAllPoints)
 {
     const Points points{{0, 0}, {1, 0}, {3, 0}, {3.5, 0}};
     EXPECT_EQ(PathFigure2D::createAsLines(points).getVertices(), points);
@@ -155,7 +155,7 @@ TEST(PathGeometry, figuresFollowTheirPoints)
     EXPECT_EQ(frame.getVertices(), Points({{9, 9}, {0, 0}, {2, 0}, {2, 1}, {0, 1}, {0, 0}}));
 }
 
-TEST(PathGeometry, ruledLinesStandBetweenTheEdges)
+TEST(PathGeometry, linesAreAddedBetweenTheEdgesOnly)
 {
     const auto positions = [](const Rectangle2D& bounds, double spacing) {
         PathGeometry2D geometry;

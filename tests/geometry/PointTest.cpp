@@ -6,7 +6,7 @@
 
 using std::numbers::pi;
 
-TEST(Angle, snapsToTheNearestStepAndFromTheMiddleAwayFromZero)
+TEST(Angle, snapsToTheNearestStepAndRoundsHalvesAwayFromZero)
 {
     struct {
         double degrees, interval, snapped;
@@ -17,14 +17,14 @@ TEST(Angle, snapsToTheNearestStepAndFromTheMiddleAwayFromZero)
     EXPECT_TRUE(std::isnan(Angle(1).snapTo(0).radians));
 }
 
-TEST(Angle, takesTheShortestTurnAcrossZero)
+TEST(Angle, shortestRotationMayCrossZero)
 {
     EXPECT_NEAR(Angle::fromShortest(0.05, 6.2).radians, 0.1332, 1e-4);
     EXPECT_NEAR(Angle::fromShortest(6.2, 0.05).radians, -0.1332, 1e-4);
     EXPECT_NEAR(Angle::fromShortest(-3, 3).radians, 2 * pi - 6, 1e-12);
 }
 
-TEST(Angle, ofAPageRotationTurnsClockwise)
+TEST(Angle, pageRotationsAreClockwise)
 {
     const Angle angle(PageRotation::Clockwise270);
     EXPECT_DOUBLE_EQ(angle.degrees(), -270);
@@ -42,7 +42,7 @@ TEST(Angle, multipliesByNumbersInRadiansAndByAnglesInDegrees)
     EXPECT_NEAR((Angle::fromDegrees(90) / Angle::fromDegrees(2)).degrees(), 45, 1e-12);
 }
 
-TEST(Point, isWrittenAndReadTheSameInEveryLanguage)
+TEST(Point, textFormatDoesNotDependOnTheLocale)
 {
     const QLocale before;
     QLocale::setDefault(QLocale(QLocale::German));
@@ -52,7 +52,7 @@ TEST(Point, isWrittenAndReadTheSameInEveryLanguage)
     QLocale::setDefault(before);
 }
 
-TEST(Point, isNotReadFromOtherText)
+TEST(Point, invalidTextIsRejected)
 {
     for (const QStringView text : {u"", u"1,2,3", u"1", u",1", u"1;2", u"a,1", u"1, ", u"nan,1", u"1e999,1"})
         EXPECT_FALSE(Point2D::tryParse(text)) << text.toUtf8().constData();
@@ -60,7 +60,7 @@ TEST(Point, isNotReadFromOtherText)
     EXPECT_THROW(Point2D::parse({}), MissingArgumentError);
 }
 
-TEST(Point, knowsItsQuadrantWithZeroCountingAsPositive)
+TEST(Point, zeroCountsAsPositiveInQuadrants)
 {
     EXPECT_EQ(Point2D(-0.0, 5).quadrant(), Quadrant::Quadrant1);
     EXPECT_EQ(Point2D(-1, 0).quadrant(), Quadrant::Quadrant2);
@@ -68,7 +68,7 @@ TEST(Point, knowsItsQuadrantWithZeroCountingAsPositive)
     EXPECT_EQ(Point2D(0, -1).quadrant(), Quadrant::Quadrant4);
 }
 
-TEST(Point, turnsMirrorsAndProjects)
+TEST(Point, rotatesReflectsAndProjects)
 {
     EXPECT_TRUE(Point2D(3, 1).rotate(pi / 2, {1, 1}).equalTo({1, 3}, 1e-12));
     EXPECT_EQ(Point2D(1, -1).reflect({0, 1}), Point2D(1, 1));
@@ -87,7 +87,7 @@ TEST(Point, reductionKeepsTheEndOfThePath)
     EXPECT_TRUE(Point2D::reduce({}, 2.5).empty());
 }
 
-TEST(Point, withoutANumberEqualsItselfButHasNoDistance)
+TEST(Point, nanEqualsItselfButHasNoDistance)
 {
     const Point2D nowhere(std::nan(""), 0);
     EXPECT_EQ(nowhere, nowhere);
@@ -103,7 +103,7 @@ TEST(Orientation, addsPageRotations)
     EXPECT_EQ(rotate(Clockwise90, Clockwise90, RotationDirection::CounterClockwise), None);
 }
 
-TEST(Orientation, mirrorsCornersAndPointsOutOfThem)
+TEST(Orientation, cornersHaveCorrectOppositesAndOffsets)
 {
     struct {
         Corner corner, opposite, flipped;

@@ -4,7 +4,7 @@
 
 using Points = std::vector<Point2D>;
 
-TEST(Polygon, hullRunsClockwiseWithoutPointsOnItsEdges)
+TEST(Polygon, convexHullIsClockwiseWithoutPointsOnItsEdges)
 {
     struct {
         Points points, hull;
@@ -19,7 +19,7 @@ TEST(Polygon, hullRunsClockwiseWithoutPointsOnItsEdges)
         EXPECT_EQ(Polygon2D::createConvexHull(points).points(), hull);
 }
 
-TEST(Polygon, measuresItsOutlineAndArea)
+TEST(Polygon, calculatesPerimeterAndArea)
 {
     const Polygon2D triangle(Points{{0, 0}, {3, 0}, {0, 4}});
     EXPECT_EQ(triangle.perimeter(), 12);
@@ -29,7 +29,7 @@ TEST(Polygon, measuresItsOutlineAndArea)
     EXPECT_EQ(Polygon2D(Points{{1, 2}, {3, 4}}).computeSimpleArea(), 0);
 }
 
-TEST(Polygon, containsWhatItsEdgesEnclose)
+TEST(Polygon, hitTestsWorkForConcavePolygons)
 {
     const Polygon2D notched(Points{{0, 0}, {4, 0}, {4, 4}, {2, 1}, {0, 4}});
     EXPECT_TRUE(notched.contains({1, 1}));
@@ -39,7 +39,7 @@ TEST(Polygon, containsWhatItsEdgesEnclose)
     EXPECT_FALSE(Polygon2D().contains({}));
 }
 
-TEST(Polygon, coversAStrokeWithoutItsCaps)
+TEST(Polygon, outlineOfALineExcludesTheCaps)
 {
     EXPECT_EQ(
         Polygon2D::createFromLineStroke({0, 0}, {10, 0}, 2).points(), Rectangle2D(0, -1, 10, 1).toPolygon().points());

@@ -3,7 +3,7 @@
 #include <numbers>
 #include <support/Printing.h>
 
-TEST(Rectangle, keepsItsEdgesInOrder)
+TEST(Rectangle, edgesAreSorted)
 {
     EXPECT_EQ(Rectangle2D(10, 20, 0, 5), Rectangle2D(0, 5, 10, 20));
     EXPECT_EQ(Rectangle2D(0, 0, 10, 10).withMinX(15), Rectangle2D(10, 0, 15, 10));
@@ -11,7 +11,7 @@ TEST(Rectangle, keepsItsEdgesInOrder)
     EXPECT_TRUE(std::isnan(Rectangle2D(5, 0, std::nan(""), 1).minX()));
 }
 
-TEST(Rectangle, unionIgnoresTheEmptyOneButNotAPoint)
+TEST(Rectangle, uniteIgnoresEmptyRectanglesButNotPoints)
 {
     const Rectangle2D page(10, 10, 20, 20);
     EXPECT_EQ(Rectangle2D().unite(page), page);
@@ -23,7 +23,7 @@ TEST(Rectangle, unionIgnoresTheEmptyOneButNotAPoint)
     EXPECT_TRUE(Rectangle2D::fromUnion({}).isEmpty());
 }
 
-TEST(Rectangle, touchingOnesIntersectInNothing)
+TEST(Rectangle, touchingRectanglesHaveAnEmptyIntersection)
 {
     const Rectangle2D left(0, 0, 10, 10);
     EXPECT_TRUE(left.intersectsWith(Rectangle2D(10, 0, 20, 10)));
@@ -32,7 +32,7 @@ TEST(Rectangle, touchingOnesIntersectInNothing)
     EXPECT_EQ(left.intersect({5, -5, 20, 5}), Rectangle2D(5, 0, 10, 5));
 }
 
-TEST(Rectangle, toleranceWidensItsEdges)
+TEST(Rectangle, containsIncludesEdgesAndTolerance)
 {
     const Rectangle2D box(0, 0, 10, 10);
     EXPECT_TRUE(box.contains(Point2D(10, 5)));
@@ -44,7 +44,7 @@ TEST(Rectangle, toleranceWidensItsEdges)
     EXPECT_FALSE(box.wrapsVertically({2, 5, 8, 15}));
 }
 
-TEST(Rectangle, isCrossedByALineThatEndsOutside)
+TEST(Rectangle, intersectsLinesThatEndOutside)
 {
     const Rectangle2D box(0, 0, 10, 10);
     EXPECT_TRUE(box.intersectsWith(Line2D(-5, 5, 15, 6)));
@@ -52,7 +52,7 @@ TEST(Rectangle, isCrossedByALineThatEndsOutside)
     EXPECT_FALSE(box.intersectsWith(Line2D(-5, 8, 5, 18)));
 }
 
-TEST(Rectangle, namesPlacesWithYUpAndForTheScreenWithYDown)
+TEST(Rectangle, relativePointsRespectTheDirectionOfTheYAxis)
 {
     const Rectangle2D box(1, 2, 11, 22);
     struct {
@@ -80,14 +80,14 @@ TEST(Rectangle, namesPlacesWithYUpAndForTheScreenWithYDown)
     EXPECT_EQ(Rectangle2D::fromCorner(Corner::TopLeft, {0, 0}, 3, 4), Rectangle2D(0, -4, 3, 0));
 }
 
-TEST(Rectangle, padsByTheEdgeAndInflatesByTheWhole)
+TEST(Rectangle, padMovesEachEdgeAndInflateChangesTheTotalSize)
 {
     const Rectangle2D box(0, 0, 10, 10);
     EXPECT_EQ(box.pad(1, 2, 3, 4), Rectangle2D(-1, -4, 13, 12));
     EXPECT_EQ(box.inflate(2), Rectangle2D(-1, -1, 11, 11));
 }
 
-TEST(Rectangle, fitsIntoABoxCentredOrAboutTheOrigin)
+TEST(Rectangle, fitInsideCentersOrScalesAboutTheOrigin)
 {
     EXPECT_EQ(Rectangle2D(0, 0, 100, 50).fitInside({0, 0, 10, 10}), Rectangle2D(0, 2.5, 10, 7.5));
     double scale = 0;
@@ -115,7 +115,7 @@ TEST(Rectangle, fitsBetweenObstacles)
     EXPECT_THROW(Rectangle2D::fitBetween(bounds, cases[0].obstacles, {-1, 0}), ArgumentError);
 }
 
-TEST(Rectangle, resizesByACornerThatStopsAtTheOppositeOneOrFlips)
+TEST(Rectangle, resizingStopsAtTheOppositeCornerOrFlips)
 {
     struct {
         Rectangle2D before;
@@ -147,7 +147,7 @@ TEST(Rectangle, dividesFromTheBottomRowUp)
     EXPECT_TRUE(box.divideHorizontally(0).empty());
 }
 
-TEST(Rectangle, isCarriedOntoAnotherByAMatrix)
+TEST(Rectangle, transformationMapsToTheDestination)
 {
     const Rectangle2D destination(100, 100, 120, 140);
     const Matrix2D matrix = Rectangle2D(0, 0, 10, 10).computeTransformation(destination);
@@ -162,7 +162,7 @@ TEST(Rectangle, isCarriedOntoAnotherByAMatrix)
     EXPECT_EQ(Point2D(10, 0).transform(turn * afterTurn), Point2D(100, 100));
 }
 
-TEST(Rectangle, pointsFindTheirWayIn)
+TEST(Rectangle, pointsOutsideAreMovedToTheNearestEdge)
 {
     const Rectangle2D box(0, 0, 10, 10);
     EXPECT_EQ(Point2D(13, 14).fitIn(box), Point2D(10, 10));
@@ -171,7 +171,7 @@ TEST(Rectangle, pointsFindTheirWayIn)
     EXPECT_THROW(Point2D(3, 4).fitIn({1, 1, 1, 5}), ArgumentError);
 }
 
-TEST(Rectangle, tellsItsSizeInText)
+TEST(Rectangle, textContainsEdgesAndSize)
 {
     EXPECT_EQ(Rectangle2D(0, 0, 1.5, 2).toString(2), "L=0.00  T=0.00  R=1.50  B=2.00  S=1.50 x 2.00");
 }

@@ -21,7 +21,7 @@ template <class F> Rectangle2D sampledBounds(F pointAt)
 
 } // namespace
 
-TEST(Circle, meetsAnotherAtTwoPointsOrNone)
+TEST(Circle, findsIntersectionsOfCircles)
 {
     const auto points = Circle2D(0, 0, 5).findIntersections({8, 0, 5});
     ASSERT_TRUE(points);
@@ -37,7 +37,7 @@ TEST(Circle, meetsAnotherAtTwoPointsOrNone)
     EXPECT_FALSE(Circle2D(0, 0, 5).findIntersections({0, 0, 5}));
 }
 
-TEST(Circle, tangentsTouchIt)
+TEST(Circle, tangentsTouchTheCircle)
 {
     const auto tangents = Circle2D(0, 0, 1).findTangents({10, 0});
     ASSERT_TRUE(tangents);
@@ -68,7 +68,7 @@ TEST(Circle, outerTangentsRunFromTheSmallerCircleToTheLarger)
     EXPECT_FALSE(Circle2D(0, 0, 1).findOuterTangents({0, 0, 3}));
 }
 
-TEST(Ellipse, staysUnderThePenThatDrawsIt)
+TEST(Ellipse, outlinePassesThroughTheEndOfTheDrag)
 {
     const Ellipse2D ellipse = Ellipse2D::fromLineDrag({100, 60, 0, 0}, 4);
     EXPECT_EQ(ellipse.center, Point2D(50, 30));
@@ -79,7 +79,7 @@ TEST(Ellipse, staysUnderThePenThatDrawsIt)
     EXPECT_EQ(Ellipse2D::fromLineDrag({5, 5, 6, 5}, 8).radius, Dimensions(2, 2));
 }
 
-TEST(Ellipse, turnedBoundsTouchItsExtremePoints)
+TEST(Ellipse, rotatedBoundsTouchTheExtremePoints)
 {
     const Ellipse2D ellipse({3, 4}, 2, 1);
     for (const double rotation : {0.0, 0.5, -0.5, pi / 2, 2.0, 4.0}) {
@@ -97,14 +97,14 @@ TEST(Ellipse, turnedBoundsTouchItsExtremePoints)
     }
 }
 
-TEST(Ellipse, scalesButDoesNotTurn)
+TEST(Ellipse, canBeScaledButNotRotated)
 {
     const Ellipse2D scaled = Ellipse2D({1, 1}, 3, 2).transform(Matrix2D::createScale(2));
     EXPECT_EQ(scaled, Ellipse2D({2, 2}, 6, 4));
     EXPECT_THROW(scaled.transform(Matrix2D::createRotation(0.1)), ArgumentError);
 }
 
-TEST(Arc, findsItsEllipse)
+TEST(Arc, calculatesEllipseAndSweepAngle)
 {
     struct {
         Point2D start, end;
@@ -132,7 +132,7 @@ TEST(Arc, findsItsEllipse)
     }
 }
 
-TEST(Arc, runsFromEndToEndWithinItsBounds)
+TEST(Arc, boundsAndBezierCurvesMatchTheArc)
 {
     const Point2D start(1, 2);
     const Point2D end(8, 5);
@@ -156,7 +156,7 @@ TEST(Arc, runsFromEndToEndWithinItsBounds)
             }
 }
 
-TEST(Arc, withoutChordOrRadiusIsAPointOrALine)
+TEST(Arc, equalEndsGiveAPointAndNoRadiusGivesALine)
 {
     const Arc2D point({5, 7}, {5, 7}, {10, 10}, 0, false, Clockwise);
     EXPECT_EQ(point.computeBounds(), Rectangle2D(5, 7, 5, 7));
@@ -168,7 +168,7 @@ TEST(Arc, withoutChordOrRadiusIsAPointOrALine)
     EXPECT_THAT(line.interpolate(0.5), isNear(Point2D(3, 4)));
 }
 
-TEST(Arc, measuresItsLength)
+TEST(Arc, calculatesLength)
 {
     const Arc2D half({1, 0}, {-1, 0}, {1, 1}, 0, false, Clockwise);
     EXPECT_NEAR(half.computeLength(), pi, 0.01);

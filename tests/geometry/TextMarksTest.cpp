@@ -26,7 +26,7 @@ PathFigure2D waveOf(double length, bool autoFit = true, const Line2D& selectionL
 
 } // namespace
 
-TEST(TextMarks, followTheirLinesOfText)
+TEST(TextMarks, areDrawnOnEachLineOfText)
 {
     const std::vector<TextQuad2D> regions{lineOfText(0, 0, 10), lineOfText(0, 8, 5)};
     TextHighlight highlight;
@@ -51,7 +51,7 @@ TEST(TextMarks, followTheirLinesOfText)
     EXPECT_EQ(geometryOf(strikeout).abbreviation(), "M0.00,2.00 L10.00,2.00 M0.00,10.00 L5.00,10.00 ");
 }
 
-TEST(TextMarks, selectionShowsOnDarkPagesToo)
+TEST(TextMarks, selectionIsVisibleOnDarkPages)
 {
     TextSelection selection;
     selection.color = ColorPalette::blue.withAlpha(100);
@@ -66,7 +66,7 @@ TEST(TextMarks, selectionShowsOnDarkPagesToo)
     EXPECT_EQ(selection.draw().size(), 1);
 }
 
-TEST(TextSquiggles, waveFromEndToEndOfTheLine)
+TEST(TextSquiggles, coverTheWholeLine)
 {
     struct {
         double length;
@@ -93,7 +93,7 @@ TEST(TextSquiggles, waveFromEndToEndOfTheLine)
     EXPECT_NEAR(waveOf(35, true, {1, 0, 0, 0}).startPoint.x, 45, 1e-6);
 }
 
-TEST(TextSquiggles, lineOfAnyLengthIsDrawnInTime)
+TEST(TextSquiggles, numberOfWavesIsLimited)
 {
     SimpleCanvas::install();
     TextSquiggles squiggles;

@@ -2,7 +2,7 @@
 #include <support/Near.h>
 #include <support/SimpleCanvas.h>
 
-TEST(FrameworkSettings, takesOneCanvasForTheLifeOfTheProgram)
+TEST(FrameworkSettings, canvasCanOnlyBeSetOnce)
 {
     // Runs in a separate process, because the other tests have already set a canvas.
     GTEST_FLAG_SET(death_test_style, "threadsafe");
@@ -20,7 +20,7 @@ TEST(FrameworkSettings, takesOneCanvasForTheLifeOfTheProgram)
     EXPECT_EXIT(checkLife(), testing::ExitedWithCode(0), "");
 }
 
-TEST(VectorElement, newOnesAreInvisibleAndUnmoved)
+TEST(VectorElement, newElementsAreInvisible)
 {
     const IVectorElement2D path = Path2D();
     EXPECT_EQ(path.type(), VectorElementType::Path);
@@ -39,7 +39,7 @@ TEST(VectorElement, miterLimitIsAtLeastOne)
     EXPECT_EQ(path.miterLimit(), 1);
 }
 
-TEST(VectorElement, mappedPathsKeepTheirStroke)
+TEST(VectorElement, transformedPathsKeepTheirStroke)
 {
     SimpleCanvas::install();
     Path2D path(PathGeometry2D(PathFigure2D::createLine({0, 0, 10, 0})));
@@ -52,7 +52,7 @@ TEST(VectorElement, mappedPathsKeepTheirStroke)
     EXPECT_THAT(mapped.computeBounds(), isNear(Rectangle2D(5, 4, 25, 6)));
 }
 
-TEST(VectorElement, movedTextsKeepEverythingElse)
+TEST(VectorElement, transformedTextsKeepContentAndFormat)
 {
     SimpleCanvas::install();
     Text2D text;
