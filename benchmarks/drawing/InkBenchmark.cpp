@@ -46,9 +46,9 @@ void inkBatch(benchmark::State& state)
     ink.apply(std::span(stroke).subspan(1, known - 1));
     BlobInk before = ink;
 
-    QImage cell(512, 512, QImage::Format_ARGB32_Premultiplied);
-    cell.fill(Qt::transparent);
-    QPainter painter(&cell);
+    QImage tile(512, 512, QImage::Format_ARGB32_Premultiplied);
+    tile.fill(Qt::transparent);
+    QPainter painter(&tile);
     painter.setRenderHint(QPainter::Antialiasing);
     for (auto _ : state) {
         painter.fillPath(ink.apply(std::span(stroke).subspan(known, 4)), Qt::black);

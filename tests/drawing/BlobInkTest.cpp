@@ -60,7 +60,7 @@ Stroke randomStroke(std::mt19937& random)
 
 } // namespace
 
-TEST(BlobInk, widthFollowsThePressure)
+TEST(BlobInk, widthDependsOnPressure)
 {
     struct Case {
         bool enablePressure;
@@ -79,7 +79,7 @@ TEST(BlobInk, widthFollowsThePressure)
 }
 
 // The outlines shown while drawing and the final one must contain all of the ink, and nothing else.
-TEST(BlobInk, outlineHoldsAllOfTheInkHoweverThePenTurns)
+TEST(BlobInk, outlineCoversExactlyTheInk)
 {
     std::mt19937 random(7);
     for (int round = 0; round < 150; ++round) {
@@ -109,7 +109,7 @@ TEST(BlobInk, outlineHoldsAllOfTheInkHoweverThePenTurns)
     }
 }
 
-TEST(BlobInk, penThatRestsAddsNothingUntilItIsPressedHarder)
+TEST(BlobInk, restingPenAddsInkOnlyWithMorePressure)
 {
     BlobInk ink;
     ink.strokeThickness = 4;
@@ -123,7 +123,7 @@ TEST(BlobInk, penThatRestsAddsNothingUntilItIsPressedHarder)
     EXPECT_THROW(ink.end(), InvalidOperationError);
 }
 
-TEST(BlobInk, timeGrowsWithTheLengthOfTheStrokeOnly)
+TEST(BlobInk, timeIsProportionalToTheLengthOfTheStroke)
 {
     // CPU time, which does not depend on other programs.
     const auto now = [] {

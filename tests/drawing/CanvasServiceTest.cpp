@@ -24,7 +24,7 @@ Rectangle2D boundsOf(const PathGeometry2D& geometry)
 
 } // namespace
 
-TEST(CanvasService, strokesAreMeasuredAsDrawn)
+TEST(CanvasService, boundsIncludeJoinsAndCaps)
 {
     Path2D corner;
     corner.data.figures = {PathFigure2D::createAsLines(std::array{Point2D(0, 0), Point2D(10, 0), Point2D(0, 2)})};
@@ -47,7 +47,7 @@ TEST(CanvasService, strokesAreMeasuredAsDrawn)
     EXPECT_EQ(canvas.computeBounds(Path2D()), Rectangle2D());
 }
 
-TEST(CanvasService, lettersHaveTheWidthsOfTheSavedFile)
+TEST(CanvasService, textIsAsWideAsInTheSavedFile)
 {
     // The widths of A, i and M are 0.667, 0.222 and 0.833 of the font size, as in the font that saved files refer to.
     Text2D text = textOf(QStringLiteral("AiM"));
@@ -60,7 +60,7 @@ TEST(CanvasService, lettersHaveTheWidthsOfTheSavedFile)
     EXPECT_EQ(canvas.computeBounds(Text2D()), Rectangle2D());
 }
 
-TEST(CanvasService, textIsOutlinedLineByLineInItsBox)
+TEST(CanvasService, textIsWrappedInItsBox)
 {
     const auto outline = [](const QString& text, double width, const Matrix2D& transform = {}) {
         return boundsOf(canvas.createText(text, QStringLiteral("Arial"), 10, {width, 100}, transform));
@@ -81,7 +81,7 @@ TEST(CanvasService, textIsOutlinedLineByLineInItsBox)
     EXPECT_TRUE(letter.figures.front().isClosed && letter.figures.front().isFilled);
 }
 
-TEST(CanvasService, anyThreadMayMeasureLetters)
+TEST(CanvasService, textCanBeMeasuredOnSeveralThreads)
 {
     const double expected = canvas.computeBounds(textOf(QStringLiteral("Quick"))).width();
     std::vector<std::jthread> threads;
@@ -92,7 +92,7 @@ TEST(CanvasService, anyThreadMayMeasureLetters)
         });
 }
 
-TEST(CanvasService, pathMarkupIsReadWhole)
+TEST(CanvasService, parsesPathMarkup)
 {
     struct Case {
         const char* markup;
@@ -112,7 +112,7 @@ TEST(CanvasService, pathMarkupIsReadWhole)
     EXPECT_TRUE(canvas.parseGeometry(QStringLiteral("M0,0 L1,1")).figures.front().isFilled);
 }
 
-TEST(CanvasService, smoothCurvesGoOnInTheDirectionOfTheOneBefore)
+TEST(CanvasService, smoothCurvesContinueTheDirectionOfThePreviousCurve)
 {
     PathFigure2D expected({0, 0});
     expected.isFilled = true;
@@ -128,7 +128,7 @@ TEST(CanvasService, smoothCurvesGoOnInTheDirectionOfTheOneBefore)
         PathGeometry2D(expected));
 }
 
-TEST(CanvasService, malformedPathMarkupIsRefused)
+TEST(CanvasService, malformedPathMarkupIsRejected)
 {
     for (const char* markup :
         {"L1,1", "M1", "M0,0 L1,1 X", "M0,0 L1,x", "M0,0 A1,1 0 2 0 5,5", "M0,0 5", "F2 M0,0", "1,1"})

@@ -18,7 +18,7 @@ QImage paint(const IVectorElement2D& element, const QTransform& transform = {})
 
 } // namespace
 
-TEST(Conversions, pathsComeBackAsTheyWere)
+TEST(Conversions, pathsSurviveARoundTrip)
 {
     PathGeometry2D geometry;
     geometry.fillRule = FillRule2D::Nonzero;
@@ -31,7 +31,7 @@ TEST(Conversions, pathsComeBackAsTheyWere)
     EXPECT_EQ(toPortable(toQt(geometry)), geometry);
 }
 
-TEST(Conversions, arcsAreDrawnTurnedAndInTheirDirection)
+TEST(Conversions, arcsKeepRotationAndDirection)
 {
     // Half of an ellipse with the radii 4 and 2, rotated by 90 degrees. Its tip is 4 above or below the line between
     // the end points.
@@ -44,7 +44,7 @@ TEST(Conversions, arcsAreDrawnTurnedAndInTheirDirection)
     }
 }
 
-TEST(Conversions, aLineThatLeadsNowhereIsADot)
+TEST(Conversions, lineWithoutLengthIsDrawnAsADot)
 {
     const std::array points{Point2D(20, 20), Point2D(20, 20)};
     Path2D path(PathGeometry2D(PathFigure2D::createAsLines(points)));
@@ -74,7 +74,7 @@ TEST(Conversions, unfilledFiguresAreOnlyStroked)
     EXPECT_EQ(paint(path).pixelColor(22, 20), Qt::white);
 }
 
-TEST(Conversions, textStandsUprightOnItsPlaceOfThePage)
+TEST(Conversions, textIsUprightAtItsPositionOnThePage)
 {
     Text2D text;
     text.setText(QStringLiteral("L"));
