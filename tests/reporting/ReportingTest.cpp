@@ -60,7 +60,7 @@ protected:
     const QUuid installation{"10000000-0000-4000-8000-000000000001"};
 };
 
-TEST_F(ReportingTest, eachReportArrivesOnceHoweverLongTheServiceWasAway)
+TEST_F(ReportingTest, reportsAreSentOnceWhenTheServiceIsAvailableAgain)
 {
     quint16 port = 0;
     {
@@ -104,7 +104,7 @@ TEST_F(ReportingTest, reportsAreSentEvenIfTheirFileCannotBeOpened)
     EXPECT_EQ(entries(collector, "/batch ").size(), 1);
 }
 
-TEST_F(ReportingTest, whatIsRefusedForGoodDoesNotHoldUpTheRest)
+TEST_F(ReportingTest, rejectedReportsDoNotBlockOthers)
 {
     Collector collector;
     const Reporting reporting(deployment(collector.address()));
@@ -121,7 +121,7 @@ TEST_F(ReportingTest, whatIsRefusedForGoodDoesNotHoldUpTheRest)
     EXPECT_EQ(screens.join(' '), "400 302 302 503 302 503 200");
 }
 
-TEST_F(ReportingTest, warningsArriveWithoutWhatTheySayOfTheUsersFiles)
+TEST_F(ReportingTest, warningsAreSentWithoutFileNames)
 {
     Collector collector;
     const Reporting reporting(deployment(collector.address()));
@@ -143,7 +143,7 @@ TEST_F(ReportingTest, warningsArriveWithoutWhatTheySayOfTheUsersFiles)
         EXPECT_FALSE(post.body.contains("Divorce"));
 }
 
-TEST(PrivateTexts, areCutOut)
+TEST(PrivateTexts, pathsQuotationsAndTitlesAreRemoved)
 {
     const std::pair<const char*, const char*> cases[] = {
         {"Cannot read '/home/ann/Ann's 2.pdf': no access", "Cannot read …: no access"},
@@ -157,7 +157,7 @@ TEST(PrivateTexts, areCutOut)
         EXPECT_EQ(withoutPrivateTexts(QString::fromUtf8(line)), QString::fromUtf8(expected));
 }
 
-TEST_F(ReportingTest, aCrashIsToldOnceByTheNextStart)
+TEST_F(ReportingTest, crashIsReportedOnceAfterTheNextStart)
 {
     constexpr auto folderOfParent = "QUILLMARK_TEST_FOLDER";
     Collector collector;
@@ -194,7 +194,7 @@ TEST_F(ReportingTest, aCrashIsToldOnceByTheNextStart)
     EXPECT_FALSE(text.contains('/')) << text.toStdString(); // a path may contain the name of the user
 }
 
-TEST_F(ReportingTest, theMailingServiceLearnsWhoTheUserIs)
+TEST_F(ReportingTest, userAndSubscriptionAreSentToTheMailingService)
 {
     Collector collector;
     const Reporting reporting(deployment(collector.address()));
@@ -229,7 +229,7 @@ TEST_F(ReportingTest, theMailingServiceLearnsWhoTheUserIs)
     EXPECT_FALSE(messages[3].toObject().contains(u"context"));
 }
 
-TEST_F(ReportingTest, withoutAnAddressThereIsNoClientAndNoFile)
+TEST_F(ReportingTest, withoutASecureAddressThereIsNoClientAndNoFile)
 {
     for (const char* address : {"", "http://example.org", "ftp://127.0.0.1", "https://"}) {
         const Reporting reporting(deployment(address));
