@@ -80,7 +80,7 @@ TEST_F(MainMenuTest, tabClosesItsDocumentOnceAndRequestsThumbnailsInWholePixels)
     menu->commandShow.execute();
     const auto tab = tabs()->tabbedDocs.at(0);
     EXPECT_EQ(await(tab->createThumbnailHandler()({120.9, 80.2}, {})), "picture");
-    EXPECT_EQ(workspace.askedPictures, (std::vector<std::pair<quint32, quint32>>{{120, 80}}));
+    EXPECT_EQ(workspace.requestedThumbnails, (std::vector<std::pair<quint32, quint32>>{{120, 80}}));
 
     tab->commandClose.execute();
     EXPECT_FALSE(tab->commandClose.isEnabled());

@@ -50,14 +50,14 @@ protected:
     }
 
     // Creates a PDF file of the user. Its pages have the widths 101, 102, …, so that tests can tell them apart.
-    using Furnish = std::function<void(rudu::PDFDoc&)>;
-    std::shared_ptr<UserPdfFile> createPdf(const QString& name, int pageCount, const Furnish& furnish = {}) const
+    using AddContent = std::function<void(rudu::PDFDoc&)>;
+    std::shared_ptr<UserPdfFile> createPdf(const QString& name, int pageCount, const AddContent& addContent = {}) const
     {
         const auto engine = rudu::PDFDoc::create();
         for (int page = 1; page <= pageCount; ++page)
             engine->appendPage(engine->createPage({0, 0, 100.0 + page, 200}));
-        if (furnish)
-            furnish(*engine);
+        if (addContent)
+            addContent(*engine);
         replaceFile(path(name), engine->saveToBuffer());
         return fileRecord(name);
     }
@@ -80,10 +80,10 @@ protected:
         return doc;
     }
 
-    Doc openNew(int pageCount, const Furnish& furnish = {}, quint32 maxHistoryStates = 50)
+    Doc openNew(int pageCount, const AddContent& addContent = {}, quint32 maxHistoryStates = 50)
     {
         const ContextDocStub stub{.isTemporary = false, .isModified = false, .sourceKey = "key a.pdf"};
-        return open(createPdf("a.pdf", pageCount, furnish), stub, maxHistoryStates);
+        return open(createPdf("a.pdf", pageCount, addContent), stub, maxHistoryStates);
     }
 
     static std::vector<int> widths(IPdfDocForView& doc)

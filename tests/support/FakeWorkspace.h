@@ -17,12 +17,12 @@ public:
     std::shared_ptr<IViewModel> pageManager = makeShared<FakePageManager>();
     std::shared_ptr<DocNavigationVM> navigation;
     std::shared_ptr<DocVM> shown;
-    std::vector<std::pair<quint32, quint32>> askedPictures;
+    std::vector<std::pair<quint32, quint32>> requestedThumbnails;
     TaskSource<> closing;
 
     Task<QByteArray> getDocThumb(QUuid, quint32 width, quint32 height, std::stop_token) override
     {
-        askedPictures.emplace_back(width, height);
+        requestedThumbnails.emplace_back(width, height);
         co_return "picture";
     }
     QString getDocName(QUuid docId) const override { return find(docId)->sourceName.value(); }
