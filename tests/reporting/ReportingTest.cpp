@@ -150,6 +150,8 @@ TEST(PrivateTexts, pathsQuotationsAndTitlesAreRemoved)
         {"It doesn't work, can't it?", "It doesn't work, can't it?"},
         {"Cannot open /home/ann/My letters/a.pdf now", "Cannot open …"},
         {"“a.pdf” is missing", "… is missing"},
+        {"Die Datei „a.pdf“ oder »b.pdf« fehlt.", "Die Datei … fehlt."},
+        {"»a.pdf« fehlt.", "… fehlt."},
         {"importing pages from Title:Ann with Bob vs Zoë with 3 pages.", "importing pages from Title:… with 3 pages."},
         {"5 of 7 and/or 8 - File.cpp - Line:7", "5 of 7 and/or 8 - File.cpp - Line:7"},
     };
