@@ -42,7 +42,7 @@ QString handleCrashes(const QString& path)
     opened.setFileName(path);
     constexpr auto mode = QIODevice::WriteOnly | QIODevice::Truncate | QIODevice::Unbuffered;
     if (!opened.open(mode, QFile::ReadOwner | QFile::WriteOwner))
-        return previousStack;
+        return {}; // the file keeps the call stack, which would be reported at every start otherwise
     file = opened.handle();
 
     void* frames[1];

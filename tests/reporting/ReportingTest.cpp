@@ -1,6 +1,7 @@
 #include "Collector.h"
 
 #include <csignal>
+#include <filesystem>
 #include <gtest/gtest.h>
 #include <QCoreApplication>
 #include <QDir>
@@ -10,9 +11,11 @@
 #include <QUrlQuery>
 #include <reporting/AnalyticsService.h>
 #include <reporting/CampaignService.h>
+#include <reporting/CrashHandler.h>
 #include <reporting/PrivateTexts.h>
 #include <reporting/Reporting.h>
 #include <support/Await.h>
+#include <support/OrdinaryUser.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -194,6 +197,22 @@ TEST_F(ReportingTest, crashIsReportedOnceAfterTheNextStart)
     const QString text = logs[0][u"exception"][u"stackTrace"].toString();
     EXPECT_TRUE(text.startsWith("Signal 11\nreporting_tests(") && text.count('\n') > 3) << text.toStdString();
     EXPECT_FALSE(text.contains('/')) << text.toStdString(); // a path may contain the name of the user
+}
+
+TEST_F(ReportingTest, crashIsNotReportedWhileItsFileIsReadOnly)
+{
+    QFile file(folder.filePath("Crash"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("Signal 11") > 0);
+    file.close();
+    std::filesystem::permissions(folder.path().toStdString(), std::filesystem::perms(0755));
+    std::filesystem::permissions(file.fileName().toStdString(), std::filesystem::perms(0444));
+    {
+        const OrdinaryUser user;
+        EXPECT_EQ(handleCrashes(file.fileName()), "");
+    }
+    std::filesystem::permissions(file.fileName().toStdString(), std::filesystem::perms(0644));
+    EXPECT_EQ(handleCrashes(file.fileName()), "Signal 11");
+    EXPECT_EQ(handleCrashes(file.fileName()), "");
 }
 
 TEST_F(ReportingTest, userAndSubscriptionAreSentToTheMailingService)
