@@ -34,7 +34,7 @@ Corner getTextRotationCorner(PageRotation rotation)
     case PageRotation::Clockwise270:
         return Corner::BottomRight;
     }
-    throw ArgumentOutOfRangeError({}, QStringLiteral("A page is turned by 0, 90, 180 or 270 degrees."),
+    throw ArgumentOutOfRangeError({}, QStringLiteral("A page can be rotated by 0, 90, 180 or 270 degrees."),
         QString::number(static_cast<int>(rotation)));
 }
 

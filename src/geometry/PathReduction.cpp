@@ -15,7 +15,7 @@ std::vector<bool> PathReduction::douglasPeucker(
     std::span<const Point2D> points, std::size_t startIndex, std::size_t lastIndex, float epsilon)
 {
     Guard::isInRange(startIndex <= lastIndex && lastIndex < points.size(), "lastIndex",
-        QStringLiteral("The stretch must lie within the points."));
+        QStringLiteral("The range must be within the points."));
 
     std::vector<bool> isKept(lastIndex - startIndex + 1, true);
     // Uses its own stack, because recursion could overflow the thread's stack for a long stroke.

@@ -20,7 +20,7 @@ protected:
         shown.push_back(question.join(u'|'));
         beforeAnswer();
         if (answers.empty()) {
-            ADD_FAILURE() << "Nobody expected this question: " << shown.back().toStdString();
+            ADD_FAILURE() << "The test has no answer to this question: " << shown.back().toStdString();
             return std::nullopt;
         }
         const auto answer = answers.front();
