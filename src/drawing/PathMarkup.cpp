@@ -93,6 +93,7 @@ private:
         if (kind == u'Z') {
             _figure.isClosed = true;
             endFigure();
+            _current = _figure.startPoint;
             skipSeparators();
             return;
         }
@@ -172,7 +173,6 @@ private:
         if (!_figure.segments.empty())
             _geometry.figures.push_back(std::move(_figure));
         _figure = PathFigure2D(start);
-        _current = start;
         _isAfterBezier = _isAfterQuadratic = false;
     }
 

@@ -104,6 +104,7 @@ TEST(CanvasService, parsesPathMarkup)
              Case{"m1 1 2 0 0 2z l 5 0", "M1.00,1.00 L3.00,1.00 L3.00,3.00 ZM1.00,1.00 L6.00,1.00 "},
              Case{"M0,0H5V6h-1v-2.5", "M0.00,0.00 L5.00,0.00 L5.00,6.00 L4.00,6.00 L4.00,3.50 "},
              Case{"M0-1e1.5.5L-.5-3E+0", "M0.00,-10.00 L0.50,0.50 L-0.50,-3.00 "},
+             Case{"M1,1 h4 m2,3 h1", "M1.00,1.00 L5.00,1.00 M7.00,4.00 L8.00,4.00 "},
          })
         EXPECT_EQ(canvas.parseGeometry(QString::fromLatin1(c.markup)).abbreviation().toStdString(), c.abbreviation);
 
