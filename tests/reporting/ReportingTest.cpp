@@ -152,6 +152,8 @@ TEST(PrivateTexts, pathsQuotationsAndTitlesAreRemoved)
         {"Cannot read '/home/ann/Ann's 2.pdf': no access", "Cannot read …: no access"},
         {"It doesn't work, can't it?", "It doesn't work, can't it?"},
         {"Cannot open /home/ann/My letters/a.pdf now", "Cannot open …"},
+        {"No access to file:///home/ann/a.pdf", "No access to …"},
+        {"No access to dav://example.org/a.pdf", "No access to …"},
         {"“a.pdf” is missing", "… is missing"},
         {"Die Datei „a.pdf“ oder »b.pdf« fehlt.", "Die Datei … fehlt."},
         {"»a.pdf« fehlt.", "… fehlt."},
