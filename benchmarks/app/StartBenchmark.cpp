@@ -31,7 +31,7 @@ public:
         environment.insert("DISPLAY", ':' + _server.readLine().trimmed());
         environment.insert("QT_QPA_PLATFORM", "xcb");
         _keyboard.setProcessEnvironment(environment);
-        _keyboard.start("xdotool", {"-"}); // ends together with the X server
+        _keyboard.start("xdotool", {"-"}); // the X server ends when this client disconnects
         _file.setFileName(_folder.filePath("Xvfb_screen0"));
         _file.open(QIODevice::ReadOnly);
         const qint64 length = qint64(4) * screenSize.width() * screenSize.height(); // the header precedes the pixels

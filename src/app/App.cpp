@@ -166,9 +166,9 @@ Task<bool> App::onSuspending()
     if (!isRunning())
         co_return true;
     try {
-        // A running save may need to ask the user something, and delays its dialog until the user pauses writing.
-        // `deactivate` closes that dialog if it is open by then. Later, it would keep the program running until it is
-        // answered.
+        // A running save may need to ask the user something, but only does so when the user pauses writing. This waits
+        // up to a second for it: `deactivate` closes a dialog that is already open, but one that appears later would
+        // keep the program running until it is answered.
         const auto& tabs = _bootstrapper.context().documents().tabbedDocs();
         const auto isSaving = [](const auto& tab) { return tab->savingState.value() == LoadingState::Loading; };
         std::vector<std::shared_ptr<ContextDoc>> saving;
@@ -178,7 +178,8 @@ Task<bool> App::onSuspending()
             co_await delay(10ms);
         co_await workspace().deactivate();
         auto& context = _bootstrapper.context();
-        for (const auto& document : saving) // uses notifications: dialogs would close, or keep the program running
+        // Uses notifications, because dialogs would be closed, or keep the program running.
+        for (const auto& document : saving)
             if (document->savingState.value() == LoadingState::LoadFailed)
                 context.notifications().notify(QStringLiteral("Unable to save"),
                     QStringLiteral("“%1” was not saved. It will be open again the next time you start Quillmark.")
@@ -186,9 +187,9 @@ Task<bool> App::onSuspending()
                     {}, false);
         // Removes the data of closed documents that are in no list any more. `deactivate` must have stored the lists
         // before, because the previous ones still refer to that data. The time is limited, because this can be slow on
-        // a network home folder, and the next start may already be waiting.
-        if (context.notifications()
-                .runningOperations.isEmpty()) // files that are still being opened may not be in a list yet
+        // a network home folder, and the next start may already be waiting. Skipped while files are being opened,
+        // because these may not be in a list yet.
+        if (context.notifications().runningOperations.isEmpty())
             co_await withLoggedFailure(context.trimData(QDeadlineTimer(1s)));
         co_return true;
     } catch (const CanceledError&) {

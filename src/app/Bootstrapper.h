@@ -15,7 +15,7 @@ struct StartSwitches {
     static StartSwitches parse(const QString& argument);
 };
 
-// Whether a user can answer dialogs. With `None`, every dialog and every message is a failure.
+// Whether a user can answer dialogs. With `None`, dialogs and messages are thrown as errors.
 enum class Interaction { User, None };
 
 // Creates the services for this desktop, the application context and the workspace. No other class creates concrete

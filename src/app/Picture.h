@@ -4,5 +4,5 @@
 
 #include <QQuickWindow>
 
-// Saves a screenshot of the window as soon as it stops changing, at the latest after some seconds.
+// Saves a screenshot of the window when it has not changed for a second, at the latest after about ten seconds.
 Task<> saveScreenshot(QQuickWindow& window, QString path);

@@ -2,8 +2,8 @@
 
 Task<> SheetPrintManager::ask(std::shared_ptr<IPrintTask> task)
 {
-    co_await _workspace()->presentation().context.userActivity().untilIdle(); // otherwise the next Enter key would
-                                                                              // start printing
+    // Otherwise, the next Enter key would start printing.
+    co_await _workspace()->presentation().context.userActivity().untilIdle();
     if (const auto previous = _openDialog.lock())
         previous->commandCancel.execute();
     const auto dialog = makeShared<PrintViewModel>(std::move(task));

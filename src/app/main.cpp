@@ -125,8 +125,8 @@ void waitForPool(int timeoutMs)
 }
 
 // Waits for the thread pool, because its tasks may use objects that are destroyed afterwards. Waits for print jobs as
-// long as necessary. Other tasks may never finish, for example drawing a malformed page. In that case, the process
-// exits at once, because all documents are stored by then.
+// long as necessary. Other tasks may never finish, for example drawing a malformed page. After five seconds, the
+// process exits without them, because all documents are stored by then.
 void endPool(int exitCode)
 {
     do
@@ -142,8 +142,8 @@ bool hasGraphicsCard()
     return !QDir(QStringLiteral("/dev/dri")).entryList({QStringLiteral("renderD*")}, QDir::System).isEmpty();
 }
 
-// Selects Qt's software renderer if there is no graphics card, because it is faster than software OpenGL. Also if
-// OpenGL does not work, for example after a driver update or over a remote connection, because Qt would end the
+// Selects Qt's software renderer if there is no graphics card, because it is faster than software OpenGL. Does the same
+// if OpenGL does not work, for example after a driver update or over a remote connection, because Qt would end the
 // program.
 void chooseRenderer()
 {
@@ -172,6 +172,8 @@ Task<> run(StartRequest request, QString switches, QString screenshotPath)
     bool isSignalled = false; // a signal has ended the program, so there may be no user to answer dialogs
     std::optional<SessionEvents> session;
     const auto shutDown = [&] {
+        // Thumbnails of recent files may still be rendered. The next start would find their `Opening.txt`, and take the
+        // files for ones that have crashed the program.
         if (!PrintManager::isPrinting())
             waitForPool(2000);
         session.reset(); // from now on, signals end the process at once, even while it is printing
@@ -205,7 +207,7 @@ Task<> run(StartRequest request, QString switches, QString screenshotPath)
     while (true) {
         co_await end.task();
         instance.reset(); // the next start of the program opens its own window
-        window.window().close(); // after a signal, this stores the word that is being composed
+        window.window().close(); // after a signal, this keeps the word that an input method is composing
         co_await waitForTasks(openings);
         reportsEnd = ReportQueue::flushTimeout;
         if (co_await app.onSuspending() && (isSignalled || co_await confirmUnsavedDocuments(bootstrapper)))
@@ -258,8 +260,8 @@ void chooseActivationToken()
 }
 
 // Applies GNOME's "Large Text" on Wayland, where Qt ignores it. Reads the setting with libdconf, because a request to
-// the desktop portal takes much longer. Not without a graphics card, because Qt's software renderer would leave black
-// lines on high-DPI screens.
+// the desktop portal takes much longer. Does nothing without a graphics card, because Qt's software renderer would
+// leave black lines on high-DPI screens.
 void chooseTextSize()
 {
     constexpr auto dotsPerInch = "QT_WAYLAND_FORCE_DPI";
