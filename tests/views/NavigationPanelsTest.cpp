@@ -18,7 +18,7 @@
 
 namespace {
 
-// Returns the texts that a screen reader reads during the action because they appear.
+// Returns the notifications that appear during the action, because screen readers read these automatically.
 QStringList heardDuring(const std::function<void(const QStringList& heard)>& action)
 {
     static QStringList heard;

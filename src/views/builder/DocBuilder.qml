@@ -12,7 +12,7 @@ ScreenFrame {
     readonly property bool isNarrow: width < 600 // shows the blocks above the pages
 
     color: Theme.desk
-    title: isNarrow && viewModel.hasArrangement ? "" : "Document builder"
+    title: isNarrow && viewModel.hasArrangement ? "" : "Document builder" // leaves room for the title field
     onBack: viewModel.commandExit.execute()
     actions: [
         TextBox {
@@ -93,7 +93,7 @@ ScreenFrame {
         }
         visible: screen.viewModel.hasArrangement
         focus: visible
-        zoom: screen.width < 800 ? 100 : 121 // fits two pages side by side
+        zoom: screen.width < 800 ? 100 : 121 // shows two pages side by side even in a narrow window
         showsFiles: true
         pages: screen.viewModel.pages
         isToolbarVisible: screen.viewModel.hasArrangement

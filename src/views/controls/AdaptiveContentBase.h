@@ -31,9 +31,8 @@ protected:
     // Returns the name of the view for this view model, as declared with VIEW_MODEL.
     static QString viewNameOf(const QObject* viewModel);
 
-    // Shows the view with this name. If there is none, shows the item that the fallback creates, or nothing. The
-    // content gets the view model, and keeps it alive. Returns false if the fallback is used, and is not to get the
-    // view model.
+    // Shows the view with this name. If there is none, shows the item that the fallback creates, or nothing. Returns
+    // whether the content gets the view model, which it then keeps alive. Only a fallback may not get it.
     bool showView(const QString& name, QObject* viewModel, QQmlComponent* fallback, bool isFallbackDataBound = true);
     // Shows the item that the template creates, or nothing.
     void apply(QQmlComponent* contentTemplate, QObject* viewModel);

@@ -51,7 +51,7 @@ DialogFrame {
                 focus: true
                 text: dialog.viewModel.text
                 onTextChanged: dialog.viewModel.text = text
-                // At the end, so that an answer does not replace the note.
+                // Puts the cursor at the end, so that a typed reply is appended to the note.
                 Component.onCompleted: cursorPosition = length
                 KeyNavigation.tab: submit
                 KeyNavigation.priority: KeyNavigation.BeforeItem

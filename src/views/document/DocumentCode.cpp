@@ -195,7 +195,6 @@ bool DocumentCode::pressKey(int key, int modifiers)
 }
 
 // Returns the focus to the page two seconds after another item has got it, unless that item needs it.
-
 void DocumentCode::watchFocus()
 {
     if (auto* const window = _viewer->window())

@@ -18,7 +18,7 @@ Item {
 
     SelectionMenuCode { id: code }
 
-    // Surface over the page. Keeps mouse events away from the page.
+    // Surface over the page. Keeps mouse events away from the page, except for the wheel.
     component Sheet: Surface {
         property rect place
         readonly property bool letsWheelThrough: true
@@ -44,7 +44,7 @@ Item {
             Label {
                 objectName: "count"
                 visible: menu.viewModel.selectedElementCount > 0
-                width: Math.ceil(implicitWidth)
+                width: Math.ceil(implicitWidth) // otherwise, the separators after it would be blurred
                 height: Theme.control
                 rightPadding: Theme.gap
                 text: menu.viewModel.selectedElementCount

@@ -34,6 +34,7 @@ GridView {
         padding: Theme.inset
         title: name.elidedText
         Accessible.name: name.text
+        // Depends on `count`, so that it is updated when a file with the same name is added.
         description: grid.count > 0 ? item?.distinguishingFolder() ?? "" : ""
         subject: item
         isFramedByPicture: true

@@ -9,7 +9,7 @@ Item {
 
     required property MainMenuVM viewModel
     readonly property int shown: viewModel.visibilityState.value === MainMenuVisibility.Full ? viewModel.subMenu.value?.id ?? 0 : 0
-    readonly property int buttonHeight: Math.min(48, (height - 35) / 8)
+    readonly property int buttonHeight: Math.min(48, (height - 35) / 8) // all eight buttons fit into a low window
 
     SidebarCode { id: code }
     Shortcut { sequence: "F11"; autoRepeat: false; onActivated: code.toggleFullscreen(fullscreen.Window.window) }

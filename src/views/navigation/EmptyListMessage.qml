@@ -7,6 +7,8 @@ Item {
     id: message
 
     property int loadingState: LoadingState.Idle
+    // Must also depend on the model, because a ListView updates its `count` late, and screen readers read this message
+    // as soon as it appears.
     property bool isListEmpty: false
     property string emptyText
 

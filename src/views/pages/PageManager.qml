@@ -75,7 +75,7 @@ ScreenFrame {
         objectName: "thumbs"
         anchors { fill: parent; leftMargin: Theme.margin; rightMargin: Theme.margin }
         focus: true
-        zoom: screen.width < 480 ? 100 : 121 // fits two pages side by side
+        zoom: screen.width < 480 ? 100 : 121 // shows two pages side by side even in a narrow window
         pages: screen.viewModel.pages
         focusPage: screen.viewModel.focussedPage
         commandThumbTapped: screen.viewModel.commandNavigateToPageAndExit

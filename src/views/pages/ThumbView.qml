@@ -22,17 +22,17 @@ FocusScope {
     property Command commandInsertPages: null
     property InsertPageOptionsViewModel insertOptions: null
     property alias scrollKey: list.scrollKey
-    property real zoom: 100                // thumbnail size in percent of 160 × 175
-    property bool scrollsOnlyIfHidden: false  // scrolls to `focusPage` only if it is out of view
+    property real zoom: 100 // thumbnail size in percent of 160 × 175
+    property bool scrollsOnlyIfHidden: false // scrolls to `focusPage` only if it is out of view
     property int focusPage: 0
-    property bool showsFiles: false        // shows the names of the files from which the pages come
+    property bool showsFiles: false // shows the names of the files from which the pages come
     readonly property ThumbViewCode code: code
 
     property IThumbVM _focused: null
 
     function showFocusPage() {
         const page = code.pages?.at(focusPage - 1) ?? null
-        if (!page || page === _focused)
+        if (!page || page === _focused) // does not scroll if only the number of the page has changed
             return
         _focused = page
         list.beginAt(focusPage - 1)
@@ -61,7 +61,7 @@ FocusScope {
         selectedItems: code.selectedPages
         isMultiple: true
         covered: strip.visible ? strip.height + 2 * Theme.gap : 0
-        itemWidth: Math.floor(control.zoom / 100 * 160)
+        itemWidth: Math.floor(control.zoom / 100 * 160) // whole pixels, because scaled images are blurred and slow
         itemHeight: itemWidth + 15
         canReorder: code.isEditModeEnabled && !code.isSelectingRange && code.commandPageReorder
         dragImage: Item {
@@ -108,7 +108,7 @@ FocusScope {
 
             IconButton {
                 visible: control.commandDeletePages && (thumb.hovered || thumb.checked)
-                focusPolicy: Qt.NoFocus
+                focusPolicy: Qt.NoFocus // the Menu key opens the same menu
                 icon.name: "More"
                 text: "More"
                 onClicked: options.openFor(thumb.item, this)
@@ -172,6 +172,7 @@ FocusScope {
     }
     component PagesButton: IconButton {
         enabled: code.hasSelection
+        // Moves the focus to the list when the selected pages were deleted.
         onEnabledChanged: enabled || focus && control.activeFocus && list.forceActiveFocus()
     }
     ToolStrip {

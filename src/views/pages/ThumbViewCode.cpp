@@ -80,7 +80,7 @@ bool ThumbViewCode::tap(int index)
     return true;
 }
 
-// Selects all pages of the range if the first one is selected, and unselects them otherwise.
+// Selects all pages of the range if the first one is selected, and deselects them otherwise.
 void ThumbViewCode::selectRangeTo(int index)
 {
     if (const int from = _pages->indexOf(_firstRangeSelectItem); from >= 0) {

@@ -31,6 +31,7 @@ Column {
     SettingRow {
         width: parent.width
         text: "Maximum undo steps"
+        // Applies the number when it is complete. Otherwise, typing "100" would first set 1, and discard undo steps.
         SimpleNumericTextBox {
             objectName: "steps"
             width: 88

@@ -11,7 +11,7 @@ FocusScope {
     required property WalkthroughViewModel viewModel
     readonly property int step: viewModel.screenIndex
     readonly property int last: viewModel.screenCount - 1
-    readonly property int firstItem: 3
+    readonly property int firstItem: 3 // first step that explains a button of the main menu
 
     readonly property string welcome: "Read your documents, and write on them as on paper."
     readonly property string farewell: "Open a document of your own to get started."
@@ -154,6 +154,7 @@ FocusScope {
     }
     Label {
         id: hint
+        // Repeats the explanation if the stage is so small that it would be hard to read there.
         readonly property string explained: stage.scale < 0.8 ? items.model[tour.step - tour.firstItem]?.text ?? "" : ""
         anchors { horizontalCenter: parent.horizontalCenter; bottom: buttons.top; bottomMargin: Theme.gap }
         width: parent.width - 2 * Theme.margin

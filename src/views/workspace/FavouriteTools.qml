@@ -85,6 +85,7 @@ Item {
                     if (!isOver)
                         return
                     isLongPressed = false
+                    // A removed tool takes along the bindings that would reset these properties.
                     bin.isDropTarget = false
                     list.isDragging = false
                     if (!isLost)
@@ -110,10 +111,12 @@ Item {
                         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom }
                         anchors.bottomMargin: 2 - toolButton.bottomPadding
                         visible: toolButton.isSized
+                        // `arg` rounds the single-precision number. Otherwise, 3.3 would be 3.299999952316284.
                         text: "%L1".arg(toolButton.item.thickness.value)
                         font.pixelSize: Theme.caption
                     }
                 }
+                // Not `onPressAndHold`, because a button with that handler does not emit `clicked` after a slow click.
                 Timer {
                     interval: Application.styleHints.mousePressAndHoldInterval
                     running: toolButton.down

@@ -24,8 +24,8 @@ FocusScope {
     readonly property int coveringPanelWidth: isPanelPinned && !isPanelBeside && width >= 800 ? Theme.sidePanel : 0
     readonly property int menuWidth: strip + Theme.gap + (isPanelBeside ? Theme.sidePanel : 0)
     readonly property bool isPanelOpen: viewModel.menuVM.visibilityState.value === MainMenuVisibility.Full
-    // Width of the area on the left that only wide pages use, below the controls. It is 0 if the main menu is pinned or
-    // always open.
+    // Width of the area on the left that only wide pages use, underneath the controls. It is 0 if the main menu or its
+    // panel is pinned.
     readonly property real margin: viewModel.menuVM.pinningState.value === MainMenuVisibility.Minimized ? freeRegion.x : 0
     readonly property int favourites: viewModel.favouritesVisibility.value
     readonly property bool isLocked: viewModel.documentVM?.loadingState === DocLoadingState.PasswordRequired
@@ -68,7 +68,7 @@ FocusScope {
         anchors.fill: parent
         focus: true
         enabled: screen.isDocumentFree
-        visible: !overlayRegion.content
+        visible: !overlayRegion.content // otherwise, screen readers and hovering would reach covered items
         onEnabledChanged: enabled && forceActiveFocus()
         onVisibleChanged: visible && documentRegion.forceActiveFocus()
 
@@ -182,8 +182,10 @@ FocusScope {
             objectName: "favourites"
             readonly property bool isLeft: screen.favourites === FavouriteToolsVisibility.LeftVisible
             visible: isLeft || screen.favourites === FavouriteToolsVisibility.RightVisible
+            // On the left, starts next to a pinned panel, because that would cover the tools permanently.
             x: !isLeft ? parent.width - width - Theme.gap : screen.viewModel.favouriteToolsVM.isPadded ? Theme.gap
-                : screen.strip + Theme.gap + (screen.isPanelPinned ? Theme.sidePanel : 0) // The zoom controls are below.
+                : screen.strip + Theme.gap + (screen.isPanelPinned ? Theme.sidePanel : 0)
+            // On the right, the zoom controls are below the strip.
             readonly property real room: isLeft ? parent.height : parent.height - zoom.height - 2 * Theme.margin
             y: Math.max(Theme.gap, Math.min(Math.round((parent.height - height) / 2) - Theme.control, room - height))
             height: Math.min(implicitHeight, room - Theme.gap)
