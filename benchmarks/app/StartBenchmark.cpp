@@ -181,7 +181,7 @@ void bareWindow(benchmark::State& state)
 }
 
 // Start of the program with a document, as from a file manager.
-void openingADocument(benchmark::State& state)
+void openDocument(benchmark::State& state)
 {
     const Files files(1, 14);
     for (auto _ : state) {
@@ -192,7 +192,7 @@ void openingADocument(benchmark::State& state)
 }
 
 // Start of the program with the tabs of the last session.
-void comingBack(benchmark::State& state)
+void startWithTabs(benchmark::State& state)
 {
     const Files files(int(state.range()), 14);
     Program program;
@@ -205,7 +205,7 @@ void comingBack(benchmark::State& state)
 }
 
 // Switch between long documents that were displayed before.
-void nextTab(benchmark::State& state)
+void switchTab(benchmark::State& state)
 {
     const Files files(20, 350);
     Program program;
@@ -222,9 +222,15 @@ void nextTab(benchmark::State& state)
 }
 
 BENCHMARK(bareWindow)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
-BENCHMARK(openingADocument)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
-BENCHMARK(comingBack)->ArgName("tabs")->Arg(1)->Arg(20)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
-BENCHMARK(nextTab)->UseManualTime()->Iterations(10)->Unit(benchmark::kMillisecond);
+BENCHMARK(openDocument)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
+BENCHMARK(startWithTabs)
+    ->ArgName("tabs")
+    ->Arg(1)
+    ->Arg(20)
+    ->UseManualTime()
+    ->Iterations(5)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK(switchTab)->UseManualTime()->Iterations(10)->Unit(benchmark::kMillisecond);
 
 } // namespace
 

@@ -74,7 +74,7 @@ private:
 };
 
 // Tapping and hovering must not wait for the engine, which is busy while a document is saved.
-void amongDrawingsWhileSaving(benchmark::State& state)
+void tapAndHoverWhileSaving(benchmark::State& state)
 {
     Hand hand(mapPage());
     hand.draw(count);
@@ -104,10 +104,10 @@ void amongDrawingsWhileSaving(benchmark::State& state)
     report(state, std::move(taps), "tap wait, ");
     report(state, std::move(hovers), "hover wait, ");
 }
-BENCHMARK(amongDrawingsWhileSaving)->Iterations(3)->Unit(benchmark::kMillisecond);
+BENCHMARK(tapAndHoverWhileSaving)->Iterations(3)->Unit(benchmark::kMillisecond);
 
 // Draws a selection rectangle around all drawings, and then drags them.
-void selectedDrawings(benchmark::State& state)
+void selectAndDragAnnotations(benchmark::State& state)
 {
     Hand hand("0 0 1 rg 0 0 10 10 re f");
     hand.draw(int(state.range(0)));
@@ -143,10 +143,10 @@ void selectedDrawings(benchmark::State& state)
     report(state, std::move(steps), "step, ");
     report(state, std::move(unpainted), "unpainted step, ");
 }
-BENCHMARK(selectedDrawings)->Arg(1)->Arg(count)->Iterations(3)->Unit(benchmark::kMillisecond);
+BENCHMARK(selectAndDragAnnotations)->Arg(1)->Arg(count)->Iterations(3)->Unit(benchmark::kMillisecond);
 
 // Selects down a page of 6,300 characters, line by line.
-void selectedText(benchmark::State& state)
+void selectText(benchmark::State& state)
 {
     QByteArray text = "BT /F 10 Tf 10 TL 60 740 Td\n";
     for (int line = 0; line < 68; ++line)
@@ -166,6 +166,6 @@ void selectedText(benchmark::State& state)
     }
     report(state, std::move(steps), "step, ");
 }
-BENCHMARK(selectedText)->Iterations(3)->Unit(benchmark::kMillisecond);
+BENCHMARK(selectText)->Iterations(3)->Unit(benchmark::kMillisecond);
 
 } // namespace

@@ -1,6 +1,6 @@
 #include "AppWindow.h"
 #include "OtherScreen.h"
-#include "Picture.h"
+#include "Screenshot.h"
 
 #include <csignal>
 #include <cstdlib>

@@ -42,7 +42,7 @@ public:
 };
 
 // View whose user has the pen on the page and a text editor open.
-class BusyReader : public IDocumentView, public IOpenEditor {
+class BusyDocumentView : public IDocumentView, public IOpenEditor {
 public:
     QStringList done;
 
@@ -99,7 +99,7 @@ private:
 
 } // namespace
 
-TEST_F(AppTest, whateverComesFirstStartsTheProgramOnce)
+TEST_F(AppTest, concurrentRequestsStartTheProgramOnce)
 {
     const auto start = app.onActivated("quillmark:forcesaveas=TRUE&EnableFileLogging=False");
     const auto other = app.onLaunched();
@@ -114,21 +114,21 @@ TEST_F(AppTest, whateverComesFirstStartsTheProgramOnce)
     EXPECT_EQ(analytics->calls.back(), "App|OrientationChanged|Portrait");
 }
 
-TEST_F(AppTest, theFirstStartBeginsWithNewsAndIntro)
+TEST_F(AppTest, firstStartShowsNewsAndIntroduction)
 {
     await(app.onLaunched());
     EXPECT_EQ(window.skipped, QStringList({"news", "intro"}));
     EXPECT_EQ(window.shown, 1);
 }
 
-TEST_F(AppTest, aSlowStartShowsThatItIsOnItsWay)
+TEST_F(AppTest, slowStartShowsTheSplashScreen)
 {
     isSlow = true;
     await(app.onLaunched());
     EXPECT_EQ(window.shown, 1);
 }
 
-TEST_F(AppTest, aWindowClosedDuringTheNewsEndsTheStart)
+TEST_F(AppTest, closingTheWindowDuringTheNewsCancelsTheStart)
 {
     window.isClosedAtOnce = true;
     EXPECT_THROW(await(app.onLaunched()), CanceledError);
@@ -138,7 +138,7 @@ TEST_F(AppTest, aWindowClosedDuringTheNewsEndsTheStart)
     await(Bootstrapper::context().suspend()); // as the program does before it exits
 }
 
-TEST_F(AppTest, filesOpenInTheirOrderAndOnceOnly)
+TEST_F(AppTest, filesOpenInOrderAndWithoutDuplicates)
 {
     await(app.onLaunched());
     const QString one = createFile("one.pdf", 1);
@@ -158,7 +158,7 @@ TEST_F(AppTest, filesOpenInTheirOrderAndOnceOnly)
             << file->name.toStdString();
 }
 
-TEST_F(AppTest, nothingStaysOfWhatWasClosedAndCleared)
+TEST_F(AppTest, dataOfClearedRecentFilesIsRemovedOnExit)
 {
     await(app.onLaunched());
     await(app.onFileActivated({createFile("secret.pdf", 1)}));
@@ -176,7 +176,7 @@ TEST_F(AppTest, nothingStaysOfWhatWasClosedAndCleared)
     EXPECT_TRUE(waitUntil([&] { return !read("data/FutureAccess.json").contains("secret"); }));
 }
 
-TEST_F(AppTest, spokenCommandsMakeDocuments)
+TEST_F(AppTest, voiceCommandsCreateDocuments)
 {
     struct Case {
         const char* name;
@@ -198,7 +198,7 @@ TEST_F(AppTest, spokenCommandsMakeDocuments)
     EXPECT_EQ(tabs().at(0)->sourceName.value(), "New Document");
 }
 
-TEST_F(AppTest, questionsAreAskedInTheWindow)
+TEST_F(AppTest, dialogsOpenInTheWindowAndAreCanceledWhenItCloses)
 {
     await(app.onLaunched());
     SheetDialogService dialogs([this] { return workspace(); });
@@ -242,7 +242,7 @@ TEST_F(AppTest, questionsAreAskedInTheWindow)
     EXPECT_EQ(await(third), std::nullopt);
 }
 
-TEST_F(AppTest, noMessageTakesTheNextStrokeAndNoEnterPrints)
+TEST_F(AppTest, messagesAndPrintDialogWaitUntilTheUserStopsWriting)
 {
     await(app.onLaunched());
     SheetDialogService dialogs([this] { return workspace(); });
@@ -265,7 +265,7 @@ TEST_F(AppTest, noMessageTakesTheNextStrokeAndNoEnterPrints)
     }
 }
 
-TEST_F(AppTest, onlyTheLatestDocumentIsAskedAbout)
+TEST_F(AppTest, newPrintDialogReplacesThePreviousOne)
 {
     await(app.onLaunched());
     SheetPrintManager printers({}, {}, [this] { return workspace(); });
@@ -286,11 +286,11 @@ TEST_F(AppTest, onlyTheLatestDocumentIsAskedAbout)
     EXPECT_FALSE(workspace()->dialogVM());
 }
 
-TEST_F(AppTest, whoeverIsBusyWhenTheComputerFallsAsleepGoesOnAfterIt)
+TEST_F(AppTest, textIsStoredBeforeSleepWithoutClosingEditorsOrDialogs)
 {
     await(app.onLaunched());
     await(app.processVoiceCommands("CreateSinglePage", {"A4"}));
-    const auto reader = std::make_shared<BusyReader>();
+    const auto reader = std::make_shared<BusyDocumentView>();
     tabs().at(0)->attachView(*reader);
     tabs().at(0)->openEditors.add(reader);
     SheetDialogService dialogs([this] { return workspace(); });
@@ -307,7 +307,7 @@ TEST_F(AppTest, whoeverIsBusyWhenTheComputerFallsAsleepGoesOnAfterIt)
     await(question);
 }
 
-TEST_F(AppTest, noticesAreReadOneAfterTheOtherWhereTheDesktopShowsNone)
+TEST_F(AppTest, notificationsBecomeDialogsWithoutANotificationService)
 {
     qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere");
     const auto services = await(Bootstrapper::createServices());

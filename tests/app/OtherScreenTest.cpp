@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 #include <OtherScreen.h>
 
-TEST(OtherScreenTest, onlyWhoSitsElsewhereHasAnotherScreen)
+TEST(OtherScreenTest, differentScreensAreDetectedFromTheEnvironment)
 {
     const struct {
         const char* there;

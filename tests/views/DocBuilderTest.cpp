@@ -45,7 +45,7 @@ protected:
 
 } // namespace
 
-TEST_F(DocBuilderViewTest, aPressedBlockScrollsToItsPagesAndIsMarked)
+TEST_F(DocBuilderViewTest, clickOnABlockScrollsToItsPagesAndMarksIt)
 {
     await(builder->addFiles({file("Garden plan.pdf", 6), file("Water.pdf", 12), file("Notes.pdf", 60)}));
     resize(1400, 900);
@@ -63,7 +63,7 @@ TEST_F(DocBuilderViewTest, aPressedBlockScrollsToItsPagesAndIsMarked)
     EXPECT_TRUE(waitUntil([&] { return !isMarked(0) && isMarked(2); }));
 }
 
-TEST_F(DocBuilderViewTest, aRemovedFileIsClosed)
+TEST_F(DocBuilderViewTest, removingABlockClosesItsFile)
 {
     await(builder->addFiles({file("Garden plan.pdf", 6), file("Water.pdf", 2)}));
     show(*builder);
@@ -73,7 +73,7 @@ TEST_F(DocBuilderViewTest, aRemovedFileIsClosed)
     EXPECT_TRUE(waitUntil([&] { return source.expired(); }));
 }
 
-TEST_F(DocBuilderViewTest, withoutFilesItAsksForSome)
+TEST_F(DocBuilderViewTest, emptyDocumentBuilderOffersToAddDocuments)
 {
     resize(1100, 700);
     show(*builder);
@@ -82,7 +82,7 @@ TEST_F(DocBuilderViewTest, withoutFilesItAsksForSome)
     EXPECT_FALSE(item("thumbs").isVisible());
 }
 
-TEST_F(DocBuilderViewTest, pagesTakeTheKeysOnceThereAreSome)
+TEST_F(DocBuilderViewTest, pagesGetTheFocusWhenADocumentIsAdded)
 {
     resize(1100, 700);
     show(*workspace);
@@ -106,7 +106,7 @@ TEST_F(DocBuilderViewTest, pagesTakeTheKeysOnceThereAreSome)
     EXPECT_EQ(shown->pages.at(0)->pageNumber(), 3);
 }
 
-TEST_F(DocBuilderViewTest, pagesAreTypedIntoTheForm)
+TEST_F(DocBuilderViewTest, pageFilterIgnoresLetters)
 {
     const auto form = makeShared<DocBuilderFilterFormViewModel>("Garden plan.pdf", 12, "1-6");
     resize(480, 400);

@@ -72,7 +72,7 @@ private:
 
 } // namespace
 
-TEST_F(DocumentPanelsTest, panelsFitBesideTheMenu)
+TEST_F(DocumentPanelsTest, panelsFitIntoTheMainMenu)
 {
     for (const char* view : {"DocumentInfo", "Annotations", "PageManipulation", "ViewAndLayout", "PasswordForm"}) {
         SCOPED_TRACE(view);
@@ -89,7 +89,7 @@ TEST_F(DocumentPanelsTest, panelsFitBesideTheMenu)
     }
 }
 
-TEST_F(DocumentPanelsTest, theOptionsActOnTheShownDocument)
+TEST_F(DocumentPanelsTest, optionsApplyToTheCurrentDocument)
 {
     context().settings().isForceSaveAs.set(true);
     const auto options = makeShared<DocumentOptionsViewModel>(presentation, *this);
@@ -128,7 +128,7 @@ TEST_F(DocumentPanelsTest, theOptionsActOnTheShownDocument)
     await(options->disposeAsync());
 }
 
-TEST_F(DocumentPanelsTest, layoutAndFitShowAndChangeTheDocument)
+TEST_F(DocumentPanelsTest, layoutPanelShowsAndChangesTheView)
 {
     showPanel("ViewAndLayout");
     press("coverContinuous");
@@ -144,7 +144,7 @@ TEST_F(DocumentPanelsTest, layoutAndFitShowAndChangeTheDocument)
     EXPECT_EQ(document->docLayoutMode(), DocLayoutMode::CoverContinuous);
 }
 
-TEST_F(DocumentPanelsTest, enterInAPageFormDoesWhatItsButtonDoes)
+TEST_F(DocumentPanelsTest, enterSubmitsAPageForm)
 {
     document->changePage(2);
     showPanel("PageManipulation");
@@ -160,7 +160,7 @@ TEST_F(DocumentPanelsTest, enterInAPageFormDoesWhatItsButtonDoes)
     EXPECT_TRUE(waitUntil([&] { return document->getPageCount() == 5; }));
 }
 
-TEST_F(DocumentPanelsTest, aColourCanBeTyped)
+TEST_F(DocumentPanelsTest, paperColorCanBeEnteredAsHexCode)
 {
     showPanel("PageManipulation");
     auto& paper = document->manipulationInsertViewModel()->selectedColor;
@@ -177,7 +177,7 @@ TEST_F(DocumentPanelsTest, aColourCanBeTyped)
     EXPECT_EQ(item("customColor").property("text"), "00FF00");
 }
 
-TEST_F(DocumentPanelsTest, aNewDocumentHasEitherAColourOrAPattern)
+TEST_F(DocumentPanelsTest, newDocumentHasEitherAColorOrAPattern)
 {
     const auto form = makeShared<NewDocumentViewModel>(presentation);
     resize(440, 720);
@@ -194,7 +194,7 @@ TEST_F(DocumentPanelsTest, aNewDocumentHasEitherAColourOrAPattern)
     await(form->disposeAsync());
 }
 
-TEST_F(DocumentPanelsTest, dialogsShowWhatTheyAsk)
+TEST_F(DocumentPanelsTest, cancelClosesEachDialog)
 {
     const auto entry = makeShared<TextEntryViewModel>(TextEntryViewModel::Options{.title = "Note", .canDelete = true});
     entry->setText("Fewer courgettes next year");
@@ -218,7 +218,7 @@ TEST_F(DocumentPanelsTest, dialogsShowWhatTheyAsk)
     }
 }
 
-TEST_F(DocumentPanelsTest, aQuestionEndsWithItsAnswer)
+TEST_F(DocumentPanelsTest, messageReturnsTheChosenAnswer)
 {
     const auto ask = [](QStringList answers, int enterAnswer = 0) {
         return makeShared<MessageViewModel>("Save Changes?",
@@ -250,7 +250,7 @@ TEST_F(DocumentPanelsTest, aQuestionEndsWithItsAnswer)
     await(wide->disposeAsync());
 }
 
-TEST_F(DocumentPanelsTest, aWrongPasswordIsMarkedUntilAnotherIsTyped)
+TEST_F(DocumentPanelsTest, wrongPasswordIsReportedAndCanBeCorrected)
 {
     QFile plain(document->contextDoc()->scratch()->scratchFile()->path());
     ASSERT_TRUE(plain.open(QIODevice::ReadOnly));

@@ -67,7 +67,7 @@ private:
 
 } // namespace
 
-TEST_F(FilesViewTest, withoutDocumentsTheRecentOnesAreOnTheDesk)
+TEST_F(FilesViewTest, clickOnTheStartScreenOpensARecentFile)
 {
     for (const char* name : {"Plans/Insurance.pdf", "Garden plan.pdf", "Lecture 7.pdf"})
         open(name);
@@ -79,7 +79,7 @@ TEST_F(FilesViewTest, withoutDocumentsTheRecentOnesAreOnTheDesk)
     EXPECT_EQ(main.opened, "Garden plan.pdf");
 }
 
-TEST_F(FilesViewTest, withoutRecentFilesTheKeysGoToWhatIsBesideThem)
+TEST_F(FilesViewTest, emptyListOfRecentFilesPassesTheFocusOn)
 {
     const auto explorer = showScreen<ExplorerViewModel>();
     explorer->setIsHistoryActive(true);
@@ -90,7 +90,7 @@ TEST_F(FilesViewTest, withoutRecentFilesTheKeysGoToWhatIsBesideThem)
     EXPECT_TRUE(waitUntil([&] { return item("recent").hasActiveFocus(); }));
 }
 
-TEST_F(FilesViewTest, foldersLeadToFilesAndTheseShowWhatTheyAre)
+TEST_F(FilesViewTest, explorerShowsFileDetailsAndCreatesDocuments)
 {
     for (const char* name : {"Allotment/Plans/Garden plan.pdf", "Allotment/Plans/Roof.pdf", "Allotment/Rules.pdf"})
         create(name);

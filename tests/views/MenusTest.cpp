@@ -37,7 +37,7 @@ protected:
 
 } // namespace
 
-TEST_F(MenusTest, theRailOpensAndClosesItsPanelsAndTheyListTheDocuments)
+TEST_F(MenusTest, sidebarTogglesPanelsAndTabsSelectDocuments)
 {
     resize(400, 700);
     for (const char* title : {"Garden plan", "Lease agreement, second draft"})
@@ -76,7 +76,7 @@ TEST_F(MenusTest, theRailOpensAndClosesItsPanelsAndTheyListTheDocuments)
     EXPECT_EQ(documents.property("count"), 1);
 }
 
-TEST_F(MenusTest, theRailHasRoomForAllInLowWindows)
+TEST_F(MenusTest, sidebarButtonsFitIntoLowWindows)
 {
     system->isTouchThere = true; // adds a button that is only shown for touch screens
     show(*menu);
@@ -92,7 +92,7 @@ TEST_F(MenusTest, theRailHasRoomForAllInLowWindows)
     }
 }
 
-TEST_F(MenusTest, favouriteToolsAreChosenAndDeleted)
+TEST_F(MenusTest, favouriteToolsCanBeSelectedAndRemoved)
 {
     resize(56, 500);
     show(*strip);
@@ -110,7 +110,7 @@ TEST_F(MenusTest, favouriteToolsAreChosenAndDeleted)
     EXPECT_TRUE(waitUntil([&] { return strip->tools.count() == 2; }));
 }
 
-TEST_F(MenusTest, aDraggedToolGoesWhereItIsLetGo)
+TEST_F(MenusTest, draggedToolMovesToTheDropPosition)
 {
     await(strip->activate());
     FavouriteToolsCode code;

@@ -19,7 +19,7 @@
 namespace {
 
 // Returns the notifications that appear during the action, because screen readers read these automatically.
-QStringList heardDuring(const std::function<void(const QStringList& heard)>& action)
+QStringList notificationsDuring(const std::function<void(const QStringList& heard)>& action)
 {
     static QStringList heard;
     heard.clear();
@@ -112,7 +112,7 @@ protected:
 
 } // namespace
 
-TEST_F(NavigationPanelsTest, aWordIsFoundByTheKeysAlone)
+TEST_F(NavigationPanelsTest, textSearchWorksWithoutAPointer)
 {
     workspace->commandSetZoom.execute(130);
     viewer().layout()->stop();
@@ -146,7 +146,7 @@ TEST_F(NavigationPanelsTest, aWordIsFoundByTheKeysAlone)
     EXPECT_TRUE(waitUntil([&] { return item("query").hasActiveFocus(); })) << "the panel was open already";
 }
 
-TEST_F(NavigationPanelsTest, theSearchHasTheKeysOnlyWhenSomebodyAsksForIt)
+TEST_F(NavigationPanelsTest, searchFieldGetsTheFocusOnlyWhenTheUserOpensIt)
 {
     workspace->menuVM()->commandShowBookmarks.execute();
     ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("searchTab"); }));
@@ -172,7 +172,7 @@ TEST_F(NavigationPanelsTest, theSearchHasTheKeysOnlyWhenSomebodyAsksForIt)
     EXPECT_TRUE(viewer().hasActiveFocus()) << "the keys turn the pages of the next document, too";
 }
 
-TEST_F(NavigationPanelsTest, bookmarksOpenAndLeadToTheirPages)
+TEST_F(NavigationPanelsTest, bookmarksCanBeExpandedAndShowTheirPages)
 {
     const auto places = bookmark("What goes where", 1);
     bookmark("Along the wall", 2, places);
@@ -201,12 +201,12 @@ TEST_F(NavigationPanelsTest, bookmarksOpenAndLeadToTheirPages)
 }
 
 // Lists report their row count last, and screen readers immediately read an item that appears.
-TEST_F(NavigationPanelsTest, nobodyHearsThatAFullListIsEmpty)
+TEST_F(NavigationPanelsTest, screenReadersDoNotReadThatAFilledListIsEmpty)
 {
     bookmark("Water", 7);
     open(Qt::Key_B, "bookmarks", 1);
     press("searchTab");
-    const auto heard = heardDuring([&](const auto&) {
+    const auto heard = notificationsDuring([&](const auto&) {
         press("bookmarksTab");
         EXPECT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("bookmarks"); }));
     });
@@ -214,12 +214,12 @@ TEST_F(NavigationPanelsTest, nobodyHearsThatAFullListIsEmpty)
 }
 
 // Neither intermediate results nor "nothing found" are read before the next search has finished.
-TEST_F(NavigationPanelsTest, whatWasFoundIsReadOutOnce)
+TEST_F(NavigationPanelsTest, screenReadersReadTheNumberOfResultsOnce)
 {
     open(Qt::Key_F, "hits", 0);
     const auto panel = std::dynamic_pointer_cast<DocumentSearchViewModel>(navigation().parts->selectedItem.value());
     QStringList expected;
-    const auto heard = heardDuring([&](const QStringList& heard) {
+    const auto heard = notificationsDuring([&](const QStringList& heard) {
         for (const char* const query : {"pear", "ferns"}) {
             panel->setQuery(query);
             panel->commandSearch.execute();
@@ -230,7 +230,7 @@ TEST_F(NavigationPanelsTest, whatWasFoundIsReadOutOnce)
     EXPECT_EQ(heard, expected);
 }
 
-TEST_F(NavigationPanelsTest, anEmptyListGivesTheKeysToWhatIsBesideIt)
+TEST_F(NavigationPanelsTest, emptyBookmarkListPassesTheFocusOn)
 {
     open(Qt::Key_B, "bookmarks", 0);
     EXPECT_TRUE(waitUntil([&] { return panel().findChild<QQuickItem*>("add")->hasActiveFocus(); }));
@@ -240,7 +240,7 @@ TEST_F(NavigationPanelsTest, anEmptyListGivesTheKeysToWhatIsBesideIt)
     EXPECT_TRUE(waitUntil([&] { return list.hasActiveFocus(); }));
 }
 
-TEST_F(NavigationPanelsTest, markupIsListedWithWhatItLooksLike)
+TEST_F(NavigationPanelsTest, clickInTheAnnotationListShowsThePage)
 {
     const auto cloud = std::make_shared<DataRectangle>();
     cloud->setIsCloudy(true);
@@ -274,7 +274,7 @@ TEST_F(NavigationPanelsTest, markupIsListedWithWhatItLooksLike)
     press("submit");
 }
 
-TEST_F(NavigationPanelsTest, pagesOfAnotherDocumentAreChosenFromTheirPictures)
+TEST_F(NavigationPanelsTest, selectedPagesOfAnotherDocumentAreCopied)
 {
     write("cache/other.pdf", textPdf({"Beds", "Water", "Costs", "Help", "Ferns", "Pears", "Plums"}));
     storage->pick = makeShared<FileWrapper>(path("cache/other.pdf"), StorageType::External);

@@ -41,7 +41,7 @@ protected:
 
 } // namespace
 
-TEST_F(PageManagerViewTest, pagesAreArrangedByTheKeysAlone)
+TEST_F(PageManagerViewTest, pagesCanBeSelectedAndDeletedWithTheKeyboard)
 {
     key(Qt::Key_Right);
     key(Qt::Key_Space);
@@ -54,7 +54,7 @@ TEST_F(PageManagerViewTest, pagesAreArrangedByTheKeysAlone)
     expectPages({1, 3, 5, 6, 7, 8});
 }
 
-TEST_F(PageManagerViewTest, theKeysBeginAtThePageInViewAndComeBackToWhereTheyWere)
+TEST_F(PageManagerViewTest, focusStartsAtTheCurrentPageAndReturnsToTheLastFocusedOne)
 {
     key(Qt::Key_Escape);
     workspace->changePage(6);
@@ -69,7 +69,7 @@ TEST_F(PageManagerViewTest, theKeysBeginAtThePageInViewAndComeBackToWhereTheyWer
     EXPECT_EQ(page(), 6);
 }
 
-TEST_F(PageManagerViewTest, whoComesByTheKeysSeesWhereTheyBegin)
+TEST_F(PageManagerViewTest, focusIsVisibleAfterOpeningWithTheKeyboard)
 {
     const FocusKeeper keeper(desk().window);
     key(Qt::Key_Escape);
@@ -80,7 +80,7 @@ TEST_F(PageManagerViewTest, whoComesByTheKeysSeesWhereTheyBegin)
     }));
 }
 
-TEST_F(PageManagerViewTest, aFingerThatRestsOnAPageCarriesIt)
+TEST_F(PageManagerViewTest, longPressDragsAPageOrOpensItsMenu)
 {
     const QPoint from = thumbnail(2);
     const QPoint to = thumbnail(4) + QPoint(60, 0);

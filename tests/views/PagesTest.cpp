@@ -70,7 +70,7 @@ TEST_F(PagesTest, tapsSelectPagesAndRangesOrOpenAPage)
     EXPECT_EQ(workspace.exits, 1);
 }
 
-TEST_F(PagesTest, theStripActsOnTheSelectedPages)
+TEST_F(PagesTest, toolbarAppliesToTheSelectedPages)
 {
     resize(1300, 800);
     show(*manager, "PageManager");
@@ -88,7 +88,7 @@ TEST_F(PagesTest, theStripActsOnTheSelectedPages)
     EXPECT_EQ(document->getPage(7)->rotation(), PageRotation::Clockwise90);
 }
 
-TEST_F(PagesTest, aPagesMenuClosesWhenThePagesAreScrolled)
+TEST_F(PagesTest, pageMenuClosesWhenThePagesAreScrolled)
 {
     resize(1300, 600);
     show(*manager, "PageManager");
@@ -101,7 +101,7 @@ TEST_F(PagesTest, aPagesMenuClosesWhenThePagesAreScrolled)
     EXPECT_TRUE(waitUntil([&] { return !menu.property("visible").toBool(); }));
 }
 
-TEST_F(PagesTest, thePanelShowsThePageInViewAndLeadsToOthers)
+TEST_F(PagesTest, panelScrollsToTheCurrentPageOnlyIfItIsHidden)
 {
     resize(256, 700);
     manager->focusOnPage(20);
@@ -117,7 +117,7 @@ TEST_F(PagesTest, thePanelShowsThePageInViewAndLeadsToOthers)
     takePictures();
 }
 
-TEST(ThumbViewCode, tellsWhichPagesAreInView)
+TEST(ThumbViewCode, visiblePagesAreMoreThanHalfInView)
 {
     class Thumb : public IThumbVM {
         CreateImageHandler createThumbnailHandler() const override { return {}; }

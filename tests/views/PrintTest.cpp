@@ -9,7 +9,7 @@ using PrintViewTest = ViewTest;
 
 } // namespace
 
-TEST_F(PrintViewTest, turnsOnlyThePagesThatWillBePrinted)
+TEST_F(PrintViewTest, previewShowsOnlyPagesThatWillBePrinted)
 {
     const auto task = std::make_shared<FakePrintTask>();
     task->answer("Office", {"A4"});
@@ -43,7 +43,7 @@ TEST_F(PrintViewTest, turnsOnlyThePagesThatWillBePrinted)
 }
 
 // When a message covers the dialog, its view is created again.
-TEST_F(PrintViewTest, goesOnWhereItWasAfterAMessage)
+TEST_F(PrintViewTest, dialogKeepsItsStateAfterAMessage)
 {
     const auto task = std::make_shared<FakePrintTask>();
     task->answer("Office", {"A4"});
@@ -62,7 +62,7 @@ TEST_F(PrintViewTest, goesOnWhereItWasAfterAMessage)
 }
 
 // In a low window, the additional options scroll into view on demand, and the other ones can still be reached.
-TEST_F(PrintViewTest, allCanBeReachedInALowWindow)
+TEST_F(PrintViewTest, allOptionsCanBeReachedInALowWindow)
 {
     const auto task = std::make_shared<FakePrintTask>();
     task->answer("Office", {"A4"});

@@ -24,7 +24,7 @@ protected:
 
 } // namespace
 
-TEST(SelectionMenuCode, theSelectionStaysInSight)
+TEST(SelectionMenuCode, menuDoesNotCoverTheSelection)
 {
     const QSizeF view(800, 600);
     const QSizeF bar(400, 50);
@@ -48,7 +48,7 @@ TEST(SelectionMenuCode, theSelectionStaysInSight)
     }
 }
 
-TEST(SelectionMenuCode, nothingOfItLiesBelowTheRoundMenu)
+TEST(SelectionMenuCode, menuAvoidsTheRadialMenu)
 {
     const QSizeF view(1200, 700);
     const QRectF covered(700, 300, 324, 324);
@@ -65,7 +65,7 @@ TEST(SelectionMenuCode, nothingOfItLiesBelowTheRoundMenu)
         SelectionMenuCode::placeBar(selection, view, {400, 50}, {}));
 }
 
-TEST(SelectionMenuCode, belowATallSelectionItLiesBesideTheNumberOfThePage)
+TEST(SelectionMenuCode, menuAvoidsThePageIndicator)
 {
     const QSizeF view(1200, 700);
     for (const double x : {100, 560, 700}) {
@@ -79,7 +79,7 @@ TEST(SelectionMenuCode, belowATallSelectionItLiesBesideTheNumberOfThePage)
 }
 
 // The keys may come from a page-turner pedal, while the user copies marks from one page to the next.
-TEST_F(SelectionMenuTest, theKeysTurnThePagesRightAfterAClickThere)
+TEST_F(SelectionMenuTest, pageKeysWorkAfterAClickInTheMenu)
 {
     add(DataRectangle::createNew(
         document->getPage(1), {250, 450, 400, 520}, 3, ColorPalette::blue, ColorPalette::transparent));
@@ -90,7 +90,7 @@ TEST_F(SelectionMenuTest, theKeysTurnThePagesRightAfterAClickThere)
     EXPECT_TRUE(waitUntil([&] { return viewer().currentPage() == 2; }));
 }
 
-TEST_F(SelectionMenuTest, aTappedDrawingGetsAMenuThatChangesIt)
+TEST_F(SelectionMenuTest, menuChangesTheTappedAnnotation)
 {
     const auto drawing = std::dynamic_pointer_cast<IPdfRectangle>(add(DataRectangle::createNew(
         document->getPage(1), {250, 450, 400, 520}, 3, ColorPalette::blue, ColorPalette::transparent)));
@@ -120,7 +120,7 @@ TEST_F(SelectionMenuTest, aTappedDrawingGetsAMenuThatChangesIt)
     EXPECT_FALSE(item("bar").isVisible());
 }
 
-TEST_F(SelectionMenuTest, aTapOnTheSelectionBringsTheMenuBackWhateverTheTool)
+TEST_F(SelectionMenuTest, tapOnTheSelectionReopensTheMenuWithAnyTool)
 {
     const auto record = [&](double x) {
         return DataRectangle::createNew(
@@ -141,7 +141,7 @@ TEST_F(SelectionMenuTest, aTapOnTheSelectionBringsTheMenuBackWhateverTheTool)
     }
 }
 
-TEST_F(SelectionMenuTest, aKeySelectsTheTextOfThePage)
+TEST_F(SelectionMenuTest, ctrlASelectsTheTextOfTheCurrentPage)
 {
     open("letter.pdf", textPdf({"Dear neighbour", "Yours"}));
     workspace->documentVM()->changePage(2);

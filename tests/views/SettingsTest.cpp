@@ -13,7 +13,7 @@ protected:
     Presentation presentation{{nullptr, nullptr, nullptr, nullptr}, start(), main};
 };
 
-TEST_F(SettingsViewTest, everyPageIsShownAndWritesItsSettings)
+TEST_F(SettingsViewTest, everyPageCanBeOpened)
 {
     resize(1200, 800);
     const auto screen = makeShared<SettingsViewModel>(presentation);
@@ -44,7 +44,7 @@ TEST_F(SettingsViewTest, everyPageIsShownAndWritesItsSettings)
     await(touch->disposeAsync());
 }
 
-TEST_F(SettingsViewTest, whatTabLeadsToIsInSight)
+TEST_F(SettingsViewTest, focusedControlIsScrolledIntoView)
 {
     resize(1200, 500);
     const auto screen = makeShared<SettingsViewModel>(presentation);
@@ -61,7 +61,7 @@ TEST_F(SettingsViewTest, whatTabLeadsToIsInSight)
     await(screen->disposeAsync());
 }
 
-TEST_F(SettingsViewTest, theDepthOfTheHistoryChangesWhenItIsComplete)
+TEST_F(SettingsViewTest, undoLimitIsAppliedOnlyWhenTheEntryIsComplete)
 {
     resize(1200, 800);
     const auto screen = makeShared<SettingsViewModel>(presentation);

@@ -29,7 +29,7 @@ protected:
 
 } // namespace
 
-TEST_F(SignaturesTest, isDrawnNamedAndChosen)
+TEST_F(SignaturesTest, enterInsertsTheNewSignature)
 {
     const auto dialog = makeShared<SignatureSelectionViewModel>(context(), true);
     show(*dialog);

@@ -16,7 +16,7 @@ protected:
 
 } // namespace
 
-TEST_F(StartTest, theFirstStartAsksAndShowsAround)
+TEST_F(StartTest, firstStartShowsNewsNameFormAndTour)
 {
     const auto splash = makeShared<SplashViewModel>();
     resize(1200, 900);
@@ -53,7 +53,7 @@ TEST_F(StartTest, theFirstStartAsksAndShowsAround)
     hide();
 }
 
-TEST_F(StartTest, theNewsLeaveRoomForTheirButtonsInTheLowestWindow)
+TEST_F(StartTest, newsButtonsFitIntoTheSmallestWindow)
 {
     const auto splash = makeShared<SplashViewModel>();
     resize(400, 400);
@@ -67,7 +67,7 @@ TEST_F(StartTest, theNewsLeaveRoomForTheirButtonsInTheLowestWindow)
     await(news);
 }
 
-TEST_F(StartTest, slidesStandInTheOrderOfTheirNames)
+TEST_F(StartTest, slidesAreSortedByTheirNumbers)
 {
     for (const char* name : {"News10.qml", "News9.qml", "News11.QML", "News1.png"})
         write(QStringLiteral("cache/") + name, {});

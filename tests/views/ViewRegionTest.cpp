@@ -53,7 +53,7 @@ protected:
 
 } // namespace
 
-TEST_F(ViewRegionTest, activatesWhatItShowsWhileItIsOnScreen)
+TEST_F(ViewRegionTest, viewModelIsActiveWhileTheRegionIsInAWindow)
 {
     showRegion("");
     give(a);
@@ -81,7 +81,7 @@ TEST_F(ViewRegionTest, activatesWhatItShowsWhileItIsOnScreen)
     EXPECT_TRUE(a->isActive());
 }
 
-TEST_F(ViewRegionTest, showsTheLatestOfQuickChanges)
+TEST_F(ViewRegionTest, lastOfSeveralQuickChangesIsShown)
 {
     for (const char* details : {"", "isRecyclingEnabled: true"}) {
         showRegion(details);
@@ -98,7 +98,7 @@ TEST_F(ViewRegionTest, showsTheLatestOfQuickChanges)
     EXPECT_EQ(c->activationCount(), 0);
 }
 
-TEST_F(ViewRegionTest, canKeepTheViewForAnotherViewModelOfItsKind)
+TEST_F(ViewRegionTest, recyclingKeepsTheViewForAViewModelOfTheSameType)
 {
     showRegion("isRecyclingEnabled: true");
     give(a);
@@ -112,7 +112,7 @@ TEST_F(ViewRegionTest, canKeepTheViewForAnotherViewModelOfItsKind)
     hide();
 }
 
-TEST_F(ViewRegionTest, canBeToldWhichViewToTake)
+TEST_F(ViewRegionTest, viewPropertySelectsAnotherView)
 {
     showRegion("view: 'Badge'");
     give(a);
@@ -122,7 +122,7 @@ TEST_F(ViewRegionTest, canBeToldWhichViewToTake)
     hide();
 }
 
-TEST_F(ViewRegionTest, hasSomethingElseToShowWithoutAViewModelOrAView)
+TEST_F(ViewRegionTest, templatesReplaceAMissingViewModelOrView)
 {
     const auto unknown = makeShared<NamelessModel>("X");
     const QByteArray fallback = R"(
@@ -144,7 +144,7 @@ TEST_F(ViewRegionTest, hasSomethingElseToShowWithoutAViewModelOrAView)
     hide();
 }
 
-TEST_F(ViewRegionTest, aViewModelLivesAsLongAsItsView)
+TEST_F(ViewRegionTest, viewKeepsItsViewModelAlive)
 {
     showRegion("");
     auto short_ = makeShared<CardModel>("short");
@@ -160,7 +160,7 @@ TEST_F(ViewRegionTest, aViewModelLivesAsLongAsItsView)
     hide();
 }
 
-TEST_F(ViewRegionTest, aListShowsItemsOfSeveralKinds)
+TEST_F(ViewRegionTest, listShowsEachItemInTheViewOfItsType)
 {
     ObservableCollection<std::shared_ptr<CardModel>> items({a, c, makeShared<NamelessModel>("X")});
     show(R"(ListView {

@@ -16,7 +16,7 @@
 #include <support/Widgets.h>
 #include <toolkit/PointerRoute.h>
 
-TEST_F(WorkspaceViewTest, aTypedPageNumberLeadsThereAndBack)
+TEST_F(WorkspaceViewTest, enteredPageIsShownAndCanBeLeftWithBack)
 {
     open(12);
     viewer().forceActiveFocus();
@@ -36,7 +36,7 @@ TEST_F(WorkspaceViewTest, aTypedPageNumberLeadsThereAndBack)
     takePictures();
 }
 
-TEST_F(WorkspaceViewTest, theZoomCanBeReadAndChanged)
+TEST_F(WorkspaceViewTest, zoomInButtonIncreasesTheScale)
 {
     open(1);
     workspace->commandSetZoom.execute(80);
@@ -49,7 +49,7 @@ TEST_F(WorkspaceViewTest, theZoomCanBeReadAndChanged)
     EXPECT_GT(workspace->documentVM()->scale(), scale);
 }
 
-TEST_F(WorkspaceViewTest, eachTabKeepsItsPlace)
+TEST_F(WorkspaceViewTest, eachTabKeepsItsPageAndZoom)
 {
     const auto first = open(9);
     workspace->changePage(5);
@@ -68,7 +68,7 @@ TEST_F(WorkspaceViewTest, eachTabKeepsItsPlace)
     EXPECT_NEAR(viewer().displayScale(), viewer().height() / 792, 1e-3); // fitted to the current size of the window
 }
 
-TEST_F(WorkspaceViewTest, underADialogNothingReacts)
+TEST_F(WorkspaceViewTest, documentIsDisabledWhileADialogIsOpen)
 {
     const auto document = open(3);
     const auto dialog = makeShared<MergePromptFormVM>();
@@ -89,7 +89,7 @@ TEST_F(WorkspaceViewTest, underADialogNothingReacts)
     EXPECT_FALSE(answered.isCanceled());
 }
 
-TEST_F(WorkspaceViewTest, whoeverIsOnTheWayWithTabKeepsTheirPlace)
+TEST_F(WorkspaceViewTest, controlFocusedWithTabKeepsTheFocus)
 {
     open(1);
     auto& button = item("zoomIn");
@@ -110,7 +110,7 @@ TEST_F(WorkspaceViewTest, whoeverIsOnTheWayWithTabKeepsTheirPlace)
     EXPECT_TRUE(viewer().hasActiveFocus());
 }
 
-TEST_F(WorkspaceViewTest, aPasswordIsTypedAtOnceWhereverTheKeysWere)
+TEST_F(WorkspaceViewTest, passwordFieldGetsTheFocusWhenAProtectedFileOpens)
 {
     const auto isTypedInto = [&](const char* name) {
         return waitUntil([&] { return view().window()->activeFocusItem()->objectName() == name; });
@@ -124,7 +124,7 @@ TEST_F(WorkspaceViewTest, aPasswordIsTypedAtOnceWhereverTheKeysWere)
     EXPECT_TRUE(isTypedInto("password"));
 }
 
-TEST_F(WorkspaceViewTest, keysOfThePageWork)
+TEST_F(WorkspaceViewTest, keysChangeThePageAndTheZoom)
 {
     struct Case {
         Qt::Key key;
@@ -160,7 +160,7 @@ TEST_F(WorkspaceViewTest, keysOfThePageWork)
     EXPECT_TRUE(viewer().hasActiveFocus());
 }
 
-TEST_F(WorkspaceViewTest, nothingMovesThePageUnderAPen)
+TEST_F(WorkspaceViewTest, pageDoesNotMoveDuringAStroke)
 {
     open(6);
     context().tools().selectTool(ToolType::Pen1);
@@ -182,7 +182,7 @@ TEST_F(WorkspaceViewTest, nothingMovesThePageUnderAPen)
     EXPECT_EQ(viewer().height(), 600);
 }
 
-TEST_F(WorkspaceViewTest, noStrokeIsLostWhenAnotherDocumentComes)
+TEST_F(WorkspaceViewTest, switchingTabsDuringAStrokeLosesNoInk)
 {
     const auto passed = open(1); // the user passes it with Ctrl+Tab
     const auto next = open(1);
@@ -212,7 +212,7 @@ TEST_F(WorkspaceViewTest, noStrokeIsLostWhenAnotherDocumentComes)
 }
 
 // The page indicator covers the area in which the last line of a page is written.
-TEST_F(WorkspaceViewTest, whatFadesInStaysAwayFromThePen)
+TEST_F(WorkspaceViewTest, hiddenControlsDoNotAppearUnderThePen)
 {
     const auto document = open(3);
     context().tools().selectTool(ToolType::Pen1);
@@ -232,7 +232,7 @@ TEST_F(WorkspaceViewTest, whatFadesInStaysAwayFromThePen)
     EXPECT_TRUE(number.isVisible());
 }
 
-TEST_F(WorkspaceViewTest, whatHasFadedUnderAMouseStillTakesItsNextClick)
+TEST_F(WorkspaceViewTest, controlThatFadedOutUnderTheMouseGetsTheNextClick)
 {
     open(3);
     context().tools().selectTool(ToolType::Pen1);
@@ -246,7 +246,7 @@ TEST_F(WorkspaceViewTest, whatHasFadedUnderAMouseStillTakesItsNextClick)
     EXPECT_EQ(number.property("isEditMode"), true);
 }
 
-TEST_F(WorkspaceViewTest, theDeleteKeyTakesWhatIsSelected)
+TEST_F(WorkspaceViewTest, deleteKeyOnlyDeletesAVisibleSelection)
 {
     const auto document = open(3);
     const auto page = document->getPage(1);
@@ -265,7 +265,7 @@ TEST_F(WorkspaceViewTest, theDeleteKeyTakesWhatIsSelected)
     EXPECT_TRUE(waitUntil([&] { return page->searchAnnotations({}).empty(); }));
 }
 
-TEST_F(WorkspaceViewTest, aPanelTakesPressesWhileItOpens)
+TEST_F(WorkspaceViewTest, clicksThatClosePanelsOrActivateTheWindowDoNotDraw)
 {
     const auto document = open(3);
     press("pages");
@@ -304,10 +304,10 @@ TEST_F(WorkspaceViewTest, aPanelTakesPressesWhileItOpens)
     EXPECT_EQ(dots(), 1);
 }
 
-TEST_F(WorkspaceViewTest, whoComesBackWritesAtOnceAlsoASmallLetter)
+TEST_F(WorkspaceViewTest, firstStrokeAfterActivatingTheWindowIsDrawn)
 {
     const auto document = open(1);
-    const auto comeBack = [&](const QPointF& way) {
+    const auto activateAndDrag = [&](const QPointF& way) {
         for (const auto type : {QEvent::FocusOut, QEvent::FocusIn}) {
             QFocusEvent focus(type);
             QCoreApplication::sendEvent(view().window(), &focus);
@@ -316,15 +316,15 @@ TEST_F(WorkspaceViewTest, whoComesBackWritesAtOnceAlsoASmallLetter)
         drag(spot, spot + way);
     };
     const auto strokes = [&] { return document->getPage(1)->searchAnnotations({}).size(); };
-    comeBack({1, 1}); // too short for a drag, so it counts as a click
+    activateAndDrag({1, 1}); // too short for a drag, so it counts as a click
     await(document->lockEdits()).release();
     EXPECT_EQ(strokes(), 0);
-    comeBack({3, 4});
+    activateAndDrag({3, 4});
     EXPECT_TRUE(waitUntil([&] { return strokes() > 0 && document->savingState.value() != LoadingState::Loading; }));
     EXPECT_EQ(strokes(), 1);
 }
 
-TEST_F(WorkspaceViewTest, whoComesBackByAClickIntoAFieldTypesThere)
+TEST_F(WorkspaceViewTest, clickThatActivatesTheWindowFocusesAFormField)
 {
     const auto form = rudu::PDFDoc::create();
     form->appendPage(form->createPage({0, 0, 612, 792}));
@@ -345,7 +345,7 @@ TEST_F(WorkspaceViewTest, whoComesBackByAClickIntoAFieldTypesThere)
     EXPECT_TRUE(focused->contains(focused->mapFromScene(second)) && focused != &viewer());
 }
 
-TEST_F(WorkspaceViewTest, whoLooksSomethingUpElsewhereTypesOnInHisText)
+TEST_F(WorkspaceViewTest, textBoxKeepsTheFocusWhileTheWindowIsInactive)
 {
     const auto document = open(1);
     context().tools().selectTool(ToolType::TextInsert);
@@ -367,7 +367,7 @@ TEST_F(WorkspaceViewTest, whoLooksSomethingUpElsewhereTypesOnInHisText)
     EXPECT_EQ(texts.front()->contents(), "one\n two\n"); // each line ends with Enter
 }
 
-TEST_F(WorkspaceViewTest, documentsThatAreDroppedOpenAsCopies)
+TEST_F(WorkspaceViewTest, droppedDocumentsOpenAsCopies)
 {
     const auto pages = rudu::PDFDoc::create();
     pages->appendPage(pages->createPage({0, 0, 100, 200}));
@@ -392,7 +392,7 @@ TEST_F(WorkspaceViewTest, documentsThatAreDroppedOpenAsCopies)
     EXPECT_TRUE(workspace->documentVM()->contextDoc()->isTemporary()); // saving asks for a file name
 }
 
-TEST_F(WorkspaceViewTest, aFileThatComesSlowlyIsNamedUntilItIsThere)
+TEST_F(WorkspaceViewTest, nameOfASlowFileIsShownUntilItIsOpen)
 {
     struct SlowFile : FileWrapper {
         using FileWrapper::FileWrapper;
@@ -416,7 +416,7 @@ TEST_F(WorkspaceViewTest, aFileThatComesSlowlyIsNamedUntilItIsThere)
     EXPECT_EQ(workspace->runningOperations()->count(), 0);
 }
 
-TEST_F(WorkspaceViewTest, ofManyThingsThatGoOnAFewAreNamed)
+TEST_F(WorkspaceViewTest, atMostThreeRunningOperationsAreShown)
 {
     open(1);
     std::deque<ScopedRelease> works;
@@ -434,7 +434,7 @@ TEST_F(WorkspaceViewTest, ofManyThingsThatGoOnAFewAreNamed)
     EXPECT_EQ(shown(), QStringList({"2", "3", "4"}));
 }
 
-TEST_F(WorkspaceViewTest, whatGoesOnLeavesTheButtonsOfAScreenFree)
+TEST_F(WorkspaceViewTest, runningOperationsDoNotCoverButtons)
 {
     workspace->commandShowExplorer.execute();
     const auto work = context().notifications().showProgress(QStringLiteral("Opening “a report.pdf”"));
@@ -446,7 +446,7 @@ TEST_F(WorkspaceViewTest, whatGoesOnLeavesTheButtonsOfAScreenFree)
     }
 }
 
-TEST_F(WorkspaceViewTest, panelsOfTheDocumentFollowIt)
+TEST_F(WorkspaceViewTest, panelsShowTheSelectedDocument)
 {
     const auto first = open(5);
     open(3);
@@ -478,7 +478,7 @@ TEST_F(WorkspaceViewTest, panelsOfTheDocumentFollowIt)
     EXPECT_TRUE(waitUntil([&] { return !workspace->overlayVM(); }));
 }
 
-TEST_F(WorkspaceViewTest, toolsAreTakenFromTheMenuOnThePage)
+TEST_F(WorkspaceViewTest, radialMenuSelectsToolsAndTheirThickness)
 {
     open(1);
     auto& menu = item("radialMenu");
@@ -490,31 +490,31 @@ TEST_F(WorkspaceViewTest, toolsAreTakenFromTheMenuOnThePage)
         desk().mouseDown(point);
         desk().mouseUp(point);
     };
-    const auto inHand = [&] { return context().tools().currentTool().value(); };
+    const auto currentTool = [&] { return context().tools().currentTool().value(); };
     ASSERT_TRUE(waitUntil([&] { return item("disc").scale() == 1; })); // the menu is open at the first start
     tap(at(90, 80));
-    EXPECT_EQ(inHand()->type, ToolType::Pen2);
+    EXPECT_EQ(currentTool()->type, ToolType::Pen2);
     takePictures(menu);
     desk().fingerDown(1, at(45, 145).toPoint()); // the outer ring
     desk().fingerUp(1, at(45, 145).toPoint());
-    EXPECT_EQ(inHand()->type, ToolType::Pen1);
+    EXPECT_EQ(currentTool()->type, ToolType::Pen1);
     EXPECT_TRUE(item("customValue").isVisible());
     ASSERT_TRUE(waitUntil([&] { return item("page").scale() == 1; }));
     tap(at(180, 80));
     ASSERT_TRUE(waitUntil([&] { return item("customValue").hasActiveFocus(); }));
     type("7.5");
-    EXPECT_EQ(inHand()->thickness.value(), 7.5F);
+    EXPECT_EQ(currentTool()->thickness.value(), 7.5F);
     EXPECT_TRUE(viewer().hasActiveFocus());
     tap(at(180, 80));
     key(Qt::Key_3);
     tap(at(0, 0)); // the typed value is applied
-    EXPECT_EQ(inHand()->thickness.value(), 3);
+    EXPECT_EQ(currentTool()->thickness.value(), 3);
     EXPECT_TRUE(viewer().hasActiveFocus());
     tap(at(0, 0));
     ASSERT_TRUE(waitUntil([&] { return !item("disc").isVisible(); }));
-    const auto before = inHand();
+    const auto before = currentTool();
     tap(at(0, 80)); // the tap reaches the page
-    EXPECT_EQ(inHand(), before);
+    EXPECT_EQ(currentTool(), before);
 
     const QPointF place = menu.mapToScene({162, 162});
     desk().mouseDown(place);
@@ -525,7 +525,7 @@ TEST_F(WorkspaceViewTest, toolsAreTakenFromTheMenuOnThePage)
     EXPECT_FALSE(item("disc").isVisible());
 }
 
-TEST_F(WorkspaceViewTest, theArrowKeysLeadAroundTheTools)
+TEST_F(WorkspaceViewTest, radialMenuWorksWithTheArrowKeys)
 {
     open(1);
     const auto& tool = context().tools().currentTool();
@@ -551,7 +551,7 @@ TEST_F(WorkspaceViewTest, theArrowKeysLeadAroundTheTools)
     EXPECT_EQ(tool.value()->thickness.value(), 7);
 }
 
-TEST_F(WorkspaceViewTest, aHandThatRestsOnTheToolsPressesNone)
+TEST_F(WorkspaceViewTest, longTouchOnTheRadialMenuSelectsNothing)
 {
     open(1);
     const auto before = context().tools().currentTool().value();
@@ -572,7 +572,7 @@ TEST_F(WorkspaceViewTest, aHandThatRestsOnTheToolsPressesNone)
     EXPECT_FALSE(item("disc").isEnabled());
 }
 
-TEST_F(WorkspaceViewTest, twoTapsOfAFingerFetchTheMenu)
+TEST_F(WorkspaceViewTest, doubleTapMovesTheRadialMenuToTheFinger)
 {
     open(1);
     context().settings().doubleTapAction.set(DoubleTapAction::Menu);
@@ -588,7 +588,7 @@ TEST_F(WorkspaceViewTest, twoTapsOfAFingerFetchTheMenu)
     EXPECT_TRUE(waitUntil(isFetched)); // repeated, because the first two taps may be too far apart on a busy computer
 }
 
-TEST_F(WorkspaceViewTest, aSmallMenuHearsFingersAlsoAfterOneThatCameWhileItFaded)
+TEST_F(WorkspaceViewTest, popUpGetsTouchesAfterOneDuringItsFadeOut)
 {
     open(1);
     key(Qt::Key_Escape); // closes the panel that opens with a file
@@ -613,7 +613,7 @@ TEST_F(WorkspaceViewTest, aSmallMenuHearsFingersAlsoAfterOneThatCameWhileItFaded
     }
 }
 
-TEST_F(WorkspaceViewTest, whereFingersWriteTheyCloseAPanelWithoutAStroke)
+TEST_F(WorkspaceViewTest, touchThatClosesAPanelDoesNotDraw)
 {
     const auto document = open(1);
     context().tools().selectTool(ToolType::Pen1);
@@ -642,7 +642,7 @@ TEST_F(WorkspaceViewTest, whereFingersWriteTheyCloseAPanelWithoutAStroke)
     EXPECT_TRUE(isOpen());
 }
 
-TEST_F(WorkspaceViewTest, aSmallMenuStaysForThePenAndGoesWithAFinger)
+TEST_F(WorkspaceViewTest, popUpIsClosedByAFingerButNotByThePalm)
 {
     open(1);
     key(Qt::Key_Escape); // closes the panel that opens with a file
@@ -661,7 +661,7 @@ TEST_F(WorkspaceViewTest, aSmallMenuStaysForThePenAndGoesWithAFinger)
     EXPECT_TRUE(waitUntil([&] { return !isOpen(); }));
 }
 
-TEST_F(WorkspaceViewTest, onlyTheStrokeThatClosesASmallMenuIsLost)
+TEST_F(WorkspaceViewTest, strokeAfterClosingAPopUpIsDrawn)
 {
     const auto document = open(1);
     key(Qt::Key_Escape); // closes the panel that opens with a file
@@ -679,7 +679,7 @@ TEST_F(WorkspaceViewTest, onlyTheStrokeThatClosesASmallMenuIsLost)
     EXPECT_TRUE(waitUntil([&] { return !document->getPage(1)->searchAnnotations({}).empty(); }));
 }
 
-TEST_F(WorkspaceViewTest, theWritingHandSpoilsNothing)
+TEST_F(WorkspaceViewTest, palmNeitherScrollsNorInterruptsAStroke)
 {
     const auto document = open(3);
     context().tools().selectTool(ToolType::Pen1);
@@ -722,7 +722,7 @@ TEST_F(WorkspaceViewTest, theWritingHandSpoilsNothing)
     EXPECT_EQ(annotations().size(), 1);
 }
 
-TEST_F(WorkspaceViewTest, strokesRunAlongTheRulersOfATurnedPage)
+TEST_F(WorkspaceViewTest, strokesFollowTheRulerOnARotatedPage)
 {
     const auto document = open(1);
     await(document->rotatePages({document->getPage(1)}, RotationDirection::Clockwise));
@@ -762,7 +762,7 @@ TEST_F(WorkspaceViewTest, strokesRunAlongTheRulersOfATurnedPage)
     EXPECT_TRUE(waitUntil([&] { return !workspace->protractor()->isProtactorActive().value(); }));
 }
 
-TEST_F(WorkspaceViewTest, theProtractorStaysWithinReach)
+TEST_F(WorkspaceViewTest, protractorStaysInsideTheView)
 {
     open(1);
     press("protractor");
@@ -781,7 +781,7 @@ TEST_F(WorkspaceViewTest, theProtractorStaysWithinReach)
     EXPECT_EQ(middle(), corner);
 }
 
-TEST_F(WorkspaceViewTest, theProtractorOpensBesideTheMenuOfTools)
+TEST_F(WorkspaceViewTest, protractorOpensNextToTheRadialMenu)
 {
     open(1);
     resize(640, 480); // in this window, the menu covers the center
@@ -792,7 +792,7 @@ TEST_F(WorkspaceViewTest, theProtractorOpensBesideTheMenuOfTools)
     EXPECT_TRUE(waitUntil([&] { return !workspace->protractor()->isProtactorActive().value(); }));
 }
 
-TEST_F(WorkspaceViewTest, theProtractorTellsTheSmallerAngle)
+TEST_F(WorkspaceViewTest, protractorShowsTheSmallerAngle)
 {
     struct Case {
         double degrees;
@@ -811,7 +811,7 @@ TEST_F(WorkspaceViewTest, theProtractorTellsTheSmallerAngle)
     }
 }
 
-TEST_F(WorkspaceViewTest, theSettingsLeadToSignaturesAndTour)
+TEST_F(WorkspaceViewTest, signaturesAndTourOpenFromTheSettings)
 {
     key(Qt::Key_Comma, Qt::ControlModifier);
     const auto settings = std::dynamic_pointer_cast<SettingsViewModel>(workspace->overlayVM());

@@ -1,15 +1,15 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// List item that opens a page of the screen. If `folded`, for narrow windows, shows only its icon.
+// List item that opens a page of the screen. In narrow windows, it shows only its icon.
 ListItem {
     id: entry
 
     property string title
-    property bool folded: false
+    property bool iconOnly: false
 
-    text: folded ? "" : title
+    text: iconOnly ? "" : title
     Accessible.name: title
 
-    ButtonToolTip { parent: entry; text: entry.folded ? entry.title : ""; beside: true }
+    ButtonToolTip { parent: entry; text: entry.iconOnly ? entry.title : ""; beside: true }
 }

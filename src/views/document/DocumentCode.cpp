@@ -10,11 +10,11 @@ using namespace std::chrono_literals;
 namespace {
 
 // Properties that the viewer gets, in the order in which they are applied for a new document.
-struct Link {
+struct SyncedProperty {
     const char* property;
     void (*apply)(DocumentViewer& viewer, const DocVM& document);
 };
-constexpr Link links[] = {
+constexpr SyncedProperty syncedProperties[] = {
     {"docLayoutMode", [](auto& viewer, const auto& document) { viewer.setDocLayoutMode(document.docLayoutMode()); }},
     {"pageFitMode", [](auto& viewer, const auto& document) { viewer.setFitMode(document.pageFitMode()); }},
     {"isFitted", [](auto& viewer, const auto& document) { viewer.setIsFitted(document.isFitted()); }},
@@ -29,7 +29,7 @@ constexpr Link links[] = {
 };
 
 // Properties that trigger an action when they are set, so they are not applied for a new document.
-constexpr Link triggers[] = {
+constexpr SyncedProperty triggers[] = {
     {"triggerZoomToFitMode",
         [](auto& viewer, const auto& document) { viewer.setTriggerZoomToFitMode(document.triggerZoomToFitMode()); }},
     {"triggerPageNavigation",
@@ -95,7 +95,7 @@ void DocumentCode::setViewer(DocumentViewer* viewer)
         [this] { _viewModel->setIncludeAnnotations(_viewer->includeAnnotations()); });
     connect(viewer, &QQuickItem::windowChanged, this, &DocumentCode::watchFocus);
     watchFocus();
-    link();
+    connectViewer();
 }
 
 void DocumentCode::setViewModel(DocVM* viewModel)
@@ -104,10 +104,10 @@ void DocumentCode::setViewModel(DocVM* viewModel)
         return;
     _viewModel = viewModel ? sharedFrom(viewModel) : nullptr;
     Q_EMIT viewModelChanged();
-    link();
+    connectViewer();
 }
 
-void DocumentCode::link()
+void DocumentCode::connectViewer()
 {
     _viewModelChanges.reset();
     if (!_viewer || !_viewModel)
@@ -129,8 +129,8 @@ void DocumentCode::link()
     _viewer->setScaleRange(DocVM::scaleRange());
     _viewer->setSelectedAnnotations(&_viewModel->selectedElements);
     _viewer->setSelectedText(&_viewModel->selectedText);
-    for (const Link& link : links)
-        link.apply(*_viewer, *_viewModel);
+    for (const SyncedProperty& synced : syncedProperties)
+        synced.apply(*_viewer, *_viewModel);
     applyTool();
     _viewModelChanges =
         _viewModel->propertyChanged.subscribe([this](const QString& property) { applyProperty(property); });
@@ -138,15 +138,16 @@ void DocumentCode::link()
 
 void DocumentCode::applyProperty(const QString& property)
 {
-    const auto isMatch = [&](const Link& link) { return property == QLatin1String(link.property); };
-    const auto apply = [this](const Link& link) {
-        _viewer->runAfterStroke([self = QPointer(this), &link] {
+    const auto isMatch = [&](const SyncedProperty& synced) { return property == QLatin1String(synced.property); };
+    const auto apply = [this](const SyncedProperty& synced) {
+        _viewer->runAfterStroke([self = QPointer(this), &synced] {
             if (self)
-                link.apply(*self->_viewer, *self->_viewModel);
+                synced.apply(*self->_viewer, *self->_viewModel);
         });
     };
-    if (const auto* const link = std::ranges::find_if(links, isMatch); link != std::end(links))
-        apply(*link);
+    if (const auto* const synced = std::ranges::find_if(syncedProperties, isMatch);
+        synced != std::end(syncedProperties))
+        apply(*synced);
     else if (const auto* const trigger = std::ranges::find_if(triggers, isMatch); trigger != std::end(triggers))
         apply(*trigger);
     else if (property == u"tool")
@@ -184,8 +185,8 @@ bool DocumentCode::pressKey(int key, int modifiers)
     if (isKeypad && !held)
         return false;
     // Which key has the plus sign or the zero, with or without Shift, depends on the keyboard layout.
-    const bool isAnywhere = key == Qt::Key_Plus || key == Qt::Key_0;
-    const auto wanted = isAnywhere ? held & ~Qt::KeyboardModifiers(Qt::ShiftModifier) : held;
+    const bool dependsOnLayout = key == Qt::Key_Plus || key == Qt::Key_0;
+    const auto wanted = dependsOnLayout ? held & ~Qt::KeyboardModifiers(Qt::ShiftModifier) : held;
     const auto isMatch = [&](const Key& known) { return known.key == key && known.modifiers == wanted; };
     const auto* const found = std::ranges::find_if(keys, isMatch);
     if (found == std::end(keys))

@@ -31,7 +31,7 @@ public:
     Q_SIGNAL void viewModelChanged();
 
 private:
-    void link();
+    void connectViewer();
     void applyProperty(const QString& property);
     void applyTool();
     void watchFocus();

@@ -14,7 +14,9 @@ ScreenFrame {
     onBack: screen.viewModel.commandExit.execute()
     actions: PushButton { objectName: "open"; text: "Open file"; icon.name: "Open"; command: screen.viewModel.commandOpenFile }
 
-    component Entry: NavigationItem { width: parent?.width ?? 0; folded: screen.isNarrow } // qmllint disable unqualified
+    // qmllint disable unqualified
+    component Entry: NavigationItem { width: parent?.width ?? 0; iconOnly: screen.isNarrow }
+    // qmllint enable unqualified
 
     Flickable {
         id: list

@@ -38,7 +38,7 @@ ScreenFrame {
             width: ListView.view.width
             icon.name: item.iconName
             title: item.name
-            folded: screen.isNarrow
+            iconOnly: screen.isNarrow
             checked: item.isSelected
             onClicked: screen.viewModel.parts.selectedIndex.value = index
         }

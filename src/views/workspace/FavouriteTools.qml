@@ -63,8 +63,8 @@ Item {
                 property bool isLongPressed: false
                 property real pressedAt: 0 // vertical position of the press; moving away from it is not a long press
                 property bool wasDragged: false // the button is not notified when a drag ends its press
-                // The touch came from the hand that holds the pen.
-                readonly property bool isLost: PointerWatch.isTouchCanceled
+                // Touches of the hand that holds the pen are canceled, and must not move a tool.
+                readonly property bool isTouchCanceled: PointerWatch.isTouchCanceled
                 width: 48
                 height: isSized ? 60 : 48
                 z: drag.active ? 1 : 0
@@ -88,7 +88,7 @@ Item {
                     // A removed tool takes along the bindings that would reset these properties.
                     bin.isDropTarget = false
                     list.isDragging = false
-                    if (!isLost)
+                    if (!isTouchCanceled)
                         code.drop(index, list.indexAt(24, centre), drag.activeTranslation.y, isOverBin)
                 }
 

@@ -1,4 +1,4 @@
-#include "Picture.h"
+#include "Screenshot.h"
 
 #include <framework/Delay.h>
 

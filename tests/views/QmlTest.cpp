@@ -6,11 +6,11 @@
 
 namespace {
 
-class MarkupLanguageTest : public ViewTest { };
+class QmlTest : public ViewTest { };
 
 } // namespace
 
-TEST_F(MarkupLanguageTest, readsAndWritesAToolInItsOwnTerms)
+TEST_F(QmlTest, qmlReadsAndWritesToolProperties)
 {
     const auto tool = Tool::createNew(ToolType::Pen1, 0.5, 12, 0x80102030);
     show(R"(Item {
@@ -47,7 +47,7 @@ TEST_F(MarkupLanguageTest, readsAndWritesAToolInItsOwnTerms)
     hide();
 }
 
-TEST_F(MarkupLanguageTest, aSwitchShowsAndChangesItsSetting)
+TEST_F(QmlTest, settingSwitchShowsAndChangesItsSetting)
 {
     auto& isMetric = start().settings().isMetric;
     show("SettingSwitch { }", {{"setting", QVariant::fromValue<ObservableBase*>(&isMetric)}});
@@ -58,7 +58,7 @@ TEST_F(MarkupLanguageTest, aSwitchShowsAndChangesItsSetting)
     hide();
 }
 
-TEST_F(MarkupLanguageTest, theLinterFindsMisspeltNames)
+TEST_F(QmlTest, qmllintFindsMisspelledNames)
 {
     write("cache/View.qml", R"(
 import QtQuick
