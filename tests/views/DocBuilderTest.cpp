@@ -102,7 +102,7 @@ TEST_F(DocBuilderViewTest, pagesGetTheFocusWhenADocumentIsAdded)
     item("title").forceActiveFocus();
     pressRow("thumbs", 0);
     QTest::keyClick(view().window(), Qt::Key_Delete);
-    ASSERT_EQ(shown->pages.count(), 1) << "the key went to the title";
+    ASSERT_EQ(shown->pages.count(), 1) << "Delete went to the title field instead of the pages";
     EXPECT_EQ(shown->pages.at(0)->pageNumber(), 3);
 }
 

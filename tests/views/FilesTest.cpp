@@ -117,7 +117,7 @@ TEST_F(FilesViewTest, explorerShowsFileDetailsAndCreatesDocuments)
     item("part").forceActiveFocus();
     press("blank");
     ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("create") != nullptr; }));
-    EXPECT_TRUE(waitUntil([&] { return item("title").hasActiveFocus(); })) << "the keys went with the list before";
+    EXPECT_TRUE(waitUntil([&] { return item("title").hasActiveFocus(); })) << "the title field did not get the focus";
     press("history");
     item("blank").forceActiveFocus(Qt::TabFocusReason);
     QTest::keyClick(view().window(), Qt::Key_Return);

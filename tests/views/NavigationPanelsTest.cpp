@@ -135,15 +135,17 @@ TEST_F(NavigationPanelsTest, textSearchWorksWithoutAPointer)
     EXPECT_TRUE(waitUntil([&] {
         const QColor colour = view().window()->grabWindow().pixelColor(viewer().mapToScene(toQt(place)).toPoint());
         return colour.blue() > colour.red() + 50;
-    })) << "the hit is not in sight, or not marked";
+    })) << "the result is not visible or not highlighted";
     takePanelPictures();
 
     item("matchCase").forceActiveFocus();
     press("matchCase");
-    EXPECT_TRUE(waitUntil([&] { return panel->selectedIndex() < 0; })) << "the hits are those of the search before";
+    EXPECT_TRUE(waitUntil([&] { return panel->selectedIndex() < 0; }))
+        << "the results of the previous search are still shown";
     viewer().forceActiveFocus();
     open(Qt::Key_F, "hits", 4);
-    EXPECT_TRUE(waitUntil([&] { return item("query").hasActiveFocus(); })) << "the panel was open already";
+    EXPECT_TRUE(waitUntil([&] { return item("query").hasActiveFocus(); }))
+        << "the search field of an open panel did not get the focus";
 }
 
 TEST_F(NavigationPanelsTest, searchFieldGetsTheFocusOnlyWhenTheUserOpensIt)
@@ -157,11 +159,11 @@ TEST_F(NavigationPanelsTest, searchFieldGetsTheFocusOnlyWhenTheUserOpensIt)
         const auto* const query = view().findChild<QQuickItem*>("query");
         return query && query->hasActiveFocus();
     };
-    EXPECT_TRUE(waitUntil(isSearching)) << "its tab was pressed";
+    EXPECT_TRUE(waitUntil(isSearching)) << "a click on the tab did not focus the search field";
     press("navigation");
     EXPECT_TRUE(waitUntil([&] { return !isSearching(); }));
     press("navigation");
-    EXPECT_TRUE(waitUntil(isSearching)) << "its panel was opened";
+    EXPECT_TRUE(waitUntil(isSearching)) << "opening the panel did not focus the search field";
 
     viewer().forceActiveFocus();
     const QPointer<QQuickItem> before = &item("query");
@@ -169,7 +171,7 @@ TEST_F(NavigationPanelsTest, searchFieldGetsTheFocusOnlyWhenTheUserOpensIt)
     await(context().documents().createAndSelectContextDoc("Another plan", 1, file));
     ASSERT_TRUE(waitUntil([&] { return !before && view().findChild<QQuickItem*>("query"); }));
     QTest::qWait(50);
-    EXPECT_TRUE(viewer().hasActiveFocus()) << "the keys turn the pages of the next document, too";
+    EXPECT_TRUE(viewer().hasActiveFocus()) << "the next document did not get the focus";
 }
 
 TEST_F(NavigationPanelsTest, bookmarksCanBeExpandedAndShowTheirPages)
@@ -197,7 +199,7 @@ TEST_F(NavigationPanelsTest, bookmarksCanBeExpandedAndShowTheirPages)
 
     viewer().forceActiveFocus();
     open(Qt::Key_B, "bookmarks", 8);
-    EXPECT_TRUE(waitUntil([&] { return list.hasActiveFocus(); })) << "the button that was pressed last has the keys";
+    EXPECT_TRUE(waitUntil([&] { return list.hasActiveFocus(); })) << "the list did not get the focus";
 }
 
 // Lists report their row count last, and screen readers immediately read an item that appears.

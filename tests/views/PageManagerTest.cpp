@@ -100,7 +100,7 @@ TEST_F(PageManagerViewTest, longPressDragsAPageOrOpensItsMenu)
     EXPECT_TRUE(waitUntil([&] { return entry.isVisible(); }));
     key(Qt::Key_Escape);
     EXPECT_TRUE(waitUntil([&] { return !entry.isVisible(); }));
-    EXPECT_TRUE(workspace->overlayVM()) << "the menu alone is closed";
+    EXPECT_TRUE(workspace->overlayVM()) << "Escape closed the page manager, not only the menu";
     key(Qt::Key_Escape);
     EXPECT_FALSE(workspace->overlayVM());
 }

@@ -58,7 +58,7 @@ TEST_F(PagesTest, tapsSelectPagesAndRangesOrOpenAPage)
     code().selectRange();
     tap(6);
     tap(1);
-    EXPECT_EQ(selected(), (std::vector{9, 7})) << "the first page was unselected: so are the others";
+    EXPECT_EQ(selected(), (std::vector{9, 7})) << "the range was not deselected together with its first page";
     QTest::qWait(300); // waits for the thumbnails
     takePictures();
     takePictures(item("thumbs"));
@@ -84,7 +84,8 @@ TEST_F(PagesTest, toolbarAppliesToTheSelectedPages)
     press("duplicate");
     EXPECT_TRUE(waitUntil([&] { return manager->pages.count() == 32; }));
     EXPECT_TRUE(selected().empty());
-    EXPECT_EQ(document->getPage(6)->rotation(), PageRotation::Clockwise90) << "copies stand behind the last one";
+    EXPECT_EQ(document->getPage(6)->rotation(), PageRotation::Clockwise90)
+        << "the copies do not follow the last selected page";
     EXPECT_EQ(document->getPage(7)->rotation(), PageRotation::Clockwise90);
 }
 
@@ -112,7 +113,7 @@ TEST_F(PagesTest, panelScrollsToTheCurrentPageOnlyIfItIsHidden)
     tap(19);
     EXPECT_EQ(currentPage, 19);
     manager->focusOnPage(19);
-    EXPECT_EQ(grid.property("contentY").toDouble(), offset) << "it was in sight";
+    EXPECT_EQ(grid.property("contentY").toDouble(), offset) << "the list scrolled to a page that was visible";
     QTest::qWait(300);
     takePictures();
 }

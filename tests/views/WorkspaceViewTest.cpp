@@ -105,7 +105,7 @@ TEST_F(WorkspaceViewTest, controlFocusedWithTabKeepsTheFocus)
     EXPECT_TRUE(waitUntil([&] { return button.hasActiveFocus(); }));
 
     workspace->commandShowSettings.execute();
-    EXPECT_FALSE(button.isVisible()) << "nobody reads or hovers what another screen covers";
+    EXPECT_FALSE(button.isVisible()) << "a covered control is visible to screen readers";
     key(Qt::Key_Escape);
     EXPECT_TRUE(viewer().hasActiveFocus());
 }
@@ -566,7 +566,7 @@ TEST_F(WorkspaceViewTest, longTouchOnTheRadialMenuSelectsNothing)
         hold(part, true);
         EXPECT_EQ(context().tools().currentTool().value(), before);
         EXPECT_TRUE(item("disc").isEnabled());
-        EXPECT_TRUE(item("expand270").isVisible()) << "another page was opened";
+        EXPECT_TRUE(item("expand270").isVisible()) << "the menu shows another page of tools";
     }
     hold({0, 0}, false); // a slow click with a mouse presses the button
     EXPECT_FALSE(item("disc").isEnabled());
@@ -689,7 +689,7 @@ TEST_F(WorkspaceViewTest, palmNeitherScrollsNorInterruptsAStroke)
     desk().fingerMove(1, {600, 690});
     desk().pen(QEvent::TabletEnterProximity, {450, 300});
     EXPECT_EQ(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full)
-        << "the pen may be on its way there";
+        << "the panel closed before the pen touched the page";
     desk().penDown({450, 300});
     const Point2D place = viewer().scrollOffset();
     for (int step = 1; step <= 10; ++step) {
