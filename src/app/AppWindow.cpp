@@ -68,7 +68,7 @@ void AppWindow::createWindow(const char* property, ViewModelBase* viewModel)
         window.createWithInitialProperties({{QString::fromLatin1(property), QVariant::fromValue(viewModel)}}));
     _window.reset(qobject_cast<QQuickWindow*>(created.get()));
     if (!_window)
-        throw InvalidOperationError(QStringLiteral("The window could not be made: ") + window.errorString());
+        throw InvalidOperationError(QStringLiteral("The window could not be created: ") + window.errorString());
     created.release(); // `_window` owns it now
     PenTip::showWhereNeeded(*_window);
     QObject::connect(_window.get(), &QWindow::visibleChanged, _window.get(), [this](bool isVisible) {

@@ -17,7 +17,11 @@ Column {
     }
 
     SettingHeading { text: "Text and shapes" }
-    SettingSwitch { width: parent.width; text: "Copy marked text to its note"; setting: page.viewModel.autoCommentTextReview }
+    SettingSwitch {
+        width: parent.width
+        text: "Copy annotated text to its note"
+        setting: page.viewModel.autoCommentTextReview
+    }
     SettingSwitch { width: parent.width; text: "Select shapes after drawing them"; setting: page.viewModel.autoSelectNewShape }
 
     SettingRow {

@@ -16,7 +16,7 @@ Column {
     }
     SettingRow {
         width: parent.width
-        text: "See what Quillmark can do in a minute"
+        text: "See what Quillmark can do"
         PushButton { objectName: "tour"; text: "Take the tour"; command: page.viewModel.commandWalkthrough }
     }
 }
