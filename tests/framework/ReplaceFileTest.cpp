@@ -310,6 +310,29 @@ TEST_F(ReplaceFile, keepsModeAttributesAndCreationDate)
     EXPECT_EQ(creationDate(file), created);
 }
 
+// A default ACL of the folder applies to new files, and would give other users access to the saved file.
+TEST_F(ReplaceFile, aSavedFileDoesNotInheritTheAclOfItsFolder)
+{
+    struct Entry {
+        quint16 tag;
+        quint16 permissions;
+        quint32 id;
+    };
+    const struct {
+        quint32 version;
+        Entry entries[5];
+    } acl{2, {{0x01, 7, ~0U}, {0x02, 7, 1234}, {0x04, 0, ~0U}, {0x10, 7, ~0U}, {0x20, 0, ~0U}}}; // user 1234: rwx
+    const auto file = create("a.pdf", "old");
+    setMode(file, 0640);
+    if (setxattr(folder.path().toStdString().c_str(), "system.posix_acl_default", &acl, sizeof acl, 0) != 0)
+        GTEST_SKIP() << "needs a file system with ACLs";
+
+    replaceFile(file, "new");
+
+    EXPECT_LT(getxattr(file.toStdString().c_str(), "system.posix_acl_access", nullptr, 0), 0);
+    EXPECT_EQ(status(file).st_mode & 07777, 0640U);
+}
+
 TEST_F(ReplaceFile, refusesReadOnlyFilesAndWhatIsNoFile)
 {
     const auto file = create("a.pdf", "old");
