@@ -31,9 +31,9 @@
 namespace {
 
 constexpr char createdAttribute[] = "user.quillmark.created";
-const auto tempFilePrefix =
-    QStringLiteral(".quillmark-"); // Resolves symlinks, so that a save replaces the target and keeps the link. “..” in
-                                   // a link refers to the real folder of
+const auto tempFilePrefix = QStringLiteral(".quillmark-");
+
+// Resolves symlinks, so that a save replaces the target and keeps the link. “..” in a link refers to the real folder of
 // the link, even if the path leads through a linked folder.
 QString resolveSymlinks(const QString& path)
 {
