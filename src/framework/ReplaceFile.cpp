@@ -24,6 +24,7 @@
 #include <QStandardPaths>
 #include <QThread>
 #include <QUuid>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
 #include <unistd.h>
@@ -303,8 +304,40 @@ bool isOnHiddenMount(const QString& folder)
     return false;
 }
 
+// Identifies the scope in which process IDs are unique: this computer since its last start, and the container or
+// sandbox of this process. Includes the host name, because virtual machines that were cloned while running have the
+// same boot ID. Returns an empty string if the system does not provide these IDs.
+QByteArray processIdScope()
+{
+    const auto bootId = QSysInfo::bootUniqueId();
+    std::error_code failure;
+    const auto pidNamespace = std::filesystem::read_symlink("/proc/self/ns/pid", failure).string();
+    if (bootId.isEmpty() || pidNamespace.empty())
+        return {};
+    return ' ' + bootId + ' ' + pidNamespace.c_str() + ' ' + QSysInfo::machineHostName().toUtf8();
+}
+
+// Removes a lock file of `lockForSaving` if its process ran on this computer and has ended. Returns false otherwise,
+// and for the empty lock files that older versions of the program create.
+bool removeLockOfEndedProcess(const QString& path)
+{
+    const auto open = [](QFile& file) { return file.open(QIODevice::ReadWrite | QIODevice::ExistingOnly); };
+    QFile lock(path);
+    const auto owner = open(lock) ? lock.readAll() : QByteArray();
+    const auto scope = processIdScope();
+    const int process = owner.endsWith(scope) ? owner.chopped(scope.size()).toInt() : 0;
+    if (scope.isEmpty() || process <= 0 || ::kill(process, 0) == 0 || errno != ESRCH)
+        return false;
+    // Another process may remove this lock at the same moment, and then create its own. flock() lets only one process
+    // at a time compare and remove the file.
+    QFile current(path);
+    return ::flock(lock.handle(), LOCK_EX | LOCK_NB) == 0 && open(current) && current.readAll() == owner
+        && ::unlink(QFile::encodeName(path).constData()) == 0;
+}
+
 // Serializes the version check and the rename between computers that save the same file, with a lock file next to it. A
-// stale lock is removed after ten to fifteen seconds in which neither file has changed.
+// lock whose process has ended on this computer is removed at once, and any other stale lock after ten to fifteen
+// seconds in which neither file has changed.
 ScopedRelease lockForSaving(const QString& target)
 {
     const QFileInfo file(target);
@@ -315,12 +348,14 @@ ScopedRelease lockForSaving(const QString& target)
         const auto status = uncachedStatusOf(changing);
         return status ? status->stx_mtime.tv_sec * 1'000'000'000 + status->stx_mtime.tv_nsec : 0;
     };
+    const auto scope = processIdScope();
     const int staleLockTimeout = 10'000 + QRandomGenerator::global()->bounded(5'000);
     std::pair<qint64, qint64> lastDates;
     QElapsedTimer sinceChange;
     while (true) {
         const int descriptor = ::open(name.constData(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
         if (descriptor >= 0) {
+            ::dprintf(descriptor, "%d%s", ::getpid(), scope.constData());
             ::close(descriptor);
             return ScopedRelease([name] { ::unlink(name.constData()); });
         }
@@ -328,6 +363,8 @@ ScopedRelease lockForSaving(const QString& target)
         const std::pair dates{dateOf(target), dateOf(path)};
         if (!isLocked && dates.second == 0) // the lock file cannot be created here
             return {};
+        if (isLocked && removeLockOfEndedProcess(path))
+            continue;
         if (dates != std::exchange(lastDates, dates))
             sinceChange.start();
         else if (sinceChange.hasExpired(staleLockTimeout) && ::unlink(name.constData()) != 0 && errno != ENOENT)

@@ -51,6 +51,37 @@ protected:
         return QDir(folder.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
     }
 
+    // The name of the lock file of a.pdf, which must stay the same in all versions of the program.
+    static constexpr auto lockFile = ".quillmark-turn-49b732e3fec4da308144a178c11be0e2";
+
+    // Returns the content of the lock file that a process leaves if it crashes while it replaces a file.
+    QByteArray lockOfCrashedProcess() const
+    {
+        constexpr int size = 2'000'000;
+        const auto file = create("a.pdf", "old");
+        // The file has a second hard link, so it is overwritten in place. This exceeds the size limit, and the handler
+        // of that signal ends the process.
+        EXPECT_EQ(::link(QFile::encodeName(file).constData(), QFile::encodeName(path("other")).constData()), 0);
+        const pid_t child = fork();
+        if (child == 0) {
+            std::signal(SIGXFSZ, _exit);
+            replaceFile(file, [](QIODevice& out) {
+                out.write(QByteArray(size, 'n'));
+                const rlimit limit{.rlim_cur = size / 2, .rlim_max = size / 2};
+                setrlimit(RLIMIT_FSIZE, &limit);
+            });
+            _exit(0);
+        }
+        int result = 0;
+        waitpid(child, &result, 0);
+        EXPECT_EQ(WEXITSTATUS(result), SIGXFSZ);
+        const auto lock = read(path(lockFile));
+        EXPECT_FALSE(lock.isEmpty());
+        for (const auto& name : names())
+            QFile::remove(path(name));
+        return lock;
+    }
+
     QTemporaryDir folder;
 };
 
@@ -154,9 +185,11 @@ TEST_F(ReplaceFile, whatSomebodyElseSavesMeanwhileStays)
 TEST_F(ReplaceFile, ofManyWhoSaveAtOnceOneSucceedsAndTheOthersAreTold)
 {
     folder = QTemporaryDir("/dev/shm/quillmark"); // in memory, because a disk would serialize the threads
+    const auto staleLock = lockOfCrashedProcess();
     constexpr int people = 8;
     for (int round = 0; round < 20; ++round) {
         const auto file = create("a.pdf", "paper");
+        create(lockFile, staleLock); // all of them try to remove it
         std::barrier together(people);
         const auto save = [&](int person) {
             const auto write = [&](QIODevice& out) {
@@ -182,23 +215,50 @@ TEST_F(ReplaceFile, ofManyWhoSaveAtOnceOneSucceedsAndTheOthersAreTold)
     }
 }
 
-// The name of the lock file must stay the same in all versions of the program.
 TEST_F(ReplaceFile, whoeverComesSecondWaitsButNotForACrashedProgram)
 {
-    const auto turn = ".quillmark-turn-49b732e3fec4da308144a178c11be0e2";
     const auto save = [file = create("a.pdf", "old")] { replaceFile(file, [](QIODevice& out) { out.write("new"); }); };
-    create(turn, "");
+    create(lockFile, "");
     auto second = std::async(std::launch::async, save);
     EXPECT_EQ(second.wait_for(std::chrono::milliseconds(500)), std::future_status::timeout);
     create("a.pdf", "newer");
-    QFile::remove(path(turn));
+    QFile::remove(path(lockFile));
     EXPECT_THROW(second.get(), StorageError);
     EXPECT_EQ(read(path("a.pdf")), "newer");
 
-    create(turn, "");
+    create(lockFile, "");
     save();
     EXPECT_EQ(read(path("a.pdf")), "new");
     EXPECT_EQ(names(), QStringList("a.pdf"));
+}
+
+TEST_F(ReplaceFile, aLockIsRemovedAtOnceOnlyIfItsProcessHasEndedOnThisComputer)
+{
+    const QByteArray ended = lockOfCrashedProcess();
+    const QByteArray process = ended.left(ended.indexOf(' '));
+    struct Case {
+        QByteArray lock;
+        bool isRemoved;
+    };
+    const QByteArray ownProcess = QByteArray::number(getpid());
+    const Case cases[] = {
+        {ended, true},
+        {ownProcess + ended.mid(process.size()), false},
+        {QByteArray(ended).replace(QSysInfo::bootUniqueId(), QByteArray(36, '0')), false},
+        {QByteArray(ended).replace("pid:[", "pid:[1"), false},
+        {process, false},
+    };
+    for (const auto& [lock, isRemoved] : cases) {
+        const auto file = create("a.pdf", "old");
+        create(lockFile, lock);
+        const auto save = [&] { replaceFile(file, [](QIODevice& out) { out.write("new"); }); };
+        auto saved = std::async(std::launch::async, save);
+        const auto isDone =
+            saved.wait_for(std::chrono::milliseconds(isRemoved ? 5000 : 500)) == std::future_status::ready;
+        EXPECT_EQ(isDone, isRemoved) << lock.toStdString();
+        QFile::remove(path(lockFile));
+        saved.get();
+    }
 }
 
 TEST_F(ReplaceFile, aFullDiskIsNoticedWhereAPartStillFits)
