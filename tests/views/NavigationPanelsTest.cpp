@@ -276,6 +276,26 @@ TEST_F(NavigationPanelsTest, clickInTheAnnotationListShowsThePage)
     press("submit");
 }
 
+TEST_F(NavigationPanelsTest, spaceSelectsPagesOfAnotherDocumentAndEnterCopiesThem)
+{
+    write("cache/other.pdf", textPdf({"Beds", "Water"}));
+    storage->pick = makeShared<FileWrapper>(path("cache/other.pdf"), StorageType::External);
+    const auto form = makeShared<ImportPagesFormViewModel>(context(), document, 2);
+    hide();
+    show(*form);
+    press("pick");
+    ASSERT_TRUE(waitUntil([&] { return item("grid").property("count") == 2; }));
+    layOut();
+    row("grid", 1).forceActiveFocus();
+    QTest::keyClick(view().window(), Qt::Key_Space);
+    EXPECT_EQ(item("import").property("text"), "Copy 1 Page");
+    QTest::keyClick(view().window(), Qt::Key_Return);
+    EXPECT_TRUE(waitUntil([&] { return form->task().isDone(); }));
+    EXPECT_EQ(document->pageCount.value(), 13u);
+    hide();
+    await(form->disposeAsync());
+}
+
 TEST_F(NavigationPanelsTest, selectedPagesOfAnotherDocumentAreCopied)
 {
     write("cache/other.pdf", textPdf({"Beds", "Water", "Costs", "Help", "Ferns", "Pears", "Plums"}));

@@ -43,6 +43,9 @@ DialogFrame {
     Shortcut { sequences: [StandardKey.SelectAll]; enabled: dialog.isOpen; onActivated: list.selection.selectAll() }
     ItemList {
         id: list
+        // Copies the selected pages. Selects the focused page if there are none.
+        function submit(index: int) { selection.count > 0 ? dialog.viewModel.commandImport.execute() : press(index) }
+
         objectName: "pages"
         width: parent.width
         height: Math.min(2 * itemHeight, Math.max(itemHeight, dialog.height - 340))
@@ -66,6 +69,8 @@ DialogFrame {
             isSelected: list.isSelected(item)
             choosing: true
             onClicked: list.press(index)
+            Keys.onReturnPressed: list.submit(index)
+            Keys.onEnterPressed: list.submit(index)
         }
     }
     // qmllint enable
