@@ -42,6 +42,23 @@ TEST_F(SignaturesTest, aNewSignatureIsChosenAndCanBeInserted)
     EXPECT_EQ(dialog->selectedSignature()->data, context().tools().signatures().at(1));
 }
 
+TEST_F(SignaturesTest, aSignatureThatIsStillBeingStoredIsInsertedAfterwards)
+{
+    const auto older = std::make_shared<Signature>();
+    older->path.stroke = ColorPalette::black;
+    await(context().tools().addSignature(older));
+    const auto dialog = open(true);
+    EXPECT_FALSE(dialog->insertWhenStored());
+    dialog->commandCreate.execute();
+    fill(*dialog->createSignatureVM(), "Ann");
+    // The list contains the new signature before it is on the disk.
+    const auto pressEnter = [&](const auto&) { EXPECT_TRUE(dialog->insertWhenStored()); };
+    const auto added = dialog->signatures.changed.subscribe(pressEnter);
+    dialog->createSignatureVM()->commandSave.execute();
+    EXPECT_NO_THROW(await(dialog->task()));
+    EXPECT_EQ(dialog->selectedSignature()->name(), "Ann");
+}
+
 TEST_F(SignaturesTest, aFormNeedsANameACompanyAndADrawing)
 {
     const struct {

@@ -83,6 +83,8 @@ Task<bool> SignatureSelectionViewModel::store(std::shared_ptr<CreateSignatureVM>
         co_await runReportingErrors(_context, *this, QStringLiteral("Unable to store the signature"), work);
     _isStoring = false;
     updateCommands();
+    if (std::exchange(_insertsWhenStored, false) && isStored)
+        submit();
     co_return isStored;
 }
 

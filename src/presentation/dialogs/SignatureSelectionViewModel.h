@@ -29,6 +29,8 @@ public:
     {
         return selection.isEmpty() ? nullptr : selection.at(0);
     }
+    // If a new signature is being stored, inserts it afterwards and returns true.
+    Q_INVOKABLE bool insertWhenStored() { return _insertsWhenStored = _isStoring && isInsertMode; }
 
 private:
     using Entry = std::shared_ptr<SignatureViewModel>;
@@ -47,4 +49,5 @@ private:
     std::optional<CollectionBinding<std::shared_ptr<Signature>, Entry>> _binding;
     Subscription _selectionChanged;
     bool _isStoring = false; // Insert is disabled until the new signature is saved and selected
+    bool _insertsWhenStored = false;
 };

@@ -59,6 +59,8 @@ FocusScope {
         ItemList {
             id: list
             function insert(index: int) { press(index); dialog.viewModel.commandInsert.execute() }
+            // The user may press Enter to save a new signature, and again to insert it while it is still being stored.
+            function submit(index: int) { dialog.viewModel.insertWhenStored() || insert(index) }
 
             objectName: "signatures"
             x: Theme.tight
@@ -83,8 +85,8 @@ FocusScope {
                 checked: list.isSelected(item)
                 onClicked: list.press(index)
                 onDoubleClicked: list.insert(index)
-                Keys.onReturnPressed: list.insert(index)
-                Keys.onEnterPressed: list.insert(index)
+                Keys.onReturnPressed: list.submit(index)
+                Keys.onEnterPressed: list.submit(index)
                 picture: Component { PathPicture { path: entry.item.pathGeometry } } // qmllint disable
             }
         }
