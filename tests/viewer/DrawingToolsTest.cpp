@@ -601,6 +601,25 @@ TEST_F(WritingToolsTest, textIsSelectedByLettersOrWords)
     EXPECT_EQ(selectedText.at(0)->toString(), "two three four five six");
 }
 
+// A selection has handles for fingers. They must not cover the start of the next line.
+TEST_F(WritingToolsTest, aFingerSelectsOneLineAfterTheOther)
+{
+    openText();
+    take(ToolType::TextSelect);
+    viewer.setUseTouchToAnnotate(true);
+    for (const int y : {54, 84}) {
+        desk.fingerDown(1, {43, y});
+        for (int x = 60; x <= 200; x += 20) {
+            desk.fingerMove(1, {x, y});
+            desk.frame();
+        }
+        desk.fingerUp(1, {200, y});
+        settle();
+    }
+    ASSERT_EQ(selectedText.count(), 1);
+    EXPECT_EQ(selectedText.at(0)->toString(), "four five six");
+}
+
 TEST_F(WritingToolsTest, bookmarksPointToTheirLineEvenOnRotatedPages)
 {
     const std::pair<int, Point2D> corners[] = {{0, {0, 255}}, {90, {40, 0}}, {180, {400, 235}}};

@@ -5,7 +5,7 @@ import Quillmark.Toolkit
 Item {
     id: grip
 
-    property point end // upper end of the bar, at the top of the character
+    property point end // end of the bar, at the opposite edge of the character
     readonly property real pixel: width / 44 // the item has 44 view pixels for fingers; the visible grip is smaller
     readonly property point offset: Qt.point(end.x - width / 2, end.y - height / 2)
 

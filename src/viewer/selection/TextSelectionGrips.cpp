@@ -13,8 +13,7 @@ constexpr double gripSize = 44; // view pixels
 constexpr double gripDistance = TextSelectionGrips::gripExtent / 2; // from the character to the center of the grip
 
 // Drags a grip. The touch area is larger than the visible grip. Taps on a grip do not reach the text below. While a
-// text tool is active, grips ignore mouse and pen, because they cover the start of the next line, which the user may
-// want to mark.
+// text tool is active, grips ignore mouse and pen, because they cover text that the user may want to mark.
 class GripGesture : public DragGesture {
 public:
     GripGesture(const DocumentViewer& viewer, QQuickItem& grip, QQuickItem& page)
@@ -95,21 +94,22 @@ std::unique_ptr<TextSelectionGrips::Grip> TextSelectionGrips::makeGrip(bool isFi
     return grip;
 }
 
-// Places the grips below the start of the first character and the end of the last one.
+// Places the grips above the start of the first character and below the end of the last one. Below the first character,
+// the grip would cover the start of the next line, where a finger often continues to select text.
 void TextSelectionGrips::place()
 {
     if (_grips.size() != 2)
         return;
     const double size = gripSize / _page->scale();
-    const auto placeGrip = [&](const Grip& grip, const Point2D& bottom, const Point2D& top) {
-        const Point2D down = (bottom - top).normalized();
-        const Point2D middle = bottom + down * (gripDistance / _page->scale());
+    const auto placeGrip = [&](const Grip& grip, const Point2D& nearEdge, const Point2D& farEdge) {
+        const Point2D outward = (nearEdge - farEdge).normalized();
+        const Point2D middle = nearEdge + outward * (gripDistance / _page->scale());
         const Matrix2D placement = _page->place(*grip.item, Rectangle2D::fromCenter(middle, size, size));
-        grip.item->setProperty("end", toQt(top.transform(_page->layoutMatrix() * placement.inverse())));
+        grip.item->setProperty("end", toQt(farEdge.transform(_page->layoutMatrix() * placement.inverse())));
     };
     const TextQuad2D first = _selection->elements().front()->quad();
     const TextQuad2D last = _selection->elements().back()->quad();
-    placeGrip(*_grips[0], first.point1, first.point4);
+    placeGrip(*_grips[0], first.point4, first.point1);
     placeGrip(*_grips[1], last.point2, last.point3);
 }
 
