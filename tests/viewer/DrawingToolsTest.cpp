@@ -717,6 +717,8 @@ TEST_F(WritingToolsTest, aSignatureIsAddedAtTheTapOrInTheRectangle)
                 viewer.transformPagePointToDocViewPoint(bounds.topRight(), 1));
             EXPECT_TRUE(place.topLeft().equalTo({100, end.y()}, 0.6)) << rotation << place.toString().toStdString();
             EXPECT_NEAR(place.width(), 2 * place.height(), 0.1) << rotation;
+            // Another document is selected here, as if another program had opened it while the dialog was shown.
+            EXPECT_EQ(context.documents().selectedIds.back(), doc->docId);
         }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <context/documents/IDocuments.h>
 #include <context/IAppContext.h>
 #include <context/INotification.h>
 #include <context/settings/ISettings.h>
@@ -20,7 +21,48 @@ public:
     Task<> reset() override { return completedTask(); }
 };
 
-// Program context for tools. Only provides the settings and the notices.
+// Documents for tools, which only ask for the selected one and select another.
+class TestDocuments : public IDocuments {
+public:
+    using Doc = std::shared_ptr<ContextDoc>;
+    using FileResponse = ContextResponseWith<std::shared_ptr<IFile>>;
+
+    const ObservableReadOnly<IDocuments, Doc>& selectedContextDoc() const override { return _readOnlySelected; }
+    Task<ContextResponse> selectDocument(std::optional<QUuid> id) override
+    {
+        selectedIds.push_back(id.value());
+        co_return ContextResponseType::Successful;
+    }
+
+    Observable<IDocuments, Doc> selected{this};
+    std::vector<QUuid> selectedIds;
+
+private:
+    [[noreturn]] static void fail() { throw InvalidOperationError("The tools should not need this."); }
+
+    const Documents& tabbedDocs() const override { fail(); }
+    Doc findTab(const QString&) const override { fail(); }
+    Task<DocumentResponse> createContextDoc(std::shared_ptr<UserPdfFile>, ContextDocStub) override { fail(); }
+    Task<DocumentResponse> createAndSelectContextDoc(QString, quint32, PaperSize, ColorComponents) override { fail(); }
+    Task<DocumentResponse> createAndSelectContextDoc(QString, quint32, PaperSize, PageOverlayMode) override { fail(); }
+    Task<DocumentResponse> createAndSelectContextDoc(QString, quint32, std::shared_ptr<IFile>) override { fail(); }
+    Task<ContextResponse> tabDocument(Doc) override { fail(); }
+    Task<> selectNextDoc() override { fail(); }
+    Task<> selectPreviousDoc() override { fail(); }
+    Task<ContextResponse> unlockDocument(Doc, QString) override { fail(); }
+    Task<ContextResponse> removeContextDoc(Doc, bool) override { fail(); }
+    Task<ContextResponse> removeAllContextDocs() override { fail(); }
+    Task<> untilClosed(QString, std::stop_token) override { fail(); }
+    Task<ContextResponse> saveDocument(Doc) override { fail(); }
+    Task<ContextResponse> saveDocumentAs(Doc, SaveAsOptions) override { fail(); }
+    Task<FileResponse> cloneDocScratchToTempFile(Doc) override { fail(); }
+    Task<> share(Doc) override { fail(); }
+    Task<> print(Doc, bool) override { fail(); }
+
+    const ObservableReadOnly<IDocuments, Doc> _readOnlySelected{selected};
+};
+
+// Program context for tools. Only provides the settings, the documents and the notices.
 class TestContext : public IAppContext, public INotification {
 public:
     explicit TestContext(const QString& settingsFile) : store(SettingsStore::open(settingsFile)) { }
@@ -34,7 +76,7 @@ public:
     ITranslation& translation() override { return absent<ITranslation>(); }
     INavigation& navigation() override { return absent<INavigation>(); }
     ITools& tools() override { return absent<ITools>(); }
-    IDocuments& documents() override { return absent<IDocuments>(); }
+    TestDocuments& documents() override { return _documents; }
     ICampaign& campaign() override { return absent<ICampaign>(); }
     ISystemInfo& systemInfo() override { return absent<ISystemInfo>(); }
     const IUserActivity& userActivity() const override { return absent<IUserActivity>(); }
@@ -63,6 +105,7 @@ private:
     template <class T> static T& absent() { throw InvalidOperationError("The tools should not need this."); }
 
     TestSettings _settings{store};
+    TestDocuments _documents;
 };
 
 // Draws pages with the engine. While `isHeld` is set, its images are delayed, as those of a complex page.

@@ -40,12 +40,12 @@ Task<> SignatureTool::sign(IAppContext& context, IModalService& modal, Target ta
         signature ? DataPath::createFromDrawing(target.page->page(), signature->path, target.bounds) : nullptr;
     if (!record)
         co_return;
-    const DataEditor::MakeAnnotation getRecord = [record] { return record; };
-    const auto added = co_await add(context, target.document, target.page->preview(*record), getRecord);
-    // Another program may have opened a document while the dialog was shown. Returns to the signed one.
+    // Another program may have opened a document while the dialog was shown. Returns to the document that is signed.
     auto& documents = context.documents();
-    if (added && documents.selectedContextDoc().value() != target.document)
+    if (documents.selectedContextDoc().value() != target.document)
         co_await documents.selectDocument(target.document->docId);
+    const DataEditor::MakeAnnotation getRecord = [record] { return record; };
+    co_await add(context, target.document, target.page->preview(*record), getRecord);
 }
 
 void SignatureTool::onEraserCreated(EraserTool& eraser, bool isEraseAll)
