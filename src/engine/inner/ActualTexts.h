@@ -12,7 +12,7 @@ namespace rudu::inner {
 class ActualTexts {
 public:
     struct Text {
-        const fz_stext_char* before = nullptr; // last character before those with this text; may be null
+        const fz_stext_char* before = nullptr; // character before this text; null if the page begins with it
         const fz_stext_char* last = nullptr; // last character with this text
         std::u32string characters;
     };
@@ -22,9 +22,11 @@ public:
     ActualTexts(const ActualTexts&) = delete;
     ActualTexts& operator=(const ActualTexts&) = delete;
 
-    // Receives marked content from the processor, which adds its text to this page.
+    // Collects the texts of all marked content that the processor reads. The processor must add its characters to
+    // `page`.
     void connectTo(fz_context* context, pdf_processor& processor, const fz_stext_page& page);
-    // Call this for each character of the page in order. Returns null if no such text begins there.
+    // Returns the text that begins with this character, or null if there is none. Call this for each character of the
+    // page, in order.
     const Text* startingWith(const fz_stext_char& character);
 
 private:
@@ -37,7 +39,7 @@ private:
     std::size_t _remainingBytes = 1'000'000; // limits the memory for malformed files with a long text per character
     std::string _openText; // text for the characters after `_before`
     const fz_stext_char* _before = nullptr;
-    int _depth = 0; // nesting depth of marked content, including the open one
+    int _depth = 0; // nesting depth within the marked content of `_openText`; 0 outside of it
     std::size_t _next = 0; // index of the next text that `startingWith` returns
     const fz_stext_char* _previous = nullptr; // the last character that was passed to `startingWith`
 };

@@ -7,16 +7,17 @@
 namespace rudu::inner {
 
 // Lets MuPDF generate the appearance of an annotation on this page, and stores it in the document. MuPDF supports all
-// types except list boxes, lays out text, and finds characters that the field's own font lacks.
+// types except list boxes. It lays out the text, and uses other fonts for characters that the field's font lacks.
 void synthesizeAppearance(const Page& page, const Annot& annot);
 
 // When MuPDF loads a page, it generates all missing appearances. For some malformed annotations, this would exhaust the
 // memory: squiggly underlines without a height, because the length of a wave is a fraction of the height, and comb
 // fields with billions of cells. This object hides the entries in question from MuPDF during its lifetime.
 //
-// Set `isForDocument` to generate an appearance that is stored in the document. Otherwise, MuPDF's appearances are
-// temporary. They would hide objects of the document, and direct objects would be lost when MuPDF discards them. To
-// prevent this, annotations without an appearance are hidden, too, and signature fields look signed.
+// Set `isForDocument` to generate an appearance that is stored in the document. Otherwise, MuPDF would add its
+// appearances to temporary copies of the annotation dictionaries. It returns these copies instead of the originals
+// until the next change of the document, and then destroys them with their direct objects. To prevent this, annotations
+// without an appearance are hidden, too, and signature fields look signed.
 class AppearanceSynthesisGuard {
 public:
     explicit AppearanceSynthesisGuard(const Page& page, bool isForDocument = false);

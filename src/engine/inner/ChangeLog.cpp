@@ -134,7 +134,7 @@ void ChangeLog::begin(const QString& path)
         return isSameFile(source.handle(), path) && QFileInfo(path).size() == source.size();
     };
 
-    // The marker of an empty section shows where the opened bytes end, even if the first real section is incomplete.
+    // The marker of an empty section shows where the opened file ends, even if the first real section is incomplete.
     const QByteArray start = markerOf({});
     if (isOpenedFile()) {
         openFile(path);
@@ -207,7 +207,7 @@ ChangeLog::Section ChangeLog::makeSection(qint64 offset)
     Section next;
     next.revision = _document.revision();
     next.isCumulative = _chainLength == 0 || _chainLength >= maxChainLength;
-    if (pdf->num_incremental_sections == 0) // no changes; the check below would be true for all objects
+    if (pdf->num_incremental_sections == 0) // no changes; `pdf_xref_is_incremental` would return true for all objects
         return next;
 
     const int count = call([&](fz_context* context) { return pdf_xref_len(context, pdf); });

@@ -40,7 +40,7 @@ private:
         std::map<int, Written> written;
         qint64 xref = 0;
         quint64 revision = 0;
-        bool isCumulative = false; // lists all objects changed since `_openedXref`, not only the latest
+        bool isCumulative = false; // its cross-reference section lists the objects of all earlier sections, too
     };
 
     bool isCurrentFile(const QString& path) const;
@@ -57,7 +57,7 @@ private:
     ObjectWriter _writer;
     CheckedWrites<QFile> _file;
     qint64 _end = 0; // end of the sections that were synced to disk
-    qint64 _openedSize = 0; // size of the user's file, with which this one begins; 0 if unknown
+    qint64 _openedSize = 0; // size of the user's file, with which the working copy begins; 0 if unknown
     qint64 _openedXref = 0; // cross-reference offset that the first section refers to
     qint64 _lastXref = 0;
     int _chainLength = 0; // number of sections that are linked by /Prev

@@ -26,7 +26,7 @@ public:
 
     // Call this when the document is drawn. Empties the stores of all documents except the most recently drawn ones.
     void markAsRecent();
-    void removeFromRecent(); // removes the store from the most recently drawn ones
+    void removeFromRecent(); // call this before destroying objects that `beforeEmptying` uses
     std::function<void()> beforeEmptying; // called before the store is emptied, to release other caches of the document
 
 private:

@@ -48,8 +48,9 @@ private:
     Copies _pages;
     Copies _shared;
     Copies _owned;
-    // Form fields to which other objects refer, such as a reset button. Their copies are empty dictionaries unless the
-    // fields are copied themselves, because their values may belong to pages that are not copied.
+    // Form fields to which a copied object refers. A reset button, for example, refers to the fields that it resets.
+    // The copies of these fields are empty dictionaries unless the fields are copied themselves, because their values
+    // may belong to pages that are not copied.
     std::unordered_set<int> _placeholderFields;
     // Objects whose content is not copied yet. A recursive copy would exhaust the stack for long chains of references.
     struct Task {

@@ -175,19 +175,20 @@ public:
     }
 
 private:
-    // Whether MuPDF draws a flag if the annotation has no appearance. It does in signature fields.
+    // Whether MuPDF draws a marker in the shape of a flag if the annotation has no appearance. It does so in signature
+    // fields.
     static bool isSignatureFlag(const Annot& annot)
     {
         return annot.type() == AnnotType::Widget && annot.field().type() == FieldType::Signature;
     }
 
-    // Whether to omit the flag: on paper, and if there is another annotation in the field, such as a handwritten
+    // Whether to omit this marker: on paper, and if there is another annotation in the field, such as a handwritten
     // signature.
     bool isFlagHidden(const Annot& annot)
     {
         if (!isSignatureFlag(annot))
             return false;
-        constexpr int maxFlags = 500; // limits the memory, because each flag has its own font
+        constexpr int maxFlags = 500; // limits the memory, because each marker has its own font
         if (_isForPrinting || ++_flagCount > maxFlags)
             return true;
         if (!_annotCenters) {
@@ -222,8 +223,8 @@ private:
         if (_isForPrinting && !annot.isPrinted())
             return true;
         fz_matrix noRotateTransform = toMuPdf(annot.noRotateTransform(_page.rotation()));
-        // Adapts the flags for MuPDF, which always draws annotations as for the screen, and keeps notes upright only if
-        // their flags require it. `noRotateTransform` keeps them upright instead.
+        // Adapts the annotation flags (/F), because MuPDF always draws annotations as on the screen, and keeps notes
+        // upright only if they have the NoRotate flag. This flag is removed, and `noRotateTransform` replaces it.
         const int flags = annot.obj().find("F").asInt().value_or(0);
         const int temporaryFlags = (_isForPrinting && annot.isHidden() ? printFlag : flags) & ~noRotateFlag;
         std::optional<TemporaryEntry> flagsEntry;
@@ -296,7 +297,7 @@ PageDisplayListPtr recordPage(const Page& page, const PageDisplayList* older, bo
 {
     const PDFDoc& document = *page.obj().document();
     const LoadedPage loaded(page);
-    cancel.resetTokens(); // counted for another page
+    cancel.resetTokens(); // these were counted for another page
     auto displayList = std::make_shared<PageDisplayList>();
     displayList->pageNumber = numberOf(raw(page));
     displayList->revision = Access::state(document).revision;

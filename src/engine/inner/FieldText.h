@@ -16,8 +16,8 @@ QString wrapLongWords(const Annot& widget, const QString& text);
 // it needs.
 void drawEmbeddedText(Annot annot, const QString& text);
 
-// For a free text annotation whose characters are drawn as paths, returns a form with the same text in invisible
-// characters, so that it can be found and copied. Returns null for all other annotations.
+// For a free text annotation whose characters are drawn as paths, returns a form XObject with the same text in
+// invisible characters, so that it can be found and copied. Returns null for all other annotations.
 Obj invisibleTextOf(const Annot& annot);
 
 } // namespace rudu::inner

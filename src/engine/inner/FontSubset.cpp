@@ -15,7 +15,7 @@ using SubsetInputPtr = std::unique_ptr<hb_subset_input_t, Destroy<hb_subset_inpu
 
 struct FontFile {
     QByteArray content;
-    bool isPostScript = false; // only the CFF table, instead of a complete TrueType file
+    bool isPostScript = false; // `content` is only the CFF table, not a complete TrueType file
     int count = 0; // number of glyphs, including empty ones
 };
 

@@ -11,7 +11,8 @@ namespace {
 constexpr int maxDepth = 128;
 
 // Limits the number of content stream tokens in a page and its annotations. A file of some kilobytes can draw a long
-// form ten thousand times. Its display list would not fit into memory, and extracting its text would take hours.
+// form XObject ten thousand times. Its display list would not fit into memory, and extracting its text would take
+// hours.
 constexpr qint64 maxTokens = 100'000'000;
 
 struct GuardedDevice {
@@ -35,7 +36,8 @@ void countCall(fz_context* context, GuardedDevice& guard)
         fz_throw(context, FZ_ERROR_ABORT, "drawing was stopped");
 }
 
-// Display lists and extracted text store each character with its position.
+// Counts each character like several content stream tokens, because display lists and extracted text store it with its
+// position.
 void countGlyphs(const GuardedDevice& guard, const fz_text* text, auto...)
 {
     constexpr int tokensPerGlyph = 20; // tokens that need as much memory as a character
@@ -150,9 +152,9 @@ void clipPath(
     fz_catch(context) fz_rethrow(context);
 }
 
-// Used as `clip_path` for devices without one, which are those that extract text. For these, MuPDF only clips to the
-// bounds of forms, because `TextExtractor` ignores clipping paths. Each form counts as many calls, because it takes as
-// long as many lines of text.
+// Used as `clip_path` for devices without such a function, which are those that extract text. `TextExtractor` ignores
+// clipping paths, so MuPDF only clips to the bounds of form XObjects. Each form XObject counts as `callsPerForm` calls,
+// because it takes as much time as several lines of text.
 void countForm(fz_context* context, fz_device* device, const fz_path*, int, fz_matrix, fz_rect)
 {
     constexpr int callsPerForm = 50;

@@ -28,7 +28,8 @@ std::forward_list<TemporaryEntry> hideUnsupportedEntries(const Page& page)
             }
             ancestors.push_back(parent);
         }
-        // Added to the topmost ancestor, because MuPDF does not look for a field's value above its name.
+        // Adds an empty name to the topmost ancestor. If a descendant had the name, MuPDF would not look for the
+        // field's value in the ancestors of that descendant.
         if (annot.type() == AnnotType::Widget && !inheritedValue(node, "T") && ancestors.back().isDict())
             entries.emplace_front(ancestors.back(), "T", makeObject(*node.document(), QString()).get());
     }

@@ -14,14 +14,14 @@ QByteArray bytesAt(const Obj& array, int index)
 // Searches the children one by one, because some software sorts them in another order, for example case-insensitively.
 Obj childContaining(const Obj& kids, const QByteArray& name)
 {
-    constexpr int maxKids = 100; // limits the time, because each link may search
+    constexpr int maxKids = 100; // limits the time, because this may run for each link
     for (int i = 0, count = std::min(kids.size(), maxKids); i < count; ++i)
         if (const Obj limits = kids.at(i).find("Limits"); bytesAt(limits, 0) <= name && name <= bytesAt(limits, 1))
             return kids.at(i);
     return {};
 }
 
-// Returns the child that the name belongs to: the first one whose last name is not less than this one, or the last
+// Returns the child that the name belongs to: the first child whose last name is not less than `name`, or the last
 // child.
 Obj childFor(const Obj& kids, const QByteArray& name, int depth)
 {
@@ -41,8 +41,8 @@ Obj childFor(const Obj& kids, const QByteArray& name, int depth)
     return other ? other : found;
 }
 
-// Returns the index of the first name that is not less than this one. In the array, each name is followed by its value,
-// and names are sorted.
+// Returns the index of the first name in the array that is not less than `name`. The names are sorted, and each is
+// followed by its value.
 int lowerBoundOf(const Obj& names, const QByteArray& name)
 {
     int low = 0;

@@ -19,7 +19,7 @@ std::vector<std::pair<int, int>> consecutiveRanges(const ObjectWriter::FilePosit
     return ranges;
 }
 
-// Moves the objects to which the given one refers from `later` to `found`.
+// Finds all references in `object` to objects in `later`, and moves the numbers of these objects to `found`.
 void moveReferenced(fz_context* context, pdf_obj* object, std::set<int>& later, std::vector<int>& found)
 {
     if (pdf_is_indirect(context, object)) {

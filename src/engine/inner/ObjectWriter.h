@@ -26,9 +26,10 @@ public:
     // Writes the user's file as an incremental update: the bytes of the file when it was opened, and one section with
     // all changes since then. New objects that nothing refers to are omitted.
     void writeIncremental(QIODevice& file);
-    // Writes a complete file instead of an incremental update. The caller hides removed objects. MuPDF can do the same
-    // for unencrypted documents. In encrypted ones, it corrupts streams that are not encrypted or have another key,
-    // such as metadata and attachments. MuPDF 1.21 also cannot write object streams, which `usesObjectStreams` enables.
+    // Writes a complete file instead of an incremental update. The caller hides removed objects (`WithoutRemoved`).
+    // `pdf_write_document` is no substitute: in encrypted documents, it corrupts streams that are not encrypted or have
+    // another key, such as metadata and attachments. In MuPDF 1.21, it also cannot write object streams, which
+    // `usesObjectStreams` enables.
     void writeComplete(QIODevice& file, bool usesObjectStreams = false);
 
     // Returns the object in PDF syntax. The result is not a copy, and only valid until the next call.

@@ -13,14 +13,14 @@ class OpenedFile {
 public:
     explicit OpenedFile(const PDFDoc& document);
 
-    // Whether the end of the user's file is known. Working copies of early versions do not contain it, and it is not
-    // reliable if other software has written to the working copy.
+    // Whether `size` and `xref` are known. Early versions of this program did not store them in the working copy, and
+    // they are not reliable if other software has written to the working copy.
     bool isKnown() const { return _isKnown; }
     qint64 size() const { return _size; }
     qint64 xref() const { return _xref; } // its `startxref`
     int objectCount() const;
 
-    std::set<int> changedObjects() const; // numbers of objects that were added or changed since
+    std::set<int> changedObjects() const; // numbers of objects that were added or changed after opening
     std::set<int> objectsAfter(qint64 offset) const; // numbers of objects after this offset, except in object streams
     bool hasObject(int number) const;
     bool isPreserved(int number) const; // whether the document still contains all information of this object
@@ -29,7 +29,7 @@ public:
 private:
     const PDFDoc& _document;
     const State& _state;
-    int _section = 0; // latest cross-reference section of the file; 0 is the latest of the document
+    int _section = 0; // index of the file's latest cross-reference section; lower ones contain later changes
     bool _isKnown = true;
     qint64 _size;
     qint64 _xref;

@@ -42,7 +42,7 @@ public:
                 continue;
             if (!isSourceSignature(annot))
                 copy.appendAnnot(copyAnnot(annot));
-            else if (annot.appearance() && annot.bounds().hasDimensions()) // many are invisible
+            else if (annot.appearance() && annot.bounds().hasDimensions()) // many signatures are invisible
                 copy.appendAnnot(copyAppearanceAsStamp(annot));
         }
         if (_copied == _groupEnd)
@@ -83,7 +83,7 @@ public:
     void copyBookmarks()
     {
         for (std::size_t i = _originals.size(); i-- > 0;)
-            _copier.selectPageCopy(_originals[i], _copies[i]); // if a page has several copies, the first one remains
+            _copier.selectPageCopy(_originals[i], _copies[i]); // the first of several copies stays selected
         copyBookmarks({}, {}, 0);
     }
 
@@ -136,7 +136,7 @@ private:
             }
             Bookmark copy(_target.createObject(NewDict()));
             copyBookmarks(original, copy, depth + 1);
-            // A web address belongs to the document, not to some of its pages.
+            // Copies bookmarks with a web address only together with all pages, because they belong to no single page.
             const bool isWebLink = action.type() == Action::Type::Uri && _hasAllPages;
             if (!destination && !isWebLink && !copy.hasChildren())
                 continue;
@@ -191,7 +191,7 @@ private:
     }
 
     // Copies the appearance of a signature as a stamp. In a signature field without a signature, some viewers show a
-    // flag instead of the appearance.
+    // marker for signing instead of the appearance.
     Annot copyAppearanceAsStamp(const Annot& signature)
     {
         Annot stamp = _target.createAnnot(AnnotType::Stamp, signature.bounds());

@@ -108,7 +108,7 @@ private:
     std::unordered_set<int> _seen;
 };
 
-// Copies attributes to the page that it inherits from the nodes between it and the root.
+// Copies inherited attributes to the page itself, except those that it inherits from the root.
 void copyInheritedAttributes(Obj& page, const Obj& root)
 {
     Obj node = page.find("Parent");
@@ -216,7 +216,7 @@ PageTree::PageTree(const PDFDoc& document) : _lock(document), _document(document
     _state.hasReadablePages = (isDamaged ? lostPages() : 0) < _state.pages->size();
     if (isDamaged && _state.hasReadablePages) {
         normalize();
-        _state.hasReadablePages = count() > 0; // an assumed page may be a node without pages
+        _state.hasReadablePages = count() > 0; // `trustsCounts` may have taken a node without pages for a page
     }
 }
 
@@ -234,8 +234,8 @@ std::size_t PageTree::lostPages() const
 
 void PageTree::normalize()
 {
-    // Reads the tree again if an assumed page is a node. Otherwise keeps the known page objects, because they are in
-    // use.
+    // Reads the tree again if `trustsCounts` has taken an inner node for a page. Otherwise, keeps the known page
+    // objects, because they are in use.
     if (std::ranges::any_of(*_state.pages, [](const ObjPtr& page) { return isNode(page.get()); }))
         _state.pages = read(_document);
     const int declaredCount = _document.catalog().find("Pages").find("Count").asInt().value_or(0);
@@ -276,7 +276,8 @@ Obj PageTree::flattenTree()
         return root;
     auto& document = const_cast<PDFDoc&>(_document);
     if (!_document.catalog().isDict()) {
-        const Obj created = document.createObject(NewDict()); // the first new object replaces the trailer
+        // Created before calling `trailer`, because MuPDF replaces the trailer when it creates the first new object.
+        const Obj created = document.createObject(NewDict());
         _document.trailer().put("Root", created).put("Type", Name{"Catalog"});
     }
     if (!isNode(raw(root))) // it may be the only page
@@ -310,9 +311,9 @@ void PageTree::moveLabels(int firstIndex, int offset)
     writeLabels(tree, moved);
 }
 
-// Moves the labels together with their pages. If each page stays in its range, the labels keep their positions, so that
-// a misplaced scan gets the number of its new position. Consecutive numbers form one range, even if the file lists each
-// chapter separately, as Apache FOP does. Call this before reordering the pages.
+// Moves the labels together with their pages. But if each page stays within its range of consecutive labels, the labels
+// keep their positions, so that a misplaced scan gets the number of its new position. Such a range may have several
+// entries in the file: Apache FOP writes one for each chapter. Call this before reordering the pages.
 void PageTree::reorderLabels(int first, const std::vector<int>& numbers)
 {
     const Obj tree = labelTree(_document);

@@ -193,7 +193,8 @@ fz_image* findRgbImage(fz_context* context, fz_image* cmykImage)
 
 void dropUnusedRgbImages(fz_context* context)
 {
-    // Whether only the store refers to the image: its own entry, and its cached pixmaps, which have it as their key.
+    // Whether only the store refers to the image: the entry of the image itself, and those of its decoded pixmaps,
+    // whose key is the image.
     const auto isUnused = [](fz_context*, void*, void* image) {
         const fz_key_storable& users = static_cast<fz_image*>(image)->key_storable;
         return int(users.storable.refs == users.store_key_refs + 1);

@@ -14,8 +14,8 @@ std::array<float, 3> cmykToRgb(const std::array<float, 4>& cmyk);
 // Whether the color space is based on CMYK, and has no ICC profile that MuPDF can use.
 bool isCmykBased(const fz_colorspace* space);
 
-// These functions throw MuPDF's errors, so call them like functions of MuPDF. `toRgb` accepts colors of any color
-// space.
+// These functions throw MuPDF's errors, so use them within `call`, like functions of MuPDF. `toRgb` accepts colors of
+// any color space.
 void toRgb(fz_context* context, fz_colorspace* space, const float* color, float* rgb);
 fz_image* findRgbImage(fz_context* context, fz_image* cmykImage); // returns the RGB version, which all pages share
 void dropUnusedRgbImages(fz_context* context); // frees RGB versions that no page uses, together with their CMYK images

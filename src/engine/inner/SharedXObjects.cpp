@@ -12,7 +12,7 @@ namespace {
 using Pages = std::vector<Page>;
 using Numbers = std::unordered_set<int>;
 
-// Finds all XObjects that pages draw, including those in other forms, patterns, masks, Type 3 glyphs and annotations.
+// Finds all XObjects that pages draw, including those in form XObjects, patterns, masks, Type 3 glyphs and annotations.
 class DrawnXObjects {
 public:
     Numbers numbers;
@@ -72,7 +72,7 @@ private:
             const Obj own = form.find("Resources");
             if (!form.isStream())
                 addAppearances(form, depth + 1);
-            else if (!own || own.find("XObject") || own.find("Pattern")) // most appearances only draw lines
+            else if (!own || own.find("XObject") || own.find("Pattern")) // others only draw lines
                 addForm(form, _pageResources, depth);
         }
     }
@@ -128,8 +128,8 @@ private:
     std::set<std::tuple<inner::ObjectId, inner::ObjectId, inner::ObjectId>> _seen;
 };
 
-// Calls `work` for each XObject dictionary in the resources of the pages, including those of nested forms. Software
-// that adds stamps or page numbers often moves the content of a page to a form with all of its resources.
+// Calls `work` for each XObject dictionary in the resources of the pages, including those of nested form XObjects.
+// Software that adds stamps or page numbers often moves the content of a page to a form XObject, with all resources.
 void forEachXObjectDict(const Pages& pages, const std::function<void(Obj)>& work)
 {
     std::set<inner::ObjectId> seen;

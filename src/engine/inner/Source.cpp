@@ -92,7 +92,7 @@ qint64 Source::read(qint64 offset, char* target, qint64 count)
         return isAtOffset ? _device->read(target, qMin(count, _size - offset)) : -1;
     };
     qint64 done = readOnce();
-    if (done <= 0 && reopen()) // after a server has crashed, the file may also be shorter
+    if (done <= 0 && reopen()) // 0: the file is shorter now, as after a crash of its server
         done = readOnce();
     _hasFailed |= done <= 0;
     return done > 0 ? done : -1;

@@ -28,7 +28,8 @@ public:
     int handle() const; // file descriptor; -1 if the source is not a file
     // Call this before `device` is overwritten. Copies the bytes to memory if they are in the same file.
     void detachFrom(const QIODevice& device);
-    void setPath(const QString& path); // a file that begins with these bytes, or empty; thread-safe
+    // Sets the file to open if the current one cannot be read any more. It must begin with the same bytes. Thread-safe.
+    void setPath(const QString& path); // empty if there is no such file
 
 private:
     bool reopen();

@@ -37,9 +37,9 @@ FontPtr fontOf(const QString& family)
     return FontPtr(call([&](fz_context* context) { return fz_new_base14_font(context, substituteFontFor(family)); }));
 }
 
-// Embeds a complete font. Used for the family's substitute, which is small and serves all texts of the document, and
-// for the symbol font, which is small, too, and of which no subset can be made, because it is not an OpenType file.
-// Other fonts are too large, with up to 20 MB.
+// Embeds a complete font. Used for two kinds of small fonts: the family's substitute, which serves all texts of the
+// document, and the symbol font, which has no subsets, because it is not an OpenType file. Other fonts are too large,
+// with up to 20 MB.
 Obj embedWhole(PDFDoc& document, fz_font* font)
 {
     const Obj result = Access::adopt(document,
@@ -108,7 +108,7 @@ std::vector<EncodedLine> encodeText(PDFDoc& document, const QString& text, const
         const QString& lineText = texts[qsizetype(i)];
         const bool isMoved = std::ranges::any_of(line.runs, [](const TextRun& run) { return run.offset != Point2D(); });
         if ((isMoved || glyphText != lineText)
-            && std::ranges::none_of(lineText, isRightToLeftLetter)) // viewers would reverse it
+            && std::ranges::none_of(lineText, isRightToLeftLetter)) // viewers would reverse right-to-left /ActualText
             line.text = lineText;
     }
     return result;

@@ -14,7 +14,8 @@ namespace {
 
 enum class ColumnKind { Nothing, Columns, NotesAtLeft, NotesAtRight };
 
-// Two columns side by side: the pieces from `first` up to `end`, and the empty strip between them.
+// Two columns side by side, which consist of the pieces from `first` up to `end`, with an empty strip between the
+// columns.
 struct Columns {
     std::size_t first = 0;
     std::size_t end = 0;
@@ -26,7 +27,7 @@ struct Columns {
 
 constexpr std::size_t minLineCount = 3; // in each column; fewer are probably a table or a coincidence
 constexpr double minColumnWidth = 8; // in font sizes; narrower columns are table cells
-constexpr double minTextWidth = 20; // of running text, in font sizes; lists, verses and the like have shorter ones
+constexpr double minTextWidth = 20; // in font sizes; lines of running text are longer than those of lists or verses
 constexpr double maxWordWidth = 5; // in font sizes; a full line may end this much before the margin
 constexpr std::size_t maxPieces = 2000; // a page with more of them is a map or a drawing
 
@@ -99,7 +100,7 @@ bool areClose(std::span<const Row> rows)
     return 3 * countClose(rows) >= 2 * rows.size();
 }
 
-// Whether at least half of the rows are as long as the longest, except for the length of a word.
+// Whether at least half of the rows have the minimum width and are as long as the longest, or shorter by one word.
 bool areFull(std::span<const Row> rows, double minWidth)
 {
     const double shortest = std::max(minWidth, std::ranges::max(rows, {}, &Row::width).width - maxWordWidth);
@@ -118,7 +119,7 @@ std::span<const Row> between(const Rows& rows, double top, double bottom)
     return {first, std::ranges::upper_bound(first, rows.end(), bottom, std::greater(), &Row::y)};
 }
 
-// Counts the rows that have one of the others at the same height.
+// Counts the elements of `rows` that are at the same height as one of `others`.
 std::ptrdiff_t countBeside(const Rows& rows, const Rows& others)
 {
     return std::ranges::count_if(rows, [&](const Row& row) {
@@ -179,7 +180,7 @@ std::optional<Columns> findColumns(Pieces pieces)
     for (const Piece& piece : pieces)
         extent = {std::min(extent.from, piece.box.minX()), std::max(extent.to, piece.box.maxX())};
 
-    const double minWidth = cellGap * medianSize(pieces); // the median; a heading may be larger than the strip
+    const double minWidth = cellGap * medianSize(pieces); // a large heading must not require a wider strip
     std::vector<std::size_t> wide;
     for (std::size_t i = 0; i < pieces.size(); ++i)
         if (pieces[i].box.width() >= minColumnWidth * pieces[i].fontSize)
@@ -198,8 +199,8 @@ std::optional<Columns> findColumns(Pieces pieces)
         };
         const std::size_t left = countWide(true);
         const std::size_t right = countWide(false);
-        // Long tables of numbers have thousands of strips. They are rejected quickly, because columns of text have wide
-        // pieces on both sides.
+        // Rejects the strips in long tables of numbers, which have few wide pieces. There may be thousands of these
+        // strips, and `classifyColumns` is slow.
         if ((left == 0 || right == 0) && 4 * (left + right) < end - first)
             return;
         const ColumnKind kind = classifyColumns(pieces.subspan(first, end - first), middle);
@@ -248,7 +249,7 @@ bool hasLargerSpacing(const Line& line, const Line& next, double medianDistance)
 }
 
 // Whether a paragraph ends between these lines. It does at a larger line spacing. Unless a word is divided between the
-// lines, it also ends where the font size changes, after rows of a table or entries of a list, and if the next word
+// lines, it also ends where the font size changes, after a table row or a line with leader dots, and if the next word
 // would have fitted into the line.
 bool endsParagraph(const Line& line, const Line& next, double medianDistance, double end)
 {
@@ -280,8 +281,8 @@ double medianDistance(const std::vector<Line>& lines)
     return median(std::move(distances));
 }
 
-// Whether the block is running text, in which at least half of the lines reach the end of the block, except for the
-// length of a word. Rows of a table do not count.
+// Whether the block is running text, in which at least half of the lines reach the end of the block, or stop at most
+// one word before it. Rows of a table do not count.
 bool isText(std::span<const Line> block, double end)
 {
     const auto isFull = [&](const Line& line) {
@@ -291,8 +292,8 @@ bool isText(std::span<const Line> block, double end)
     return block.size() > 2 && 2 * std::ranges::count_if(block, isFull) >= std::ssize(block);
 }
 
-// Returns for each line where the text around it ends. Abstracts and quotations are narrower than the rest of the page,
-// and running heads are wider.
+// Returns, for each line, the position at which full lines of the surrounding text end. Abstracts and quotations are
+// narrower than the rest of the page, and running heads are wider.
 std::vector<double> endsOf(const std::vector<Line>& lines, double medianDistance)
 {
     const auto endOf = [](std::span<const Line> block) {
@@ -373,7 +374,7 @@ double medianAngle(const std::vector<TextFragment>& fragments)
     return std::round(steps * median(std::move(angles))) / steps;
 }
 
-// Returns the main angle for text that is only slightly askew. The angles of lines on a scanned page differ a little,
+// Returns `mainAngle` if the angle of the text is close to it. The angles of lines on a scanned page differ a little,
 // and OCR may treat short lines as straight.
 double angleToRead(const TextFragment& fragment, double mainAngle)
 {

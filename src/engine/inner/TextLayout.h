@@ -18,8 +18,8 @@ struct TextFragment {
     std::vector<Character> characters; // including spaces
 };
 
-// Arranges text in reading order, because files may draw it in any order: column by column, headlines before their
-// columns, and tables row by row.
+// Arranges text in reading order: column by column, headlines before their columns, and tables row by row. In the file,
+// the text may be in any order.
 std::vector<TextLine> arrange(const std::vector<TextFragment>& fragments);
 
 } // namespace rudu::inner

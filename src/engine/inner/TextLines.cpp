@@ -13,7 +13,7 @@ namespace {
 
 constexpr double wordGap = 0.1; // in font sizes; wider gaps separate words
 
-constexpr char32_t space = U' '; // separates words
+constexpr char32_t space = U' ';
 
 constexpr std::size_t maxPieces = 1000; // in a line; a damaged file may have a million in one place
 
@@ -176,7 +176,7 @@ std::vector<double> spacingsWithinLine(const std::vector<Glyph>& glyphs, const s
     return spacings;
 }
 
-// Whether the glyph belongs to the position of another one. This is the case for combining marks. It also applies to
+// Whether the glyph shares the position of another one. This is the case for combining marks. It also applies to
 // invisible characters that separate letters, as in Persian, because some software draws a space for them, and the next
 // letter over it. Some fonts draw the end of "لا" as a zero-width letter over the first one.
 bool isAttached(const Glyph& glyph)
@@ -195,7 +195,7 @@ bool isOverLast(const Character& mark, double start, const Piece& piece)
 
 // Moves the vowel points of right-to-left scripts to the position of their letter, because fonts draw them anywhere
 // near it. In text that is drawn in reading order, they follow their letter. In text that is drawn from left to right,
-// they come before it. Points at exactly the position of the next glyph already belong to their letter.
+// they come before it. Points at exactly the position of the next glyph are not moved, because that is their letter.
 void attachVowelPoints(std::vector<Glyph>& glyphs)
 {
     std::ptrdiff_t balance = 0;
@@ -234,7 +234,7 @@ void putFromLeftToRight(std::vector<Glyph>& glyphs)
     std::ranges::sort(glyphs, {},
         [](const Glyph& glyph) { return std::tuple(glyph.range.from, isAttached(glyph), glyph.character); });
     for (Glyph& glyph : glyphs)
-        glyph.isBeforeSpace = false; // gaps separate words in any drawing order
+        glyph.isBeforeSpace = false; // only valid in drawing order; gaps separate the words instead
     for (auto base = glyphs.begin(); base != glyphs.end();) {
         const auto next = std::find_if_not(std::next(base), glyphs.end(), isAttached);
         if (isRightToLeft(*base))

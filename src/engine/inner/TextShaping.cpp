@@ -27,7 +27,7 @@ std::vector<BidiRun> bidiRunsOf(const QString& line)
     };
     std::vector<uint> text;
     for (const uint codePoint : line.toUcs4())
-        // Some software decomposes "ü" into two characters, and Korean syllables into three.
+        // Composes characters that some software decomposes, such as "ü" into two, and Korean syllables into three.
         if (uint whole = 0;
             !text.empty() && hb_unicode_compose(hb_unicode_funcs_get_default(), text.back(), codePoint, &whole))
             text.back() = whole;

@@ -52,7 +52,7 @@ private:
         }
     }
 
-    // `pdf_load_image` returns the image in the store, if there is one, and does not read the object.
+    // Puts a transparent image into the store. `pdf_load_image` then returns it without reading the object.
     void replace(const Obj& imageObject)
     {
         const ImagePtr transparent = createTransparentImage();

@@ -158,7 +158,7 @@ WithoutRemoved::WithoutRemoved(const PDFDoc& document) : _pdf(Access::pdf(docume
         _hidden[number] = call([&](fz_context* context) {
             pdf_xref_ensure_incremental_object(context, _pdf, number); // so that a working copy contains the change
             pdf_xref_entry* const entry = pdf_get_xref_entry_no_null(context, _pdf, number);
-            const unsigned short generation = entry->type == 'o' ? 0 : entry->gen; // index in an object stream
+            const unsigned short generation = entry->type == 'o' ? 0 : entry->gen; // for type 'o', `gen` is an index
             return Hidden{std::exchange(entry->type, 'f'), std::exchange(entry->gen, generation),
                 std::exchange(entry->obj, nullptr), std::exchange(entry->stm_buf, nullptr),
                 std::exchange(entry->stm_ofs, 0)};
@@ -206,8 +206,8 @@ void WithoutRemoved::dropReferencesIn(pdf_obj* object, int depth)
             {ObjPtr(pdf_keep_obj(mupdf, list)), nullptr, index, ObjPtr(pdf_keep_obj(mupdf, entry)), true});
         call([&](fz_context* context) { pdf_array_delete(context, list, index); });
     };
-    // A structure element may describe several pages. Removes the numbers of its content on missing pages, because
-    // viewers would look for them on other pages.
+    // A structure element may describe several pages. Removes its marked-content IDs for missing pages, because viewers
+    // would look for these IDs on other pages.
     pdf_obj* const kids = pdf_dict_get(mupdf, object, PDF_NAME(K));
     for (int i = pdf_array_len(mupdf, kids); i-- > 0;) {
         pdf_obj* const kid = pdf_array_get(mupdf, kids, i);
