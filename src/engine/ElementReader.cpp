@@ -194,7 +194,7 @@ private:
 
     Element newElement(Element::Type type)
     {
-        constexpr int elementCost = 10; // cost of an element, in points
+        constexpr int elementCost = 10; // an element takes as much memory as this number of path points
         count(elementCost);
         Element element;
         element.type = type;
@@ -379,7 +379,7 @@ QString collect(const Obj& content, const Obj& resources, std::vector<Element>& 
         return {};
     const PDFDoc& document = *content.document();
     const inner::ReadLock lock(document);
-    constexpr qsizetype parsingCost = 100; // minimum cost of parsing a stream, in numbers read
+    constexpr qsizetype parsingCost = 100; // minimum that parsing a stream consumes of the reading limit
     if (inner::consumeReadingLimit(document, parsingCost) == 0)
         return {};
     Collector collector(elements, resources);

@@ -185,7 +185,7 @@ struct ElementWriter::Content {
             return;
         writeState(element.state, filled > 0, element.isStroked);
         const bool isOneShape = filled == 0 || filled == figures.size();
-        if (!isOneShape) { // such as a line with an open and a closed arrow head
+        if (!isOneShape) { // only some figures are filled, as in a line with an open and a closed arrow head
             for (const PathFigure2D& figure : figures)
                 if (figure.isFilled)
                     writeFigure(figure);

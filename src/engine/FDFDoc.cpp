@@ -95,8 +95,8 @@ void readFields(QXmlStreamReader& xml, const QString& parentName, const OnValue&
     }
 }
 
-// Whether the annotation is defined by points. Its /Rect is then recalculated whenever it is drawn, so it is not
-// compared.
+// Whether the annotation is defined by points. Its /Rect is then recalculated each time the annotation is drawn, so
+// `toXfdfText` omits it from the comparison.
 bool hasPoints(const Annot& annot)
 {
     constexpr std::array keys = {"QuadPoints", "L", "Vertices", "InkList"};
@@ -141,14 +141,14 @@ bool isMoved(const Annot& annot, const Annot& before)
     return std::ranges::find_first_of(corners, earlier) == corners.end();
 }
 
-// Whether the present annotation is the newer version. Usually the modification date decides. But if one text continues
-// the other, and the position or color differs as well, the longer text wins: the user who moved or colored the other
-// copy did not know the addition.
+// Whether `annot` is older than `present`, the version on the page. Usually the modification dates decide. But if one
+// text begins with the other, and the position or color differs as well, the longer text wins, because the user who
+// moved or colored the annotation did not have the added text yet.
 bool isOutdated(const Annot& annot, const Annot& present)
 {
     const QString text = toXmlText(annot.contents());
     const QString presentText = toXmlText(present.contents());
-    const bool isContinuation = text.startsWith(presentText); // only at the start: "12.7 in" does not continue "2.7 in"
+    const bool isContinuation = text.startsWith(presentText); // not `contains`: "12.7 in" does not continue "2.7 in"
     const bool isOnlyTextChanged = !isMoved(annot, present) && annot.color() == present.color();
     if (text != presentText && !isOnlyTextChanged && (isContinuation || presentText.startsWith(text)))
         return !isContinuation;
@@ -156,7 +156,7 @@ bool isOutdated(const Annot& annot, const Annot& present)
     return date && present.modificationDate() > date;
 }
 
-// Annotations that are on the page instead of others, by the object number of the replaced or skipped annotation.
+// Maps the object number of a replaced or skipped annotation to the annotation that is on the page instead.
 using Replacements = std::unordered_map<int, Obj>;
 
 // Merges imported annotations into a page. Each one replaces its older version.
@@ -189,7 +189,8 @@ public:
         return copy;
     }
 
-    // Call this after adding all annotations. Redirects replies to annotations that were replaced or skipped.
+    // Call this after adding all annotations. If an annotation was replaced or skipped, its replies then refer to the
+    // annotation that is on the page instead.
     void redirectReplies() const
     {
         for (const Annot& annot : _page.annots()) {
@@ -256,7 +257,7 @@ public:
             _embeddedAnnots.emplace_back(list.at(i));
     }
 
-    // Returns an invalid annotation for other elements.
+    // Returns an invalid annotation if the element does not describe an annotation.
     Annot read(QXmlStreamReader& xml)
     {
         const AnnotType type = inner::typeOfXfdf(xml.name());

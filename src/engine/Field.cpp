@@ -279,7 +279,7 @@ void regenerateAppearance(const Field& changedField, WidgetPages& pages)
     }
 }
 
-// Fonts that do not declare their character set may lack all characters except these.
+// Fonts that do not declare their character set may contain only ASCII characters.
 bool isAscii(QChar character)
 {
     return character.unicode() < 0x7F;

@@ -99,7 +99,7 @@ ImagePtr withSoftMask(fz_pixmap& pixels)
                 color[i] = alpha ? uchar(std::min(255, (from[i] * 255 + alpha / 2) / alpha)) : 0;
         }
     }
-    // Omits the mask of opaque images, because some printers would get a page with transparency as a single image.
+    // Omits the mask of opaque images, because pages with transparency are sent to some printers as a single image.
     const uchar* const alphas = opacity->samples;
     const bool isOpaque =
         std::all_of(alphas, alphas + opacity->stride * opacity->h, [](uchar alpha) { return alpha == 255; });

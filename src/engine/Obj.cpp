@@ -447,7 +447,7 @@ bool Obj::operator==(const Obj& other) const
 ReadingLimit::ReadingLimit(const PDFDoc& document, qint64 maxNumbers) : _document(document)
 {
     inner::State& state = inner::Access::state(document);
-    const qint64 fileAllowance = state.source ? state.source->size() : 0; // in bytes, and a number takes at least one
+    const qint64 fileAllowance = state.source ? state.source->size() : 0; // each number takes at least one byte
     _outerRemainder = state.readingBudget - std::min(state.readingBudget, maxNumbers + fileAllowance);
     state.readingBudget -= _outerRemainder;
 }

@@ -75,8 +75,9 @@ bool encryptsOnlyAttachments(pdf_document* pdf)
     });
 }
 
-// Loads the encryption dictionary without decrypting it. MuPDF may decrypt it like any other object, and a file with
-// that version could not be opened any more. MuPDF does not load it again while the result exists.
+// Loads the encryption dictionary without decrypting it. MuPDF may decrypt it like any other object, and a file that is
+// saved with the decrypted dictionary cannot be opened. MuPDF does not load the dictionary again while the result
+// exists.
 ObjPtr loadRawEncryptionDict(pdf_document* pdf)
 {
     const int number = inner::encryptionNumber(pdf);
@@ -332,7 +333,8 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Compacti
         revision = state.revision;
         const bool isEncrypted = bool(document.trailer().find("Encrypt"));
         const bool isSparse = hasMostlyFreeNumbers(state.pdf);
-        // Without object streams, a file may be twice as large. But only MuPDF can renumber the objects.
+        // Without object streams, a file may be twice as large. MuPDF cannot write them, but only MuPDF can renumber
+        // the objects of a sparse file.
         usesObjectStreams = !isEncrypted && !isSparse && document.trailer().find("W");
         if (isEncrypted || (usesObjectStreams && compaction == Compaction::Off)) {
             inner::ObjectWriter(document).writeComplete(device, usesObjectStreams);
@@ -359,7 +361,8 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Compacti
     return revision;
 }
 
-// Whether the changes can be written as an incremental update.
+// Returns false for documents that were created in memory or repaired, and if it is unknown where the user's file ends
+// within its working copy. These documents have to be rewritten completely.
 static bool canWriteIncrementally(const PDFDoc& document)
 {
     return inner::ChangeLog::isPossibleFor(document) && inner::OpenedFile(document).isKnown();

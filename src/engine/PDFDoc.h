@@ -69,8 +69,8 @@ public:
     // Removes an incomplete update from the end of a working copy, which a crash may have left.
     static void truncateIncompleteUpdate(const QString& path);
     bool hasAppendedChanges() const; // whether it was opened from a working copy to which changes were appended
-    // For files from outside the program. A working copy records the size of the user's original file. A malicious file
-    // could claim that almost nothing belonged to the original, and the next save would drop the rest.
+    // Call it for files from outside the program. A working copy records the size of the user's original file, with
+    // which it begins. A malicious file could record a size that is too small, and the next save would drop the rest.
     void ignoreRecordedOriginal();
     bool hasManyUpdates() const; // so many incremental updates that opening the file is slow
 
@@ -82,7 +82,7 @@ public:
     int pageCount() const;
     // In a damaged file, pages or their content may be missing. The other pages are still readable.
     bool hasReadablePages() const; // determined when the pages are first accessed
-    bool hasLostPages() const; // may only become true with the first change
+    bool hasLostPages() const; // may not become true until the first change, which reads the whole file
     Page page(int number) const;
     Page createPage(const Rectangle2D& mediaBox);
     Page copyPage(const Page& page); // independent, with annotations and fields of its own
@@ -90,8 +90,9 @@ public:
     void insertPage(int before, const Page& page);
     void appendPage(const Page& page);
     void removePage(int number);
-    // Call it before removing these pages. Removes images and other XObjects that only these pages draw from the
-    // resource dictionaries of the other pages, because much software writes a single dictionary for all pages.
+    // Call it before removing these pages. Much software writes a single resource dictionary for all pages, so that the
+    // images of removed pages would stay in the file. If only these pages draw an image or another XObject, this
+    // removes it from the resource dictionaries of the other pages.
     void removeResourcesOnlyUsedBy(const std::set<int>& pageNumbers);
     // Reorders the pages from `first` on. `numbers` contains their current page numbers in the new order.
     void reorderPages(int first, const std::vector<int>& numbers);
@@ -112,8 +113,8 @@ public:
     Bookmark addBookmark(const QString& title, const Bookmark& parent = {}, int index = -1);
     void attachBookmark(Bookmark removed, const Bookmark& parent, int index); // with all its children
     void attachBookmarkAfter(const Bookmark& previous, const Bookmark& removed);
-    // Call it before removing the pages, because the titles of their bookmarks would stay in the file. Keeps a bookmark
-    // if one of its children stays.
+    // Call it before removing these pages. Removes the bookmarks that lead to them, because their titles would stay in
+    // the file. Keeps a bookmark if one of its children stays.
     void removeBookmarksOf(const std::set<int>& pageNumbers);
 
     std::vector<Field> fields() const; // one for each widget, in the order of the form

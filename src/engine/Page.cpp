@@ -77,10 +77,10 @@ QByteArray paintFormInto(const Rectangle2D& bounds, Obj form, const Matrix2D& ro
     return content + "cm /" + inner::addResource(page, "XObject", form) + " Do Q\n";
 }
 
-// Removes the background and border from the appearance of a field, and returns them as a form XObject. The field keeps
-// its text, because its format may differ from the value: "1,234.50" for 1234.5. Returns null unless the appearance
-// marks the text (/Tx), and has content before the mark. Otherwise the background may be after the mark, as in
-// appearances that this program generates.
+// Removes the background and border from the appearance stream of a field, and returns them as a form XObject. Does not
+// generate the text again, because its format may differ from the value: "1,234.50" for 1234.5. Returns null unless the
+// appearance stream marks the text (/Tx BMC), and has content before this mark. Otherwise the background may follow the
+// mark, as in appearance streams that this program generates.
 Obj extractBackgroundForm(Annot widget)
 {
     const Obj appearance = widget.appearance();

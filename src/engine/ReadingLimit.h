@@ -21,7 +21,7 @@ public:
 
 private:
     const PDFDoc& _document;
-    qint64 _outerRemainder; // part of an outer limit that is available again afterwards
+    qint64 _outerRemainder; // part of the document's reading budget that is withheld until destruction
 };
 
 } // namespace rudu

@@ -176,9 +176,9 @@ TextQuad2D typicalQuad(const fz_stext_char& c, const fz_stext_line& line, const 
     return {start - up * descent, end - up * descent, end + up * ascent, start + up * ascent};
 }
 
-// The quad of a character. Math fonts declare the height of their largest symbols, and may reach as far down as up, so
-// that is reduced to typical values. The height is not compared with the font size for Type 3 fonts, because their
-// glyphs can have any size.
+// The quad of a character. Math fonts declare the ascent and descent of their largest symbols, which are reduced to
+// typical values here. The height is not compared with the font size for Type 3 fonts, because their glyphs can have
+// any size.
 TextQuad2D toQuad(const fz_stext_char& c, const fz_stext_line& line, fz_matrix transform)
 {
     const fz_quad quad = withHeight(c.quad, line, c.size);
@@ -243,11 +243,11 @@ std::vector<inner::Character> splitQuad(const TextQuad2D& quad, const std::u32st
     return characters;
 }
 
-// Whether the text that the file specifies for these characters is plausible. It is usually wrong if it differs from
-// the font's characters in more than additional or missing ones, because some programs assign the text of Arabic words
-// in reverse order. There are exceptions: soft hyphens and zero-width non-joiners, which fonts show as spaces; marks in
-// scripts such as Hindi, Tamil or Thai, which fonts draw in parts on both sides of the letter; and Hebrew vowel points,
-// which may have the code of a Latin letter.
+// Whether the text that the file specifies for these characters (/ActualText) is plausible. It may contain additional
+// characters, or lack some, but not both. Otherwise it is usually wrong, because some programs assign the letters of an
+// Arabic word to its glyphs in reverse order. There are exceptions: soft hyphens and zero-width non-joiners, which
+// fonts show as spaces; marks in scripts such as Hindi, Tamil or Thai, which fonts draw in parts on both sides of the
+// letter; and Hebrew vowel points, which may have the code of a Latin letter.
 bool isPlausibleText(std::span<const inner::Character> characters, std::u32string_view text)
 {
     const auto isReadable = [](char32_t character) {
@@ -414,8 +414,8 @@ public:
         std::vector<Spot*> spots;
         std::erase_if(fragment.characters, [&](const inner::Character& character) {
             Spot& spot = spotOf(character);
-            // Within a line, only removes characters with a width, because those of a glyph may have the same position.
-            // Keeps unknown characters, because they may differ.
+            // Within a line, only removes characters with a width, because several characters of one glyph may have the
+            // same position. Keeps unknown characters, because they may differ.
             if (spot.lastLine == _lines.size())
                 return character.quad.point1 != character.quad.point2 && character.code != QChar::ReplacementCharacter;
             spot.lastLine = _lines.size();
@@ -457,7 +457,7 @@ private:
         const Point2D position = quad.point1;
         const double height = (quad.point4 - position).length();
         const double width = (quad.point2 - position).length();
-        // The limit is smaller for narrow characters, because the next one may be closer.
+        // The tolerance is smaller for narrow characters, because the next one may be closer.
         const double tolerance = std::max(width > 0 ? std::min(0.12 * height, 0.5 * width) : 0.12 * height, 0.001);
         const auto cellAt = [&](double x, double y) {
             return qHashMulti(0, character.code, std::floor((position.x + x) / (2 * tolerance)),

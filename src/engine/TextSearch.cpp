@@ -16,7 +16,9 @@ constexpr char16_t lineHyphen = 0xAD;
 constexpr char16_t columnBreak = 0xFFFF;
 constexpr int contextLength = 40; // on either side
 
-// Characters that keyboards lack, and Arabic letters that look the same within a word, so that fonts confuse them.
+// Maps characters to the one that is compared instead: typographic quotation marks and dashes to ASCII, because
+// keyboards lack them; and Persian and Arabic letters that look the same within a word to one of them, because some
+// fonts map the glyph to the wrong letter.
 constexpr std::pair<char16_t, char16_t> equivalents[] = {{0x2018, u'\''}, {0x2019, u'\''}, {0x201A, u'\''},
     {0x2039, u'\''}, {0x203A, u'\''}, {0x201C, u'"'}, {0x201D, u'"'}, {0x201E, u'"'}, {0xAB, u'"'}, {0xBB, u'"'},
     {0x2010, u'-'}, {0x2011, u'-'}, {0x2013, u'-'}, {0x2014, u'-'}, {0x2212, u'-'}, {0x06CC, 0x064A}, {0x0649, 0x064A},

@@ -515,8 +515,8 @@ TEST(PDFDoc, markersInStreamsDoNotTruncateAWorkingCopy)
     }
 }
 
-// Encrypted working copy of an early version, in which a page and the document information have other generation
-// numbers than the references to them.
+// Encrypted working copy that an early version of this program wrote. The generation numbers of a page and of the
+// document information differ from those in the references to them.
 TEST(PDFDoc, wrongGenerationsInAnOldWorkingCopyAreCorrected)
 {
     const auto document = PDFDoc::open(sample("early-working-copy.pdf"));
@@ -1079,7 +1079,8 @@ TEST(PDFDoc, streamsWithMissingDecodeParametersAreSaved)
     picture.put("Names", std::vector{1.0, 2.0});
     source->page(1).obj().put("Picture", picture);
     source->page(1).obj().find("Resources").put("XObject", NewDict()).put("P", picture);
-    QByteArray file = source->saveToBuffer(); // the engine itself does not write this
+    QByteArray file = source->saveToBuffer();
+    // The engine does not write such a stream, so the keys are replaced in the file.
     file.replace("/Filter/FlateDecode", "").replace("/Parms[]", "/DecodeParms[]");
     file.replace("/Names[1 2]", "/Filter[/ASCIIHexDecode/FlateDecode]");
     file.truncate(file.lastIndexOf("xref\n"));
@@ -1151,8 +1152,8 @@ TEST(PDFDoc, repairingAnEncryptedFileKeepsItsTexts)
     EXPECT_EQ(PDFDoc::open(saved)->info().find("Title").asText(), "Contract");
 }
 
-// A file that has lost a page must not be overwritten, whichever thread finds the damage. With so many object numbers,
-// other threads can read while the first change is prepared.
+// A file that has lost a page must not be overwritten, whichever thread finds the damage. The file has 40,000 object
+// numbers, because `prepareChanges` only lets other threads read after every few thousand.
 TEST(PDFDoc, lostPagesAreDetectedByWhicheverThreadRepairsTheFile)
 {
     const auto made = newDocument(2);

@@ -505,7 +505,7 @@ TEST(PDFRasterizer, flattenedInkIsNotHiddenByTheFieldBelowIt)
         const Picture picture = draw(page, {0, 0, 100, 50});
         EXPECT_EQ(picture.pixel(25, 5), blue) << kind;
         EXPECT_EQ(picture.pixel(35, 5), red) << kind;
-        // Other viewers would fill the field with it while the signature is missing.
+        // Other viewers fill an unsigned signature field with its /BG, which would hide the ink.
         EXPECT_FALSE(fields[0].obj().find("MK").find("BG")) << kind;
         EXPECT_TRUE(fields[1].obj().find("MK").find("BG")) << kind;
     }
@@ -618,8 +618,8 @@ TEST(PDFRasterizer, cachedPageIsDrawnWhileTheDocumentIsLocked)
 TEST(PDFRasterizer, tilesDrawnByManyThreadsMatchTheWholePage)
 {
     const auto document = PDFDoc::create();
-    const QByteArray elsewhere =
-        QByteArray("0 -9 m 1 -9 l S\n").repeated(10'000); // makes the page so complex that it is drawn in rows
+    // So many elements that each row of tiles gets its own display list.
+    const QByteArray elsewhere = QByteArray("0 -9 m 1 -9 l S\n").repeated(10'000);
     const Page page = appendPage(*document, elsewhere + heavyContent(2000) + "BT ET 1 0 0 rg 20 20 60 10 re f");
     appendMark(page, {45, 20});
     const Picture whole = draw(page, {0, 0, 100, 50}, 4);

@@ -40,7 +40,7 @@ void linkTo(Page page, const Page& target)
     page.appendAnnot(link);
 }
 
-// Adds a text field to the page. Without a name, it belongs to the parent.
+// Adds a text field to the page. Without a name, adds another widget to the field `parent` instead.
 Annot addTextField(Page page, const QString& name, const Obj& parent = {})
 {
     PDFDoc& document = *page.obj().document();
@@ -477,7 +477,7 @@ TEST(Page, linksAndFieldsStayWithinEachImportedCopy)
     EXPECT_EQ(target->page(1).annot(0).action().destination().page().number(), 2);
     EXPECT_EQ(target->page(3).annot(0).action().destination().page().number(), 4);
     EXPECT_EQ(fieldNames(*target), (std::vector<QString>{"group", "group", "group_2", "group_2"}));
-    // Scripts find the fields of a calculation by their names.
+    // The calculation order only contains the first copy, because scripts refer to fields by name.
     const Obj calculated = target->catalog().find("AcroForm").find("CO");
     ASSERT_EQ(calculated.size(), 1);
     EXPECT_EQ(calculated.at(0).find("T").asText(), "group");
