@@ -3,8 +3,8 @@
 #include <iostream>
 #include <regex>
 
-// cutIcons FONT MAP TARGET: writes a subset of the font with the characters that occur in the map as "\uf267". The
-// complete font would take several megabytes of memory, twice.
+// cutIcons FONT MAP TARGET: writes a subset of the font, because the complete font would take several megabytes of
+// memory. The subset contains the characters that occur in the map as escape sequences, such as "\uf267".
 int main(int, char** arguments)
 {
     hb_subset_input_t* const wanted = hb_subset_input_create_or_fail();
