@@ -6,7 +6,7 @@
 // Makes disabled controls translucent. If the parent is disabled as well, as behind a dialog, the control keeps its
 // appearance.
 //
-//     opacity: Look.opacity
+//     opacity: DisabledLook.opacity
 class DisabledLook : public QObject {
     Q_OBJECT
     QML_ELEMENT

@@ -21,7 +21,8 @@ bool isAwaitingRelease()
     return target && target->property(target->isWidgetType() ? "down" : "pressed").toBool();
 }
 
-// Whether an item needs the repetitions of a held key. That is true for text, and for pages, which the space bar turns.
+// Whether an item needs the repetitions of a held key. That is true for text, and for a document, where a held space
+// bar goes on to the next pages.
 bool needsAutoRepeat(const QObject* target)
 {
     return target
@@ -37,8 +38,8 @@ int englishKey(quint32 scanCode)
     return key == ' ' ? 0 : key;
 }
 
-// Whether Qt may take a shortcut with Shift for the same one without it. A Hebrew keyboard has Latin letters only with
-// Shift. So Qt takes Ctrl+Shift+S for Ctrl+S there, or for both at once.
+// Whether Qt may confuse a shortcut with the same one without Shift. On a Hebrew keyboard, Latin letters need Shift, so
+// that Ctrl+Shift+S triggers Ctrl+S there, or is ambiguous.
 bool isAmbiguousShortcut(const QKeyEvent& press)
 {
     return press.nativeScanCode() != 0 && press.modifiers() == (Qt::ControlModifier | Qt::ShiftModifier)
@@ -165,9 +166,9 @@ bool FocusKeeper::pressEnglishKey(QWindow& window, const QKeyEvent& press) const
     return key != 0;
 }
 
-// Detects whether the user is typing text. A message may take the focus at any time, and the user notices that only
-// some characters later: characters that reach a button are a sign of this. Qt's own dialogs do not count, because the
-// user waits for their result.
+// Detects whether the user is typing text. Characters that reach a button count as well, because a message may take the
+// focus at any time, and the user notices that only some characters later. Text fields in Qt's own dialogs do not
+// count, because the user waits for the result of these dialogs.
 void FocusKeeper::detectTyping(const QKeyEvent& press, const QObject* target)
 {
     constexpr auto commands = Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier;

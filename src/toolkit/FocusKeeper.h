@@ -34,7 +34,9 @@ private:
     bool _isTyping = false; // the last input was text
     QDeadlineTimer _unnoticedFocus{0}; // until it expires, the user may not have noticed yet that the focus has moved
     quint32 _heldKey = 0; // scan code of the last press if that was a repetition, otherwise 0
-    quint32 _suppressedKey = 0; // scan code of a held key that has already acted, so that its repetitions are ignored
+    // Scan code of a key that is ignored until it is pressed again: it is held and has already acted, or was pressed
+    // before the user could notice that the focus has moved.
+    quint32 _suppressedKey = 0;
     QPointer<QObject> _keyTarget; // focus object when a key such as Enter was first pressed
     quint32 _releasedKey = 0;
     quint64 _releaseTime = 0;

@@ -25,7 +25,8 @@ public:
     Event<const PointerInput&> ended;
     // The pointer was lost during a stroke. Undo what was drawn, unless `isInterrupted` is true.
     Event<> canceled;
-    // Whether a dialog has blocked the window during the stroke. What was drawn until then was intended.
+    // Whether the stroke was canceled because the window was hidden or blocked by a dialog. What was drawn until then
+    // was intended.
     bool isInterrupted() const { return _isInterrupted; }
 
     bool pointerPressed(const PointerSample& press) override;

@@ -46,8 +46,9 @@ bool isSynthesized(const QMouseEvent& event)
         || type == Puck;
 }
 
-// Whether this is a tablet event that must not reach Qt Quick: `sendToQtQuick` converts it to a mouse event. Otherwise,
-// a slider on a draggable panel would not move, and a `MouseArea` would not notice when it loses the pen.
+// Whether this is a tablet event. Qt Quick must not receive these, but the mouse events to which `sendToQtQuick`
+// converts them. Otherwise, a slider on a draggable panel would not move, and a `MouseArea` would not notice when it
+// loses the pen.
 bool isTabletEvent(const QEvent& event)
 {
     return event.type() == QEvent::TabletPress || event.type() == QEvent::TabletMove

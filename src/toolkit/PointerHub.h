@@ -23,7 +23,7 @@ public:
     // Receives all samples since the previous call, in order, of a pointer that this listener has taken.
     virtual void pointerMoved(std::span<const PointerSample>) { }
     virtual void pointerReleased(const PointerSample&) { }
-    // The pointer was lost, or taken by another listener. Undo what it has begun. No release follows.
+    // The pointer was lost, or taken by another listener. Undo what the press has begun. No release follows.
     virtual void pointerCanceled(const PointerSample&) { }
     // Called instead of `pointerMoved` while this listener has taken two fingers, and for touchpad gestures. After one
     // finger was lifted, `pointerMoved` continues with the other one. Return false to get `pointerMoved` for each
@@ -58,7 +58,8 @@ private:
 
 // Receives all mouse, touch and pen events of a window before Qt Quick does, and converts them to a common type. Offers
 // a press to the listeners of the topmost item at that position, then to those of its parents. Qt Quick receives the
-// events that no listener takes, and all events on a stock control that is the topmost item.
+// events that no listener takes, and all events if the topmost item is a stock control: an item without listeners that
+// accepts presses itself, such as a button.
 //
 // Each pointer is pressed once and released once; other buttons in between are reported as moves with different flags.
 // Implements palm rejection: while a pen is near the screen, and for half a second after that, touches near the pen are

@@ -15,8 +15,8 @@ public:
     using ListenerEntries = std::vector<ListenerEntry>;
 
     PointerRoute() = default;
-    // Ignores items whose property `passing` is true: `letsTouchThrough` lets touches through, and `letsWheelThrough`
-    // lets wheel events through.
+    // `passing` is the name of a property. Items on which it is true are ignored. The hub uses `letsTouchThrough` for
+    // touches, and `letsWheelThrough` for wheel events.
     static PointerRoute find(const QQuickWindow& window, const Point2D& point, const char* passing = nullptr);
     // Returns whether this is the first listener that was ever added to the item.
     static bool add(QQuickItem& item, PointerListener& listener);
@@ -29,7 +29,7 @@ public:
     // Whether there is a stock control that scrolls, such as a Flickable, before the first listener.
     bool isStockScroller() const { return _isStockScroller; }
 
-    // Whether both routes contain the same listener.
+    // Whether any listener is in both routes.
     bool sharesListenerWith(const PointerRoute& other) const;
 
     // Calls `ask` for one listener after the other until it returns true, and returns that listener. An exception

@@ -12,9 +12,11 @@ struct PointerSample : PointerInput {
     Qt::KeyboardModifiers modifiers;
     // Whether the eraser end of the pen is used.
     bool isEraser = false;
-    // Whether a dialog has blocked the window, so that no more samples follow. What was done until then was intended.
+    // Whether the window was hidden or blocked by a dialog, so that no more samples follow. What was done until then
+    // was intended.
     bool isInterrupted = false;
-    // Counts from an unspecified time. Only suitable for intervals between samples of the same pointer.
+    // Time of the event on the clock of the display server, which is the same for all pointers. It counts from an
+    // unspecified time, so it is only suitable for intervals.
     quint64 timestampMs = 0;
 
     static PointerSample from(const QMouseEvent& event);

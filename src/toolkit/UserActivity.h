@@ -8,19 +8,19 @@
 #include <QInputMethod>
 
 // Detects writing and typing. Writing starts with the first point of a gesture that draws or drags, typing with a key
-// that enters text. Both continue during the pauses between words, unless the user clicks a button or presses another
-// key: that is a request, and its result should appear at once.
+// that enters text. Both continue during the pauses between words. They end at once when the user requests something,
+// by clicking a button, pressing another key or switching to another program, because the result should not be delayed.
 class UserActivity : public QObject, public IUserActivity {
 public:
     UserActivity() { qGuiApp->installEventFilter(this); }
 
     std::chrono::milliseconds idleTime() const override
     {
-        constexpr std::chrono::milliseconds betweenWords(1500); // pause of a slow typist between two words
+        constexpr std::chrono::milliseconds betweenWords(1500); // longest pause between two words
         const auto typed = _isTyping ? _lastKey + betweenWords : _lastKey;
         const auto drawn = PointerHub::lastGestureEnd();
         const auto written = drawn > _lastRequest ? drawn + betweenWords : drawn;
-        // Ignores text if the keyboard focus has left it: after typing a file name, the user waits for that file.
+        // Ignores typing if the focus has left the text, because a user who has typed a file name waits for that file.
         const auto last = std::max(written, isInText() ? typed : Clock::time_point());
         return std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - last);
     }
@@ -37,7 +37,7 @@ private:
             const auto& key = static_cast<const QKeyEvent&>(event);
             return !key.text().isEmpty() && !(key.modifiers() & commands);
         }
-        if (event.type() != QEvent::InputMethod) // input methods send text in such events, and empty ones at its end
+        if (event.type() != QEvent::InputMethod) // input methods send text in such events, but also empty ones
             return false;
         const auto& word = static_cast<const QInputMethodEvent&>(event);
         return !word.preeditString().isEmpty() || !word.commitString().isEmpty();

@@ -2,7 +2,7 @@ import QtQuick
 import Quillmark.Toolkit
 
 // A row of pages, one of which is visible. The user changes the page by flicking or with the arrow keys.
-// `isFlipTouchInitiated` is set when the user drags a page, and has to be reset by its reader.
+// `isFlipTouchInitiated` is set when the user drags a page. The code that reads it must reset it.
 ListView {
     id: view
 

@@ -23,8 +23,8 @@ T.ItemDelegate {
     readonly property bool isSideways: pageRotation % 180 !== 0
     readonly property size availableSize: Qt.size(width - 2 * padding, height - textHeight - Theme.gap - 2 * padding)
     readonly property real upright: Math.min(availableSize.width / paper.width, availableSize.height / paper.height)
-    // Rotation must not enlarge the page.
     readonly property real sideways: Math.min(availableSize.width / paper.height, availableSize.height / paper.width)
+    // Rotation must not enlarge the page.
     readonly property real pageScale: isSideways ? Math.min(sideways, upright) : upright
     readonly property size sheet: Qt.size(Math.round((isSideways ? paper.height : paper.width) * pageScale),
                                           Math.round((isSideways ? paper.width : paper.height) * pageScale))

@@ -73,7 +73,7 @@ void ListWheel::updateCurrentTime(int time)
     const double remaining = (_target - list->contentY()) * std::exp(-ms / timeConstantMs);
     const bool hasArrived = std::abs(remaining) < 0.5;
     list->setContentY(
-        hasArrived ? _target : _target - remaining); // exact, otherwise Qt would handle the next wheel event
+        hasArrived ? _target : _target - remaining); // exact, otherwise the next notch would not reach the outer list
     _lastPosition = list->contentY();
     if (hasArrived)
         stop();
