@@ -10,7 +10,7 @@ class WheelMenuCode : public NotifyBase {
     PROPERTY(QStringList, labels, setLabels)
     PROPERTY(QStringList, icons, setIcons)
     PROPERTY(int, highlighted, setHighlighted, -1) // -1 while the menu is closed
-    // Also passed on to the wheel device.
+    // Whether the wheel device has any effect.
     Q_PROPERTY(bool isEnabled READ isEnabled WRITE setIsEnabled NOTIFY isEnabledChanged REQUIRED)
 
 public:
