@@ -127,7 +127,7 @@ private:
     std::unique_ptr<QQuickItem> _list;
 };
 
-void flingThroughPictures(benchmark::State& state)
+void scrollThroughAllImages(benchmark::State& state)
 {
     PictureList list;
     for (auto _ : state) {
@@ -140,7 +140,7 @@ void flingThroughPictures(benchmark::State& state)
         state.counters["worst ms"] = times.back();
     }
 }
-BENCHMARK(flingThroughPictures)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(scrollThroughAllImages)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 void selectAll(benchmark::State& state)
 {
@@ -153,7 +153,7 @@ void selectAll(benchmark::State& state)
 BENCHMARK(selectAll)->UseManualTime()->Iterations(20)->Unit(benchmark::kMillisecond);
 
 // Time from requesting a menu or the settings until they are in the first frame.
-void panelOfRows(benchmark::State& state)
+void openPanelWithRows(benchmark::State& state)
 {
     QQmlEngine engine;
     engine.addImportPath("qrc:/qt/qml");
@@ -195,7 +195,7 @@ void panelOfRows(benchmark::State& state)
         state.SetIterationTime((workedMs() - before) / 1000);
     }
 }
-BENCHMARK(panelOfRows)->UseManualTime()->Iterations(20)->Unit(benchmark::kMillisecond);
+BENCHMARK(openPanelWithRows)->UseManualTime()->Iterations(20)->Unit(benchmark::kMillisecond);
 
 } // namespace
 

@@ -40,10 +40,10 @@ void CommandRunner::componentComplete()
 // of lists: there, the form or the list around them handles Enter.
 bool CommandRunner::eventFilter(QObject* watched, QEvent* event)
 {
-    const auto isLeftToOthers = [&] {
+    const auto isHandledByParent = [&] {
         return watched->property("checkable").toBool() || watched->property("focusPolicy").toInt() == Qt::NoFocus;
     };
-    if (event->type() != QEvent::KeyPress || isLeftToOthers())
+    if (event->type() != QEvent::KeyPress || isHandledByParent())
         return false;
     const auto& key = static_cast<const QKeyEvent&>(*event);
     if (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter)

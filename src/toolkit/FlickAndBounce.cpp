@@ -12,7 +12,7 @@ namespace {
 
 constexpr double slowestGlide = 10; // pixels a second
 constexpr quint64 speedWindowMs = 80;
-constexpr int tremor = 24; // maximum movement of a tap, in pixels
+constexpr int maxTapDistance = 24; // in pixels
 
 // Movement of the panel in one direction. Speeds are in pixels per second.
 struct Axis {
@@ -210,7 +210,7 @@ bool FlickAndBouncePanel::handlePointer(QPointerEvent& event)
         endDrag();
         return wasDragging;
     }
-    const int enough = std::max(tremor, QGuiApplication::styleHints()->startDragDistance());
+    const int enough = std::max(maxTapDistance, QGuiApplication::styleHints()->startDragDistance());
     const QPointF distance = point - _pressPoint;
     if (!_isDragging && std::hypot(distance.x(), distance.y()) > enough) {
         _isDragging = true;

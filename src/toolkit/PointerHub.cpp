@@ -616,7 +616,7 @@ void PointerHub::deliverTap(const Pointer& pointer)
     _lastTap = isSecond ? std::nullopt : std::optional(tap);
     const auto target = pointer.route.offer(
         [&](PointerListener& listener) { return isSecond ? listener.doubleTapped(tap) : listener.tapped(tap); });
-    _tapTaker = target && tap.type == PointerType::Touch ? target->listener : std::weak_ptr<PointerListener>();
+    _lastTapListener = target && tap.type == PointerType::Touch ? target->listener : std::weak_ptr<PointerListener>();
 }
 
 // Cancels touches when a pen approaches, because they may come from the palm.
@@ -632,21 +632,21 @@ void PointerHub::onPenNear()
 // position, where its hand touches the screen first.
 void PointerHub::cancelPalmTouchesAt(const PointerSample& pen)
 {
-    const auto isReachable = [&](const PointerSample& finger) {
+    const auto isNearPen = [&](const PointerSample& finger) {
         return finger.point.distanceTo(pen.point) <= palmDistance(_window);
     };
     Pointers palmTouches;
     for (const auto& finger : pressedFingers()) {
         const bool isNew = !std::exchange(finger->isCheckedForPalm, true);
-        if (isNew && finger->isForStockControls && isReachable(finger->pressed))
+        if (isNew && finger->isForStockControls && isNearPen(finger->pressed))
             palmTouches.push_back(finger);
     }
     cancelTouches(palmTouches);
 
     // The heel of the hand may also have touched the screen and left it again, just before the pen came near.
     constexpr int timeoutMs = 300;
-    PointerListener* const target = alive(std::exchange(_tapTaker, {}));
-    if (target && _lastTap && isWithin(*_lastTap, pen, timeoutMs) && isReachable(*_lastTap))
+    PointerListener* const target = alive(std::exchange(_lastTapListener, {}));
+    if (target && _lastTap && isWithin(*_lastTap, pen, timeoutMs) && isNearPen(*_lastTap))
         runGuarded([&] { target->tapCanceled(); });
 }
 

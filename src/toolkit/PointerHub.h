@@ -133,7 +133,7 @@ private:
     quint32 _lastId = 0;
     inline static std::chrono::steady_clock::time_point _lastGestureEnd;
     std::optional<PointerSample> _lastTap;
-    std::weak_ptr<PointerListener> _tapTaker; // the listener that took the last tap, if a finger tapped
+    std::weak_ptr<PointerListener> _lastTapListener; // listener that has handled the last tap, if that was a touch
     struct Press {
         PointerSample press;
         QPointer<QQuickItem> target;

@@ -11,7 +11,7 @@ class ControlsTest : public MarkupDesk { };
 
 } // namespace
 
-TEST_F(ControlsTest, allStatesShowInBothThemes)
+TEST_F(ControlsTest, controlsAreVisibleInLightAndDarkTheme)
 {
     showPage();
     item("focused").forceActiveFocus(Qt::TabFocusReason);
@@ -27,7 +27,7 @@ TEST_F(ControlsTest, allStatesShowInBothThemes)
 }
 
 // Subpixel rendering must be used for both icons and text, or for neither.
-TEST_F(ControlsTest, iconsLookLikeTheWordsBesideThem)
+TEST_F(ControlsTest, iconsAreAntialiasedLikeText)
 {
     show("Item { IconPresenter { name: 'Save'; color: 'black' } Label { x: 50; text: 'Save'; color: 'black' } }");
     const QImage seen = desk.window.grabWindow();
@@ -45,7 +45,7 @@ TEST_F(ControlsTest, iconsLookLikeTheWordsBesideThem)
     EXPECT_EQ(hasRims(0), hasRims(50));
 }
 
-TEST_F(ControlsTest, theThemeFollowsTheDesktop)
+TEST_F(ControlsTest, themeFollowsTheDesktopPalette)
 {
     show("Rectangle { color: Theme.panel }");
     for (const bool isDark : {true, false}) {
@@ -56,7 +56,7 @@ TEST_F(ControlsTest, theThemeFollowsTheDesktop)
     QGuiApplication::setPalette(QPalette());
 }
 
-TEST_F(ControlsTest, whatTheViewModelRefusesIsNotShown)
+TEST_F(ControlsTest, changesRejectedByTheViewModelAreNotShown)
 {
     showPage();
     for (const char* name : {"toggle", "tick", "swatch"}) {
@@ -80,7 +80,7 @@ TEST_F(ControlsTest, whatTheViewModelRefusesIsNotShown)
     EXPECT_EQ(view->property("told"), "Garden planxtrue");
 }
 
-TEST_F(ControlsTest, buttonsRunTheirCommandOnlyWhileItCan)
+TEST_F(ControlsTest, buttonsRunTheirCommandOnlyWhileItIsEnabled)
 {
     for (const char* type : {"PushButton", "IconButton", "ListItem", "Tab", "Toggle", "CheckField", "SidebarButton",
              "SidebarToggle", "SidebarMenuItem"}) {
@@ -111,7 +111,7 @@ TEST_F(ControlsTest, buttonsRunTheirCommandOnlyWhileItCan)
     }
 }
 
-TEST_F(ControlsTest, aFingerRestsToReadWhereASlowMousePresses)
+TEST_F(ControlsTest, longTouchShowsTheToolTipButSlowClickPresses)
 {
     show(R"(Item {
         property int clicks
@@ -144,7 +144,7 @@ TEST_F(ControlsTest, aFingerRestsToReadWhereASlowMousePresses)
     EXPECT_EQ(view->property("clicks").toInt(), 1);
 }
 
-TEST_F(ControlsTest, aSidebarButtonMakesRoomForItsWords)
+TEST_F(ControlsTest, sidebarButtonPlacesIconLabelAndArrow)
 {
     show("SidebarButton { width: 200; height: 44; icon.name: 'Save'; label: 'Save'; showArrow: true }");
     const auto place = [&](const char* name) {
@@ -158,7 +158,7 @@ TEST_F(ControlsTest, aSidebarButtonMakesRoomForItsWords)
     EXPECT_FALSE(item("label").isVisible());
 }
 
-TEST_F(ControlsTest, theHandTurnsThePagesOfAFlipView)
+TEST_F(ControlsTest, swipeChangesThePageOfAFlipView)
 {
     show(R"(FixedFlipView {
         width: 400; height: 300; highlightMoveDuration: 10
@@ -176,7 +176,7 @@ TEST_F(ControlsTest, theHandTurnsThePagesOfAFlipView)
     EXPECT_TRUE(view->property("isFlipTouchInitiated").toBool());
 }
 
-TEST_F(ControlsTest, aSliderFollowsTheHandAndThenTheViewModel)
+TEST_F(ControlsTest, sliderFollowsThePointerAndThenTheViewModel)
 {
     show("ValueSlider { id: slider; property real wanted; width: 300; from: 1; to: 20; value: 7; onMoved: value => "
          "wanted = value }");
@@ -196,7 +196,7 @@ TEST_F(ControlsTest, aSliderFollowsTheHandAndThenTheViewModel)
     EXPECT_LT(thumbAt(), 100);
 }
 
-TEST_F(ControlsTest, anArrowKeyMovesASliderByOneStep)
+TEST_F(ControlsTest, arrowKeyMovesASliderByOneStep)
 {
     show("ValueSlider { property real told; value: 49; to: 100; onMoved: wish => value = wish; onChosen: wish => told "
          "= wish }");
@@ -207,7 +207,7 @@ TEST_F(ControlsTest, anArrowKeyMovesASliderByOneStep)
     }
 }
 
-TEST_F(ControlsTest, whatIsTypedAfterTabTakesThePlaceOfTheText)
+TEST_F(ControlsTest, typingAfterTabReplacesTheText)
 {
     for (const char* type :
         {"TextBox { text: '8' }", "SimpleNumericTextBox { value: 8 }", "NumericTextBox { value: 8 }"}) {
@@ -219,7 +219,7 @@ TEST_F(ControlsTest, whatIsTypedAfterTabTakesThePlaceOfTheText)
     }
 }
 
-TEST_F(ControlsTest, aClickIntoANumberSelectsIt)
+TEST_F(ControlsTest, clickSelectsTheWholeNumber)
 {
     for (const char* type : {"SimpleNumericTextBox { value: 87 }", "NumericTextBox { value: 87 }"}) {
         const auto isSelected = [&] { return desk.window.activeFocusItem()->property("selectedText") == "87"; };
@@ -253,7 +253,7 @@ TEST_F(ControlsTest, aClickIntoANumberSelectsIt)
     EXPECT_EQ(desk.window.activeFocusItem()->property("selectedText"), "4.5");
 }
 
-TEST_F(ControlsTest, whoOpensAFlyoutWithTheKeysGoesOnInIt)
+TEST_F(ControlsTest, flyoutOpenedWithTheKeyboardGetsTheFocus)
 {
     show(R"(PushButton {
         objectName: "opener"; text: "Choose"; onClicked: flyout.open()
@@ -279,7 +279,7 @@ TEST_F(ControlsTest, whoOpensAFlyoutWithTheKeysGoesOnInIt)
     }
 }
 
-TEST_F(ControlsTest, aFingerMarksAndCopiesWhatWasTyped)
+TEST_F(ControlsTest, doubleTapSelectsAWordAndOpensTheTextMenu)
 {
     show("TextBox { y: 100; text: 'warranty liability' }");
     const QPoint firstWord(30, 122);
@@ -298,7 +298,7 @@ TEST_F(ControlsTest, aFingerMarksAndCopiesWhatWasTyped)
     EXPECT_EQ(QGuiApplication::clipboard()->text(), "warranty liability");
 }
 
-TEST_F(ControlsTest, aViewStaysAtItsEndUnlessSomebodyHasScrolledBack)
+TEST_F(ControlsTest, growingViewStaysAtItsEndUnlessScrolledBack)
 {
     show("Flickable { id: row; width: 200; contentWidth: 300; ScrollAnchor { view: row; isAcross: true } }");
     const auto isAt = [&](double place) { return waitUntil([&] { return view->property("contentX") == place; }); };

@@ -18,7 +18,7 @@ protected:
 
 } // namespace
 
-TEST_F(EffectsTest, shadowsHaveTheShapeOfWhatCanBeSeen)
+TEST_F(EffectsTest, shadowHasTheShapeOfTheVisibleContent)
 {
     show(R"(
         Rectangle {
@@ -43,7 +43,7 @@ TEST_F(EffectsTest, shadowsHaveTheShapeOfWhatCanBeSeen)
     waitFor([&](const QImage& image) { return isDark(image, 70) && !isDark(image, 30); });
 }
 
-TEST_F(EffectsTest, frostedGlassBlursWhatMovesBehindIt)
+TEST_F(EffectsTest, backDropBlursMovingContent)
 {
     show(R"(
         Item {

@@ -46,7 +46,7 @@ protected:
 
 } // namespace
 
-TEST_F(FlickAndBounceTest, followsTheHandAndGlidesOn)
+TEST_F(FlickAndBounceTest, panelFollowsADragAndGlidesOn)
 {
     const auto& clicks = [&] { return view->property("clicks").toInt(); };
     drag({20, 20}, {4, 4}, 4); // the hand trembles during a click
@@ -66,7 +66,7 @@ TEST_F(FlickAndBounceTest, followsTheHandAndGlidesOn)
     EXPECT_EQ(panel->offset(), QPointF());
 }
 
-TEST_F(FlickAndBounceTest, whatAPenHasDraggedCanBePressedAgain)
+TEST_F(FlickAndBounceTest, buttonsWorkAfterADragWithThePen)
 {
     PointerHub::of(desk.window);
     for (const int place : {20, 70}) {
@@ -82,7 +82,7 @@ TEST_F(FlickAndBounceTest, whatAPenHasDraggedCanBePressedAgain)
     }
 }
 
-TEST_F(FlickAndBounceTest, comesBackFromTheEdges)
+TEST_F(FlickAndBounceTest, panelBouncesOffTheEdges)
 {
     drag({70, 70}, {30, 0}, 8); // close to the right edge
     double farthest = 0;
@@ -101,7 +101,7 @@ TEST_F(FlickAndBounceTest, comesBackFromTheEdges)
     EXPECT_EQ(panel->offset(), QPointF(0, 0));
 }
 
-TEST_F(FlickAndBounceTest, itsLimitsDoNotDependOnWhereItIsNow)
+TEST_F(FlickAndBounceTest, limitsDoNotDependOnTheCurrentOffset)
 {
     panel->setHeight(50);
     panel->moveBy(50, 0);

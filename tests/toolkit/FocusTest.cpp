@@ -28,18 +28,18 @@ protected:
 };
 
 using ShortcutTest = MarkupDesk;
-using ComposingTest = MarkupDesk;
-using ReachedTest = MarkupDesk;
+using PreeditTest = MarkupDesk;
+using KeyboardFocusTest = MarkupDesk;
 
 class HeldKeyTest : public MarkupDesk {
 protected:
     // Simulates a held key. Qt reports it as auto-repeat events, or on X11 as releases that are followed immediately by
     // a press.
-    void hold(QWindow& window, Qt::Key key, Qt::KeyboardModifiers modifiers, bool isTold)
+    void hold(QWindow& window, Qt::Key key, Qt::KeyboardModifiers modifiers, bool isAutoRepeat)
     {
         const auto send = [&](QEvent::Type type, bool isRepeated) {
             QWindowSystemInterface::handleExtendedKeyEvent(&window, _time, type, key, modifiers, 30 + key % 90, 0, 0,
-                key == Qt::Key_Space ? " " : "", isTold && isRepeated);
+                key == Qt::Key_Space ? " " : "", isAutoRepeat && isRepeated);
             QCoreApplication::processEvents();
         };
         send(QEvent::KeyPress, false);
@@ -57,12 +57,13 @@ private:
     ulong _time = 1000;
 };
 
-// Keeps the composed word until it is asked to commit it, like on-screen keyboards. `Way` is how they respond.
+// Keeps the preedit text until the program requests it, like an on-screen keyboard. Depending on the input method, the
+// text arrives when the program calls `commit` or `reset`, or only in a later event.
 class Composer : public QPlatformInputContext {
 public:
-    enum class Way { ByCommit, ByReset, ByCommitAndLater, Later };
+    enum class Response { Commit, Reset, CommitNowAndLater, Later };
 
-    explicit Composer(Way way) : _way(way) { method().testContext = this; }
+    explicit Composer(Response response) : _response(response) { method().testContext = this; }
     ~Composer() override { method().testContext = nullptr; }
 
     void compose(const QString& word)
@@ -73,12 +74,12 @@ public:
     }
     void commit() override
     {
-        if (_way == Way::ByReset)
+        if (_response == Response::Reset)
             return;
-        if (_way == Way::ByCommitAndLater || _way == Way::Later)
+        if (_response == Response::CommitNowAndLater || _response == Response::Later)
             QMetaObject::invokeMethod(this, [word = _word] { write(word); }, Qt::QueuedConnection);
         const QString word = std::exchange(_word, {});
-        write(_way == Way::Later ? QString() : word);
+        write(_response == Response::Later ? QString() : word);
     }
     void reset() override { write(std::exchange(_word, {})); }
 
@@ -91,7 +92,7 @@ private:
         QCoreApplication::sendEvent(QGuiApplication::focusObject(), &finished);
     }
 
-    const Way _way;
+    const Response _response;
     QString _word;
 };
 
@@ -107,7 +108,7 @@ public:
 
 } // namespace
 
-TEST_F(FocusTest, nobodyTypesIntoAHiddenField)
+TEST_F(FocusTest, hiddenFieldLosesTheFocus)
 {
     field.forceActiveFocus();
     ASSERT_EQ(desk.window.activeFocusItem(), &field);
@@ -115,7 +116,7 @@ TEST_F(FocusTest, nobodyTypesIntoAHiddenField)
     EXPECT_EQ(desk.window.activeFocusItem(), &screen);
 }
 
-TEST_F(FocusTest, anElementIsReachedByItsNameAlsoBeforeItComes)
+TEST_F(FocusTest, actionOnAViewTagWaitsForItsElement)
 {
     QStringList reached;
     const auto reach = [&](const char* note) {
@@ -147,7 +148,7 @@ TEST_F(FocusTest, anElementIsReachedByItsNameAlsoBeforeItComes)
     EXPECT_TRUE(QTest::qWaitFor([&] { return desk.window.activeFocusItem() == &newer; }));
 }
 
-TEST_F(ComposingTest, aWordIsWrittenOnceAndBeforeAButtonHearsOfAPress)
+TEST_F(PreeditTest, preeditTextIsCommittedOnceBeforeAButtonIsPressed)
 {
     const FocusKeeper keeper(desk.window);
     show(R"(Row {
@@ -158,20 +159,20 @@ TEST_F(ComposingTest, aWordIsWrittenOnceAndBeforeAButtonHearsOfAPress)
     })");
     desk.window.requestActivate();
     item("note").forceActiveFocus();
-    using enum Composer::Way;
-    for (const auto way : {ByCommit, ByReset, ByCommitAndLater, Later}) {
-        Composer composer(way);
+    using enum Composer::Response;
+    for (const auto response : {Commit, Reset, CommitNowAndLater, Later}) {
+        Composer composer(response);
         item("note").setProperty("text", "");
         view->setProperty("saved", "");
         composer.compose("red");
         press(item("save"));
-        EXPECT_EQ(view->property("saved"), way == Later ? "" : "red") << int(way);
+        EXPECT_EQ(view->property("saved"), response == Later ? "" : "red") << int(response);
         QCoreApplication::processEvents();
-        EXPECT_EQ(item("note").property("text"), "red") << int(way);
+        EXPECT_EQ(item("note").property("text"), "red") << int(response);
     }
 }
 
-TEST_F(ShortcutTest, liesOnTheSameKeyWhereNoKeyboardHasLatinLetters)
+TEST_F(ShortcutTest, worksOnLayoutsWithoutLatinLetters)
 {
     const FocusKeeper keeper(desk.window);
     show("Item { id: page; property int count; TextBox { objectName: 'note'; text: 'word' } "
@@ -198,7 +199,7 @@ TEST_F(ShortcutTest, liesOnTheSameKeyWhereNoKeyboardHasLatinLetters)
     EXPECT_EQ(item("note").property("text").toString(), QStringLiteral("\u0444"));
 }
 
-TEST_F(ShortcutTest, sleepsBehindADialogOfTheDesktop)
+TEST_F(ShortcutTest, isBlockedByANativeDialog)
 {
     const FocusKeeper keeper(desk.window);
     show("Item { id: page; property int closed; Shortcut { sequence: 'Ctrl+W'; onActivated: ++page.closed } }");
@@ -218,7 +219,7 @@ TEST_F(ShortcutTest, sleepsBehindADialogOfTheDesktop)
     EXPECT_EQ(press(), 2);
 }
 
-TEST_F(ReachedTest, theKeysAreSeenAgainAfterAnotherWindowHadThem)
+TEST_F(KeyboardFocusTest, focusRingReappearsWhenTheWindowIsActivatedAgain)
 {
     const FocusKeeper keeper(desk.window);
     show("Row { PushButton { focus: true } PushButton { objectName: 'reached' } }");
@@ -234,7 +235,7 @@ TEST_F(ReachedTest, theKeysAreSeenAgainAfterAnotherWindowHadThem)
     EXPECT_TRUE(QTest::qWaitFor(isSeen));
 }
 
-TEST_F(ReachedTest, anEmptyListGivesTheKeysOnlyToWhatIsBesideIt)
+TEST_F(KeyboardFocusTest, emptyListPassesTheFocusOnlyToItsSibling)
 {
     show(R"(Row {
         PushButton { objectName: "far" }
@@ -253,7 +254,7 @@ TEST_F(ReachedTest, anEmptyListGivesTheKeysOnlyToWhatIsBesideIt)
     }
 }
 
-TEST_F(HeldKeyTest, meansOnePressButGoesOnWriting)
+TEST_F(HeldKeyTest, pressesAButtonOnceButRepeatsText)
 {
     const FocusKeeper keeper(desk.window);
     show(R"(Row {
@@ -296,17 +297,17 @@ TEST_F(HeldKeyTest, meansOnePressButGoesOnWriting)
         {"button", Qt::Key_Escape, Qt::NoModifier, "e"},
     };
     for (const auto& [target, key, modifiers, done] : cases)
-        for (const bool isTold : {true, false}) {
+        for (const bool isAutoRepeat : {true, false}) {
             item("note").setProperty("text", "");
             view->setProperty("done", "");
             item(target).forceActiveFocus();
-            hold(desk.window, key, modifiers, isTold);
+            hold(desk.window, key, modifiers, isAutoRepeat);
             EXPECT_EQ(view->property("done").toString().toStdString(), done)
-                << target << key << (isTold ? " told" : "");
+                << target << key << (isAutoRepeat ? " told" : "");
         }
 }
 
-TEST_F(HeldKeyTest, pressesAButtonOfADialogOnceToo)
+TEST_F(HeldKeyTest, pressesAButtonInAWidgetDialogOnce)
 {
     const FocusKeeper keeper(desk.window);
     QPushButton button;
@@ -315,14 +316,14 @@ TEST_F(HeldKeyTest, pressesAButtonOfADialogOnceToo)
     button.show();
     button.activateWindow();
     ASSERT_TRUE(QTest::qWaitFor([&] { return button.hasFocus(); }));
-    for (const bool isTold : {true, false}) {
+    for (const bool isAutoRepeat : {true, false}) {
         clicks = 0;
-        hold(*button.windowHandle(), Qt::Key_Space, {}, isTold);
-        EXPECT_EQ(clicks, 1) << isTold;
+        hold(*button.windowHandle(), Qt::Key_Space, {}, isAutoRepeat);
+        EXPECT_EQ(clicks, 1) << isAutoRepeat;
     }
 }
 
-TEST_F(HeldKeyTest, writesAfterwardsWhateverItStandsForThen)
+TEST_F(HeldKeyTest, typesTextAgainAfterItsRelease)
 {
     const FocusKeeper keeper(desk.window);
     show("Row { PushButton { objectName: 'button' } TextBox { objectName: 'note' } }");
@@ -344,7 +345,7 @@ TEST_F(HeldKeyTest, writesAfterwardsWhateverItStandsForThen)
 }
 
 // For Korean, IBus consumes the space key, commits the word, and then sends the key to the text field itself.
-TEST_F(HeldKeyTest, writesAfterwardsAlsoThroughAnInputMethod)
+TEST_F(HeldKeyTest, typesTextThroughAnInputMethodAfterItsRelease)
 {
     const FocusKeeper keeper(desk.window);
     show("Row { PushButton { objectName: 'button' } TextBox { objectName: 'note' } }");
@@ -365,7 +366,7 @@ TEST_F(HeldKeyTest, writesAfterwardsAlsoThroughAnInputMethod)
 
 // A user who types only notices a message after some more keys. If the user has requested the message, the next key is
 // already the answer.
-TEST_F(HeldKeyTest, answersNoMessageThatComesWhileSomebodyTypes)
+TEST_F(HeldKeyTest, typingDoesNotAnswerAMessageThatHasJustAppeared)
 {
     const FocusKeeper keeper(desk.window);
     show(R"(Row {

@@ -38,7 +38,7 @@ protected:
 
 } // namespace
 
-TEST_F(FormTest, keysPressButtonsFromWhereverOneTypes)
+TEST_F(FormTest, enterPressesTheSubmitButtonFromAnyField)
 {
     press(item("field"));
     type("ab");
@@ -72,7 +72,7 @@ TEST_F(FormTest, keysPressButtonsFromWhereverOneTypes)
     EXPECT_EQ(done(), "");
 }
 
-TEST_F(FormTest, aPauseInTypingSubmitsAllOfTheText)
+TEST_F(FormTest, formIsSubmittedAfterAPauseInTyping)
 {
     view->setProperty("pause", 400);
     press(item("field"));
@@ -91,7 +91,7 @@ TEST_F(FormTest, aPauseInTypingSubmitsAllOfTheText)
     EXPECT_EQ(done(), "toggled submitted abcd");
 }
 
-TEST_F(FormTest, aPressElsewhereLeavesTheField)
+TEST_F(FormTest, pressOutsideTheFormLeavesTheTextField)
 {
     press(item("field"));
     type("x");

@@ -47,7 +47,7 @@ public:
 
 } // namespace
 
-TEST(DragGesture, firstStepTellsTheWayThroughTheDeadZone)
+TEST(DragGesture, firstDeltaIncludesTheDeadZone)
 {
     Desk desk;
     auto& knob = desk.add({100, 100, 50, 50});
@@ -89,7 +89,7 @@ TEST(DragGesture, firstStepTellsTheWayThroughTheDeadZone)
         "sc");
 }
 
-TEST(DragGesture, everyReadingIsToldOnRequest)
+TEST(DragGesture, usePrecisionReportsAllSamples)
 {
     Desk desk;
     auto& knob = desk.add({0, 0, 400, 300});
@@ -108,7 +108,7 @@ TEST(DragGesture, everyReadingIsToldOnRequest)
     EXPECT_EQ(log.kinds, "sdcsdddc");
 }
 
-TEST(DragGesture, ignoresOtherPointersAndThoseThatAreSwitchedOff)
+TEST(DragGesture, ignoresOtherPointersAndDisabledTypes)
 {
     Desk desk;
     auto& knob = desk.add({0, 0, 400, 300});
@@ -126,7 +126,7 @@ TEST(DragGesture, ignoresOtherPointersAndThoseThatAreSwitchedOff)
     EXPECT_EQ(log.kinds, "sc");
 }
 
-TEST(DragGesture, endsAsCanceledWhenItIsDestroyed)
+TEST(DragGesture, isCanceledWhenDestroyed)
 {
     Desk desk;
     auto& knob = desk.add({0, 0, 400, 300});
@@ -138,7 +138,7 @@ TEST(DragGesture, endsAsCanceledWhenItIsDestroyed)
     EXPECT_TRUE(desk.penUp({10, 10})); // the remaining events must not reach other items
 }
 
-TEST(DialGesture, countsTurnsWithoutJumps)
+TEST(DialGesture, addsUpSeveralFullRotations)
 {
     Desk desk;
     auto& dial = desk.add({50, 50, 200, 200});
@@ -181,7 +181,7 @@ TEST(DialGesture, countsTurnsWithoutJumps)
     EXPECT_NEAR(deltas.back(), -20, 1);
 }
 
-TEST(PathCapture, collectsThePathThroughItsTransformer)
+TEST(PathCapture, transformsTheWholePath)
 {
     Desk desk;
     class Tool : public PointerListener {

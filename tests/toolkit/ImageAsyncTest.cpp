@@ -57,7 +57,7 @@ QString text(int width, int height)
 
 } // namespace
 
-TEST_F(ImageAsyncTest, isMadeForTheSizeThatStays)
+TEST_F(ImageAsyncTest, isRequestedWhenTheSizeNoLongerChanges)
 {
     image.setImageHandler(painter());
     ASSERT_TRUE(waitToLoad(image));
@@ -99,7 +99,7 @@ TEST_F(ImageAsyncTest, showsLargePhotosUpright)
     EXPECT_GT(shownAt(20, 50).blue(), 250);
 }
 
-TEST_F(ImageAsyncTest, isNotMadeWhileNobodySeesIt)
+TEST_F(ImageAsyncTest, isNotRequestedWhileInvisible)
 {
     image.setImageHandler(painter(Qt::red));
     ASSERT_TRUE(waitToLoad(image));
@@ -114,7 +114,7 @@ TEST_F(ImageAsyncTest, isNotMadeWhileNobodySeesIt)
     EXPECT_EQ(asked.size(), 2);
 }
 
-TEST_F(ImageAsyncTest, aReusedItemNeverShowsTheEarlierPicture)
+TEST_F(ImageAsyncTest, recycledItemDoesNotShowThePreviousImage)
 {
     QObject first;
     QObject second;
@@ -133,7 +133,7 @@ TEST_F(ImageAsyncTest, aReusedItemNeverShowsTheEarlierPicture)
     EXPECT_EQ(shownAt(20, 30), QColor(Qt::blue));
 }
 
-TEST_F(ImageAsyncTest, isEmptyWhenThereIsNothingToShow)
+TEST_F(ImageAsyncTest, isEmptyWithoutAValidImage)
 {
     const auto answering = [](const QByteArray& file) {
         return [file](Dimensions, std::stop_token) { return ready(file); };
@@ -149,7 +149,7 @@ TEST_F(ImageAsyncTest, isEmptyWhenThereIsNothingToShow)
     }
 }
 
-TEST_F(ImageAsyncTest, atMostAHundredAreMadeAtOnce)
+TEST_F(ImageAsyncTest, atMostAHundredAreCreatedAtOnce)
 {
     gate = std::make_shared<TaskSource<>>();
     std::vector<ImageAsync*> images;
@@ -167,7 +167,7 @@ TEST_F(ImageAsyncTest, atMostAHundredAreMadeAtOnce)
     EXPECT_TRUE(waitToLoad(*images[101]));
 }
 
-TEST_F(ImageAsyncTest, fillsItsItemAsAsked)
+TEST_F(ImageAsyncTest, followsTheStretchMode)
 {
     const CreateImageHandler wide = [](Dimensions, std::stop_token) { return ready(pictureFile({80, 40}, Qt::red)); };
     image.setSize({40, 40});
@@ -186,7 +186,7 @@ TEST_F(ImageAsyncTest, fillsItsItemAsAsked)
     }
 }
 
-TEST_F(ImageAsyncTest, isSharpAlsoBetweenThePixelsOfTheScreen)
+TEST_F(ImageAsyncTest, isSharpAtFractionalPositions)
 {
     QImage stripes(40, 60, QImage::Format_RGB32);
     stripes.fill(Qt::white);

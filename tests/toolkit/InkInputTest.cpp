@@ -33,7 +33,7 @@ protected:
 
 } // namespace
 
-TEST_F(InkInputTest, offersEachStrokeAsSoonAsThePenLifts)
+TEST_F(InkInputTest, strokeIsReportedWhenThePenIsLifted)
 {
     stroke(20);
     EXPECT_TRUE(isInkAt(60, 20)); // at the current pen position
@@ -57,7 +57,7 @@ TEST_F(InkInputTest, offersEachStrokeAsSoonAsThePenLifts)
     EXPECT_TRUE(pad.isEditing());
 }
 
-TEST_F(InkInputTest, aPadThatGrowsKeepsItsInkAndShowsTheNew)
+TEST_F(InkInputTest, resizingKeepsTheCurrentStroke)
 {
     stroke(20);
     pad.setSize({200, 200});
@@ -70,7 +70,7 @@ TEST_F(InkInputTest, aPadThatGrowsKeepsItsInkAndShowsTheNew)
     EXPECT_TRUE(isInkAt(60, 20) && isInkAt(150, 100));
 }
 
-TEST_F(InkInputTest, aLostPointerLeavesItsStroke)
+TEST_F(InkInputTest, strokeIsKeptWhenADialogBlocksTheWindow)
 {
     stroke(20);
     QEvent blocked(QEvent::WindowBlocked); // sent when a modal dialog opens
@@ -79,7 +79,7 @@ TEST_F(InkInputTest, aLostPointerLeavesItsStroke)
     EXPECT_TRUE(isInkAt(60, 20));
 }
 
-TEST_F(InkInputTest, theHandThatHoldsThePenLeavesNoInk)
+TEST_F(InkInputTest, palmLeavesNoInk)
 {
     desk.fingerDown(0, {80, 80});
     desk.fingerMove(0, {100, 80});

@@ -86,7 +86,7 @@ protected:
 
 } // namespace
 
-TEST_F(ListsTest, selectsByPressesRangesAndAllTheOthers)
+TEST_F(ListsTest, selectsItemsAndRangesAndInvertsTheSelection)
 {
     selection.isMultiple = true;
     selection.press(2, {});
@@ -113,7 +113,7 @@ TEST_F(ListsTest, selectsByPressesRangesAndAllTheOthers)
     EXPECT_EQ(text(selected), "") << "a deleted item cannot stay selected";
 }
 
-TEST_F(ListsTest, leavesTheSelectionOfAnotherViewModelAlone)
+TEST_F(ListsTest, replacedSelectionIsNotChanged)
 {
     selected.add("b");
     ObservableCollection<QString> other({"c"});
@@ -125,7 +125,7 @@ TEST_F(ListsTest, leavesTheSelectionOfAnotherViewModelAlone)
     EXPECT_EQ(text(other), "d");
 }
 
-TEST_F(ListsTest, carriesTheItemUnderTheHandOrAllSelectedOnes)
+TEST_F(ListsTest, draggingASelectedItemMovesTheWholeSelection)
 {
     struct Case {
         const char* selected;
@@ -164,7 +164,7 @@ TEST_F(ListsTest, carriesTheItemUnderTheHandOrAllSelectedOnes)
     }
 }
 
-TEST_F(ListsTest, pressesSelectAndDragsMove)
+TEST_F(ListsTest, clicksSelectAndDragsReorder)
 {
     show("isMultiple: true; canReorder: true");
     const auto press = [&](double y) {
@@ -188,7 +188,7 @@ TEST_F(ListsTest, pressesSelectAndDragsMove)
     EXPECT_EQ(offset(), 0) << "the list was dragged, not the item";
 }
 
-TEST_F(ListsTest, aFingerScrollsAndMovesNothing)
+TEST_F(ListsTest, touchScrollsWithoutReordering)
 {
     show("canReorder: true");
     desk.fingerDown(1, {100, 200});
@@ -201,7 +201,7 @@ TEST_F(ListsTest, aFingerScrollsAndMovesNothing)
     EXPECT_GT(offset(), 50);
 }
 
-TEST_F(ListsTest, aFingerThatRestedFirstMovesTheItem)
+TEST_F(ListsTest, longPressReordersOrOpensTheMenu)
 {
     show("canReorder: true");
     const auto rest = [&](const QPoint& point) {
@@ -232,7 +232,7 @@ TEST_F(ListsTest, aFingerThatRestedFirstMovesTheItem)
     EXPECT_EQ(text(selected), "c");
 }
 
-TEST_F(ListsTest, theHandThatHoldsThePenMovesNoItem)
+TEST_F(ListsTest, palmDoesNotReorderItems)
 {
     PointerHub::of(desk.window);
     show("canReorder: true");
@@ -252,7 +252,7 @@ TEST_F(ListsTest, theHandThatHoldsThePenMovesNoItem)
     EXPECT_EQ(text(items), "bcadefghij");
 }
 
-TEST_F(ListsTest, theWheelScrollsByTheSameWayEachTime)
+TEST_F(ListsTest, wheelScrollsByTheSameDistancePerNotch)
 {
     const ListWheel wheel;
     create(R"(Flickable {
@@ -278,7 +278,7 @@ TEST_F(ListsTest, theWheelScrollsByTheSameWayEachTime)
 }
 
 // Qt rounds the position of a list to whole pixels. If the row height is fractional, this can be beyond the end.
-TEST_F(ListsTest, theWheelLeadsBackFromBeyondTheEnd)
+TEST_F(ListsTest, wheelScrollsBackFromBeyondTheEnd)
 {
     const ListWheel wheel;
     create(R"(Flickable {
@@ -293,7 +293,7 @@ TEST_F(ListsTest, theWheelLeadsBackFromBeyondTheEnd)
 }
 
 // In lists such as those of combo boxes, the row under the mouse pointer scrolls itself into view.
-TEST_F(ListsTest, theWheelDoesNotRunThroughAListThatFollowsIt)
+TEST_F(ListsTest, wheelStopsIfTheListScrollsItself)
 {
     ListWheel wheel;
     create(R"(Flickable {
@@ -309,7 +309,7 @@ TEST_F(ListsTest, theWheelDoesNotRunThroughAListThatFollowsIt)
     EXPECT_LT(view->property("contentY").toDouble(), 150);
 }
 
-TEST_F(ListsTest, scrollsToAnItemAndComesBackToItsPlace)
+TEST_F(ListsTest, scrollPositionIsRestoredByKey)
 {
     items.clear();
     for (int number = 1; number <= 100; ++number)
@@ -336,7 +336,7 @@ TEST_F(ListsTest, scrollsToAnItemAndComesBackToItsPlace)
     EXPECT_EQ(offset(), 0);
 }
 
-TEST_F(ListsTest, rowsOfAnyHeightAreShownAgainWhereTheyWereLeftAlsoByTheKeys)
+TEST_F(ListsTest, scrollPositionIsRestoredWithRowsOfDifferentHeights)
 {
     const FocusKeeper keeper(desk.window);
     desk.window.requestActivate();
@@ -366,7 +366,7 @@ TEST_F(ListsTest, rowsOfAnyHeightAreShownAgainWhereTheyWereLeftAlsoByTheKeys)
     }
 }
 
-TEST(NumberEntry, repairsWhatIsTyped)
+TEST(NumberEntry, correctsInvalidInput)
 {
     struct Case {
         double min;
@@ -402,7 +402,7 @@ TEST(NumberEntry, repairsWhatIsTyped)
     }
 }
 
-TEST(NumberEntry, takesPointAndCommaInEveryLanguage)
+TEST(NumberEntry, acceptsPointAndCommaInEveryLocale)
 {
     const QLocale before;
     for (const char* const language : {"en_US", "de_DE", "fa_IR"}) {
@@ -417,7 +417,7 @@ TEST(NumberEntry, takesPointAndCommaInEveryLanguage)
     QLocale::setDefault(before);
 }
 
-TEST(NumberEntry, showsTheBoundOfAFractionBeforeItTakesIt)
+TEST(NumberEntry, showsTheNearestBoundBeforeApplyingIt)
 {
     NumberEntry entry;
     entry.from = 0.5;

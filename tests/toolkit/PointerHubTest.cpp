@@ -4,9 +4,9 @@
 namespace {
 
 // Records the received events in one line. Repeated events are recorded once, because frames arrive at any time.
-class Witness : public PointerListener {
+class EventLog : public PointerListener {
 public:
-    explicit Witness(QQuickItem& item, bool takes = true) : takes(takes) { PointerHub::listen(item, *this); }
+    explicit EventLog(QQuickItem& item, bool takes = true) : takes(takes) { PointerHub::listen(item, *this); }
 
     bool takes;
     std::vector<PointerSample> samples;
@@ -16,58 +16,58 @@ public:
     double scale = 1;
 
     // Returns the events since the last call.
-    std::string heard() { return std::exchange(_heard, {}).trimmed().toStdString(); }
+    std::string events() { return std::exchange(_events, {}).trimmed().toStdString(); }
 
     bool pointerPressed(const PointerSample& press) override
     {
         samples = {press};
-        tell("pressed");
+        record("pressed");
         return takes;
     }
     void pointerMoved(std::span<const PointerSample> moves) override
     {
         samples.insert(samples.end(), moves.begin(), moves.end());
         ++batches;
-        tell("moved");
+        record("moved");
     }
     void pointerReleased(const PointerSample& last) override
     {
         samples.push_back(last);
-        tell("released");
+        record("released");
     }
-    void pointerCanceled(const PointerSample&) override { tell("canceled"); }
+    void pointerCanceled(const PointerSample&) override { record("canceled"); }
     bool pinched(const PinchStep& step) override
     {
         shift = shift + step.center - step.previousCenter;
         scale *= step.scale;
-        tell("pinched");
+        record("pinched");
         return true;
     }
     bool tapped(const PointerSample&) override
     {
-        tell("tapped");
+        record("tapped");
         return takes;
     }
     bool doubleTapped(const PointerSample&) override
     {
-        tell("doubleTapped");
+        record("doubleTapped");
         return takes;
     }
     bool wheelTurned(const QWheelEvent&) override
     {
-        tell("wheelTurned");
+        record("wheelTurned");
         return takes;
     }
 
 private:
-    void tell(const char* what)
+    void record(const char* what)
     {
         const QString word = QLatin1String(what) + u' ';
-        if (!_heard.endsWith(word))
-            _heard += word;
+        if (!_events.endsWith(word))
+            _events += word;
     }
 
-    QString _heard;
+    QString _events;
 };
 
 // Accepts mouse presses like the controls of Qt Quick, and does not use the hub.
@@ -98,14 +98,14 @@ protected:
 
 } // namespace
 
-TEST(PointerHub, penTellsAllItsPointsOncePerFrame)
+TEST(PointerHub, penSamplesAreDeliveredOncePerFrame)
 {
     Desk desk;
-    Witness page(desk.add({0, 0, 400, 300}));
+    EventLog page(desk.add({0, 0, 400, 300}));
     EXPECT_TRUE(desk.penDown({10.25, 20}));
     for (int i = 1; i <= 50; ++i)
         desk.pen(QEvent::TabletMove, {10.25 + i, 20}, Qt::LeftButton, Qt::NoButton, i / 50.0);
-    EXPECT_EQ(page.heard(), "pressed");
+    EXPECT_EQ(page.events(), "pressed");
     desk.frame();
     EXPECT_EQ(page.batches, 1);
     ASSERT_EQ(page.samples.size(), 51U);
@@ -115,14 +115,14 @@ TEST(PointerHub, penTellsAllItsPointsOncePerFrame)
     EXPECT_EQ(page.batches, 1);
     desk.penMove({80, 20});
     desk.penUp({90, 20});
-    EXPECT_EQ(page.heard(), "moved released");
+    EXPECT_EQ(page.events(), "moved released");
     EXPECT_EQ(page.samples.size(), 53U);
 }
 
-TEST(PointerHub, buttonsWhileThePointerIsDownAreNoNewPress)
+TEST(PointerHub, additionalButtonsDoNotPressThePointerAgain)
 {
     Desk desk;
-    Witness page(desk.add({0, 0, 400, 300}));
+    EventLog page(desk.add({0, 0, 400, 300}));
     desk.isPenTurned = true;
     desk.penDown({10, 10});
     EXPECT_TRUE(page.samples.back().isEraser);
@@ -133,29 +133,29 @@ TEST(PointerHub, buttonsWhileThePointerIsDownAreNoNewPress)
     desk.frame();
     EXPECT_FALSE(page.samples.back().isBarrelPressed());
     desk.penUp({60, 10});
-    EXPECT_EQ(page.heard(), "pressed moved released");
+    EXPECT_EQ(page.events(), "pressed moved released");
 
     // The barrel button changes at the same time as the tip.
     desk.pen(QEvent::TabletRelease, {10, 10}, Qt::LeftButton, Qt::RightButton);
     desk.pen(QEvent::TabletPress, {10, 10}, Qt::RightButton, Qt::RightButton);
-    EXPECT_EQ(page.heard(), "pressed released tapped");
+    EXPECT_EQ(page.events(), "pressed released tapped");
 
     desk.mouse(QEvent::MouseButtonPress, {10, 10}, Qt::RightButton, Qt::RightButton);
     desk.mouse(QEvent::MouseButtonPress, {30, 10}, Qt::RightButton | Qt::LeftButton, Qt::LeftButton);
     desk.mouse(QEvent::MouseButtonRelease, {50, 10}, Qt::LeftButton, Qt::RightButton);
     desk.mouse(QEvent::MouseButtonRelease, {50, 10}, Qt::NoButton, Qt::LeftButton);
-    EXPECT_EQ(page.heard(), "pressed moved released");
+    EXPECT_EQ(page.events(), "pressed moved released");
 }
 
-TEST(PointerHub, stockControlsGetWhatNobodyTakes)
+TEST(PointerHub, stockControlsReceivePressesThatNoListenerTakes)
 {
     Desk desk;
     auto& control = desk.add<StockControl>({0, 0, 400, 300});
     auto& sheet = desk.add({0, 0, 200, 300});
-    Witness page(sheet, false);
+    EventLog page(sheet, false);
     desk.penDown({10, 10});
     desk.penUp({10, 10});
-    EXPECT_EQ(page.heard(), "pressed tapped"); // the synthesized mouse event must not arrive as well
+    EXPECT_EQ(page.events(), "pressed tapped"); // the synthesized mouse event must not arrive as well
     EXPECT_EQ(std::exchange(control.presses, 0), 1);
     EXPECT_EQ(std::exchange(control.releases, 0), 1);
 
@@ -176,23 +176,23 @@ TEST(PointerHub, stockControlsGetWhatNobodyTakes)
     EXPECT_EQ(control.presses, 2);
 
     // The hub offers a press to controls on the sheet before the sheet, and to those below it afterwards.
-    page.heard();
+    page.events();
     auto& button = desk.add<StockControl>({50, 50, 20, 20}, &sheet);
     desk.mouseDown({60, 60});
     desk.mouseUp({60, 60});
     EXPECT_EQ(button.presses, 1);
-    EXPECT_EQ(page.heard(), "");
+    EXPECT_EQ(page.events(), "");
     button.setZ(-1);
     desk.mouseDown({60, 60});
     desk.mouseUp({60, 60});
     EXPECT_EQ(button.presses, 1);
-    EXPECT_TRUE(page.heard().starts_with("pressed released"));
+    EXPECT_TRUE(page.events().starts_with("pressed released"));
 }
 
-TEST(PointerHub, fingersGoTheirOwnWays)
+TEST(PointerHub, fingersOnDifferentItemsAreIndependent)
 {
     Desk desk;
-    Witness page(desk.add({0, 0, 200, 300}));
+    EventLog page(desk.add({0, 0, 200, 300}));
     auto& control = desk.add<StockControl>({200, 0, 200, 300});
     desk.fingerDown(1, {50, 50});
     desk.fingers().stationary(1).press(2, {250, 50}, &desk.window).commit();
@@ -200,22 +200,22 @@ TEST(PointerHub, fingersGoTheirOwnWays)
     EXPECT_EQ(control.presses, 1);
     desk.fingers().stationary(1).release(2, {260, 50}, &desk.window).commit();
     EXPECT_EQ(control.releases, 1);
-    EXPECT_EQ(page.heard(), "pressed moved");
+    EXPECT_EQ(page.events(), "pressed moved");
     desk.fingerUp(1, {80, 50});
-    EXPECT_EQ(page.heard(), "released");
+    EXPECT_EQ(page.events(), "released");
 }
 
 TEST(PointerHub, twoFingersPinch)
 {
     Desk desk;
-    Witness page(desk.add({0, 0, 400, 300}));
+    EventLog page(desk.add({0, 0, 400, 300}));
     desk.fingerDown(1, {100, 100});
     desk.fingerMove(1, {110, 100});
     desk.fingers().stationary(1).press(2, {210, 100}, &desk.window).commit();
     desk.fingers().move(1, {60, 100}, &desk.window).move(2, {260, 120}, &desk.window).commit();
     desk.fingers().move(1, {70, 100}, &desk.window).move(2, {270, 100}, &desk.window).commit();
     desk.frame();
-    EXPECT_EQ(page.heard(), "pressed moved pressed pinched");
+    EXPECT_EQ(page.events(), "pressed moved pressed pinched");
     EXPECT_EQ(page.shift, Point2D(10, 0));
     EXPECT_NEAR(page.scale, 2, 1e-6);
 
@@ -223,7 +223,7 @@ TEST(PointerHub, twoFingersPinch)
     desk.fingerMove(2, {250, 100});
     desk.frame();
     desk.fingerUp(2, {250, 100});
-    EXPECT_EQ(page.heard(), "released moved released");
+    EXPECT_EQ(page.events(), "released moved released");
 
     const auto touchpad = [&](Qt::NativeGestureType type, double value) {
         QNativeGestureEvent event(
@@ -239,17 +239,17 @@ TEST(PointerHub, twoFingersPinch)
     }
 }
 
-TEST(PointerHub, writingHandIsIgnored)
+TEST(PointerHub, palmIsIgnoredWhileThePenIsNear)
 {
     Desk desk;
-    Witness page(desk.add({0, 0, 200, 300}));
+    EventLog page(desk.add({0, 0, 200, 300}));
     auto& control = desk.add<StockControl>({200, 0, 200, 300});
     const auto touch = [&] {
         desk.fingerDown(1, {50, 50});
         desk.fingerUp(1, {50, 50});
         desk.fingerDown(1, {250, 50});
         desk.fingerUp(1, {250, 50});
-        return page.heard().starts_with("pressed released") && std::exchange(control.presses, 0) == 1;
+        return page.events().starts_with("pressed released") && std::exchange(control.presses, 0) == 1;
     };
     ASSERT_TRUE(waitUntil(touch)); // the pen of another test may still count as nearby
 
@@ -257,10 +257,10 @@ TEST(PointerHub, writingHandIsIgnored)
     desk.fingerDown(1, {50, 50});
     desk.fingers().stationary(1).press(2, {250, 50}, &desk.window).commit();
     desk.pen(QEvent::TabletEnterProximity, {});
-    EXPECT_EQ(page.heard(), "pressed canceled");
+    EXPECT_EQ(page.events(), "pressed canceled");
     EXPECT_EQ(control.losses, 1);
     desk.fingers().release(1, {60, 60}, &desk.window).release(2, {250, 50}, &desk.window).commit();
-    EXPECT_EQ(page.heard(), "");
+    EXPECT_EQ(page.events(), "");
     EXPECT_EQ(control.releases, 1);
 
     control.presses = 0;
@@ -268,24 +268,24 @@ TEST(PointerHub, writingHandIsIgnored)
     EXPECT_FALSE(touch());
     EXPECT_EQ(control.presses, 0);
     desk.penDown({20, 20});
-    EXPECT_EQ(page.heard(), "pressed");
+    EXPECT_EQ(page.events(), "pressed");
     desk.penUp({20, 20});
-    page.heard();
+    page.events();
 
     QElapsedTimer sinceThePenLeft;
     sinceThePenLeft.start();
     desk.pen(QEvent::TabletLeaveProximity, {});
-    const bool isHeard = touch();
-    EXPECT_TRUE(!isHeard || sinceThePenLeft.elapsed() >= 500);
+    const bool isHandled = touch();
+    EXPECT_TRUE(!isHandled || sinceThePenLeft.elapsed() >= 500);
     EXPECT_TRUE(waitUntil(touch));
     EXPECT_GE(sinceThePenLeft.elapsed(), 500);
 }
 
-TEST(PointerHub, theOtherHandPressesControlsWhileThePenIsUp)
+TEST(PointerHub, touchFarFromAHoveringPenPressesControls)
 {
     Desk desk;
     desk.window.resize(1000, 300);
-    Witness page(desk.add({0, 0, 1000, 300}));
+    EventLog page(desk.add({0, 0, 1000, 300}));
     auto& control = desk.add<StockControl>({200, 0, 800, 50});
     const auto pressesAt = [&](const QPoint& place) {
         desk.fingerDown(1, place);
@@ -297,17 +297,17 @@ TEST(PointerHub, theOtherHandPressesControlsWhileThePenIsUp)
     EXPECT_EQ(pressesAt({300, 20}), 0); // touch by the hand that holds the pen
     EXPECT_EQ(pressesAt({800, 20}), 1);
     EXPECT_EQ(pressesAt({800, 200}), 0);
-    EXPECT_EQ(page.heard(), "");
-    Witness ruler(desk.add({900, 200, 50, 50}));
+    EXPECT_EQ(page.events(), "");
+    EventLog ruler(desk.add({900, 200, 50, 50}));
     pressesAt({920, 220});
-    EXPECT_EQ(ruler.heard(), "pressed released tapped");
+    EXPECT_EQ(ruler.events(), "pressed released tapped");
     desk.penDown({20, 200});
     EXPECT_EQ(pressesAt({800, 20}), 0);
     desk.penUp({20, 200});
     desk.pen(QEvent::TabletLeaveProximity, {});
 }
 
-TEST(PointerHub, aHandThatComesDownBeforeItsPenIsBackPressesNothing)
+TEST(PointerHub, palmTouchIsCanceledWhenThePenReturnsNextToIt)
 {
     for (const bool isPenBackThere : {true, false}) {
         Desk desk;
@@ -328,11 +328,11 @@ TEST(PointerHub, aHandThatComesDownBeforeItsPenIsBackPressesNothing)
     }
 }
 
-TEST(PointerHub, aDoubleClickIsOneForPensToo)
+TEST(PointerHub, penDoubleClicksLikeAMouse)
 {
     for (const PointerType type : {PointerType::Pen, PointerType::Mouse}) {
         Desk desk;
-        Witness page(desk.add({0, 0, 400, 300}));
+        EventLog page(desk.add({0, 0, 400, 300}));
         auto& control = desk.add<StockControl>({0, 0, 100, 100});
         const auto clickAt = [&](quint64 time) {
             if (type == PointerType::Pen) {
@@ -354,13 +354,13 @@ TEST(PointerHub, aDoubleClickIsOneForPensToo)
         control.isClosing = true;
         clickAt(5'000);
         clickAt(5'200);
-        EXPECT_EQ(page.heard(), "");
+        EXPECT_EQ(page.events(), "");
         clickAt(5'400);
-        EXPECT_EQ(page.heard(), "pressed released tapped");
+        EXPECT_EQ(page.events(), "pressed released tapped");
     }
 }
 
-TEST(PointerHub, aDoubleClickThatClosesSomethingPressesOnlyWhatFollowsThere)
+TEST(PointerHub, secondClickOnAClosedItemPressesOnlyTheNextRow)
 {
     for (const bool isNextRow : {true, false}) {
         Desk desk;
@@ -383,52 +383,52 @@ TEST(PointerHub, aDoubleClickThatClosesSomethingPressesOnlyWhatFollowsThere)
 TEST(PointerHub, lostPointerIsCanceledAndTheNextPressWorks)
 {
     Desk desk;
-    Witness page(desk.add({0, 0, 400, 300}));
-    Witness other(desk.add({0, 0, 0, 0}));
+    EventLog page(desk.add({0, 0, 400, 300}));
+    EventLog other(desk.add({0, 0, 0, 0}));
     PointerHub& hub = PointerHub::of(desk.window);
 
     desk.penDown({10, 10});
     desk.penMove({50, 10});
     EXPECT_TRUE(hub.capture(page.samples.back().pointerId, other));
-    EXPECT_EQ(page.heard(), "pressed canceled");
+    EXPECT_EQ(page.events(), "pressed canceled");
     desk.penUp({60, 10});
-    EXPECT_EQ(page.heard(), "");
-    EXPECT_EQ(other.heard(), "moved released");
+    EXPECT_EQ(page.events(), "");
+    EXPECT_EQ(other.events(), "moved released");
     EXPECT_FALSE(hub.capture(page.samples.back().pointerId, other));
 
     desk.penDown({10, 10});
     QEvent blocked(QEvent::WindowBlocked);
     QCoreApplication::sendEvent(&desk.window, &blocked);
-    EXPECT_EQ(page.heard(), "pressed canceled");
+    EXPECT_EQ(page.events(), "pressed canceled");
 
     // If another window has received the release, the stroke is kept.
     desk.penDown({10, 10});
     desk.penDown({100, 10});
     desk.penUp({150, 10});
-    EXPECT_EQ(page.heard(), "pressed released pressed released");
+    EXPECT_EQ(page.events(), "pressed released pressed released");
     desk.mouseDown({10, 10});
     desk.mouseMove({200, 10}, Qt::NoButton);
-    EXPECT_EQ(page.heard(), "pressed released");
+    EXPECT_EQ(page.events(), "pressed released");
     desk.penDown({10, 10});
     desk.pen(QEvent::TabletMove, {200, 10}, Qt::NoButton, Qt::NoButton, 0);
-    EXPECT_EQ(page.heard(), "pressed released");
+    EXPECT_EQ(page.events(), "pressed released");
     EXPECT_EQ(page.samples.back().point, Point2D(10, 10));
 }
 
-TEST(PointerHub, tapsFollowOneRuleForAllDevices)
+TEST(PointerHub, tapsDependOnDistanceAndDuration)
 {
     struct Case {
         const char* what;
         int distance;
         quint64 heldMs;
-        const char* heard;
+        const char* events;
     };
     for (const Case& c : {Case{"tap", 4, 100, "pressed released tapped"}, Case{"drag", 40, 100, "pressed released"},
              Case{"slow tap", 0, 2'000, "pressed released tapped"},
              Case{"small correction", 4, 2'000, "pressed released"}}) {
         for (const PointerType type : {PointerType::Pen, PointerType::Mouse}) {
             Desk desk;
-            Witness page(desk.add({0, 0, 400, 300}));
+            EventLog page(desk.add({0, 0, 400, 300}));
             const auto tapAt = [&](quint64 time) {
                 const QPointF end(50 + c.distance, 50);
                 if (type == PointerType::Pen) {
@@ -438,9 +438,9 @@ TEST(PointerHub, tapsFollowOneRuleForAllDevices)
                     desk.mouse(QEvent::MouseButtonPress, {50, 50}, Qt::LeftButton, Qt::LeftButton, time);
                     desk.mouse(QEvent::MouseButtonRelease, end, Qt::NoButton, Qt::LeftButton, time + c.heldMs);
                 }
-                return page.heard();
+                return page.events();
             };
-            EXPECT_EQ(tapAt(1'000), c.heard) << c.what;
+            EXPECT_EQ(tapAt(1'000), c.events) << c.what;
             if (c.heldMs > 100 || c.distance > 4)
                 continue;
             EXPECT_EQ(tapAt(1'250), "pressed released doubleTapped");
@@ -450,25 +450,25 @@ TEST(PointerHub, tapsFollowOneRuleForAllDevices)
     }
 }
 
-TEST(PointerHub, wheelScrollsWhatLiesUnderIt)
+TEST(PointerHub, wheelIsLeftToScrollableStockControls)
 {
     Desk desk;
     auto& sheet = desk.add({0, 0, 400, 300});
-    Witness page(sheet);
+    EventLog page(sheet);
     desk.add<StockControl>({0, 0, 50, 50}, &sheet);
     auto& list = desk.add<StockControl>({50, 0, 50, 50}, &sheet);
     list.setProperty("wheelEnabled", true);
     const auto turnAt = [&](const QPointF& point) {
         QWheelEvent event(point, point, {}, {0, 120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
         QCoreApplication::sendEvent(&desk.window, &event);
-        return page.heard();
+        return page.events();
     };
     EXPECT_EQ(turnAt({200, 200}), "wheelTurned");
     EXPECT_EQ(turnAt({20, 20}), "wheelTurned"); // a button does not handle the wheel
     EXPECT_EQ(turnAt({70, 20}), "");
 }
 
-TEST(PointerHub, listenersLeaveNothingBehindOnTheirItem)
+TEST(PointerHub, destroyedListenersLeaveNoConnections)
 {
     class Item : public QQuickItem {
     public:
@@ -484,7 +484,7 @@ TEST(PointerHub, listenersLeaveNothingBehindOnTheirItem)
     EXPECT_EQ(page.connectionCount(), 1);
 }
 
-TEST(PointerHub, listenerMayDieWhileItIsTold)
+TEST(PointerHub, listenerMayBeDestroyedDuringAnEvent)
 {
     class Mortal : public PointerListener {
     public:
@@ -506,10 +506,10 @@ TEST(PointerHub, listenerMayDieWhileItIsTold)
     auto& sheet = desk.add({0, 0, 400, 300});
     std::unique_ptr<Mortal> mortal;
     mortal = std::make_unique<Mortal>(sheet, mortal);
-    Witness other(sheet);
+    EventLog other(sheet);
     EXPECT_TRUE(desk.penDown({10, 10}));
     desk.penMove({50, 50});
     desk.frame();
     EXPECT_TRUE(desk.penUp({50, 50}));
-    EXPECT_EQ(other.heard(), "");
+    EXPECT_EQ(other.events(), "");
 }

@@ -45,7 +45,7 @@ private:
     QPlatformAccessibility& _desktop = *QGuiApplicationPrivate::platformIntegration()->accessibility();
 };
 
-TEST_F(ScreenReaderTest, hearsEachWordOnceAndNoPassword)
+TEST_F(ScreenReaderTest, getsEachTextOnceAndNoPassword)
 {
     show(R"(Column {
         Label { text: "Two pages" }
@@ -68,7 +68,7 @@ TEST_F(ScreenReaderTest, hearsEachWordOnceAndNoPassword)
 }
 
 // Qt's own implementation never leaves the last word, and returns no text attributes, so that Orca reads no characters.
-TEST_F(ScreenReaderTest, readsATextToItsEnd)
+TEST_F(ScreenReaderTest, readsTheLastWordOfAField)
 {
     show(R"(TextBox { text: "two words" })");
     auto* const text = QAccessible::queryAccessibleInterface(&desk.window)->child(0)->textInterface();
@@ -80,7 +80,7 @@ TEST_F(ScreenReaderTest, readsATextToItsEnd)
     EXPECT_EQ(end, 9);
 }
 
-TEST_F(ScreenReaderTest, tellsMagnifiersWhereTheCaretIs)
+TEST_F(ScreenReaderTest, getsThePositionOfTheCaret)
 {
     show(R"(Item { TextBox { x: 50; y: 20; text: "two words" } })");
     auto* const line = QAccessible::queryAccessibleInterface(&desk.window)->child(0);
@@ -93,7 +93,7 @@ TEST_F(ScreenReaderTest, tellsMagnifiersWhereTheCaretIs)
 
 // By default, accessibility actions only change the look of a button or the shown number, and do not notify the
 // program.
-TEST_F(ScreenReaderTest, doesWhatAHandWouldDo)
+TEST_F(ScreenReaderTest, actionsWorkLikeClicks)
 {
     show(R"(Column {
         property string heard
@@ -126,7 +126,7 @@ TEST_F(ScreenReaderTest, doesWhatAHandWouldDo)
 
 // Some fields only report their text when they lose the focus, and a menu refers to the selection at the time when it
 // was opened.
-TEST_F(ScreenReaderTest, aPressLeavesFieldsAndMenusAndReachesNothingBehindADialog)
+TEST_F(ScreenReaderTest, pressActionClosesMenusAndIsBlockedByDialogs)
 {
     show(R"(Column {
         property string typed
@@ -163,7 +163,7 @@ TEST_F(ScreenReaderTest, aPressLeavesFieldsAndMenusAndReachesNothingBehindADialo
 }
 
 // Screen readers read an item that gets the focus, including all earlier changes.
-TEST_F(ScreenReaderTest, hearsTheLastOfWhatChangesWhileTheKeysAreThere)
+TEST_F(ScreenReaderTest, readsOnlyTheLastOfSeveralQuickChanges)
 {
     static QStringList heard;
     show("ReadOut { property int page: 1; active: focus; focus: true; interval: 20; text: 'Page ' + page }");

@@ -45,7 +45,7 @@ public:
 
 } // namespace
 
-TEST(PointerHub, realControlsWorkOverTheListeningPage)
+TEST(PointerHub, controlsAboveAListenerReceiveClicks)
 {
     QQmlEngine engine;
     QQmlComponent component(&engine);
@@ -82,7 +82,7 @@ TEST(PointerHub, realControlsWorkOverTheListeningPage)
     }
 }
 
-TEST(PointerHub, aPenMovesASliderOnAPanelThatCanBeDragged)
+TEST(PointerHub, penMovesASliderOnADraggablePanel)
 {
     QQmlEngine engine;
     QQmlComponent component(&engine);

@@ -11,7 +11,7 @@ using UserActivityTest = MarkupDesk;
 
 } // namespace
 
-TEST_F(UserActivityTest, typeOnlyIntoTexts)
+TEST_F(UserActivityTest, onlyKeysInTextFieldsCountAsTyping)
 {
     show(R"(Row {
         PushButton { objectName: "button"; text: "Open" }
@@ -61,7 +61,7 @@ TEST_F(UserActivityTest, typeOnlyIntoTexts)
 }
 
 // After entering a file name, the user waits for the result.
-TEST_F(UserActivityTest, haveDoneTypingWhenADialogOfTheDesktopCloses)
+TEST_F(UserActivityTest, typingEndsWhenTheDialogWithTheFieldCloses)
 {
     const UserActivity userActivity;
     QLineEdit name;
@@ -74,7 +74,7 @@ TEST_F(UserActivityTest, haveDoneTypingWhenADialogOfTheDesktopCloses)
     EXPECT_TRUE(QTest::qWaitFor([&] { return !userActivity.isWriting(); }, 200));
 }
 
-TEST_F(UserActivityTest, writeFromTheFirstPointOfAStrokeOn)
+TEST_F(UserActivityTest, writingContinuesBetweenWordsUntilARequest)
 {
     show(R"(Row {
         PushButton { objectName: "button"; text: "Save" }
@@ -100,7 +100,7 @@ TEST_F(UserActivityTest, writeFromTheFirstPointOfAStrokeOn)
     EXPECT_TRUE(QTest::qWaitFor([&] { return !userActivity.isWriting(); }, 3000));
 }
 
-TEST_F(UserActivityTest, doNotWriteWhileAFingerScrolls)
+TEST_F(UserActivityTest, scrollingDoesNotCountAsWriting)
 {
     struct Pages : PointerListener {
         bool pointerPressed(const PointerSample&) override { return true; }

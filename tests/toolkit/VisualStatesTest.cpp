@@ -35,7 +35,7 @@ Item {
 
 } // namespace
 
-TEST(VisualStates, areNamedAfterMembersOfEnumerationsAndTexts)
+TEST(VisualStates, followEnumeratorsBoolsAndStrings)
 {
     QQmlEngine engine;
     engine.addImportPath("qrc:/qt/qml");

@@ -22,7 +22,7 @@ T.Button {
     onClicked: calendar.visible ? calendar.close() : calendar.open()
 
     // qmllint disable unqualified
-    component Turn: IconButton {
+    component MonthButton: IconButton {
         required property int months
         readonly property date target: new Date(control.shownMonth.getFullYear(), control.shownMonth.getMonth() + months, 1)
         icon.name: months < 0 ? "ArrowLeft" : "ArrowRight"
@@ -30,7 +30,7 @@ T.Button {
         enabled: new Date(target.getFullYear(), target.getMonth() + 1, 1) > control.earliest
         onClicked: control.shownMonth = target
     }
-    component Shown: Label {
+    component Heading: Label {
         height: Theme.control
         horizontalAlignment: Text.AlignHCenter
         font.weight: Font.DemiBold
@@ -57,15 +57,15 @@ T.Button {
 
         Column {
             Row {
-                Turn { objectName: "monthBack"; months: -1; text: "Previous month" }
-                Shown {
+                MonthButton { objectName: "monthBack"; months: -1; text: "Previous month" }
+                Heading {
                     width: month.width - 4 * Theme.control - year.width
                     text: Qt.locale().standaloneMonthName(control.shownMonth.getMonth())
                 }
-                Turn { objectName: "monthOn"; months: 1; text: "Next month" }
-                Turn { months: -12; text: "Previous year" }
-                Shown { id: year; width: Theme.control; text: control.shownMonth.getFullYear() }
-                Turn { months: 12; text: "Next year" }
+                MonthButton { objectName: "monthOn"; months: 1; text: "Next month" }
+                MonthButton { months: -12; text: "Previous year" }
+                Heading { id: year; width: Theme.control; text: control.shownMonth.getFullYear() }
+                MonthButton { months: 12; text: "Next year" }
             }
             T.AbstractDayOfWeekRow {
                 id: days
@@ -88,7 +88,7 @@ T.Button {
                 id: month
                 objectName: "month"
 
-                function lead(from: var, days: int) {
+                function moveFocus(from: var, days: int) {
                     let cell = from
                     for (let i = 0; i < Math.abs(days); ++i)
                         cell = cell.nextItemInFocusChain(days > 0)
@@ -120,10 +120,10 @@ T.Button {
                         control.edited(date)
                         calendar.close()
                     }
-                    Keys.onLeftPressed: month.lead(cell, -1)
-                    Keys.onRightPressed: month.lead(cell, 1)
-                    Keys.onUpPressed: month.lead(cell, -7)
-                    Keys.onDownPressed: month.lead(cell, 7)
+                    Keys.onLeftPressed: month.moveFocus(cell, -1)
+                    Keys.onRightPressed: month.moveFocus(cell, 1)
+                    Keys.onUpPressed: month.moveFocus(cell, -7)
+                    Keys.onDownPressed: month.moveFocus(cell, 7)
                     ButtonCommand { }
 
                     contentItem: Label {

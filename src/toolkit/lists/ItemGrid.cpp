@@ -22,9 +22,9 @@ void ItemGrid::setItems(ObservableCollectionBase* items)
         for (const char* signal : {SIGNAL(rowsInserted(QModelIndex, int, int)),
                  SIGNAL(rowsRemoved(QModelIndex, int, int)), SIGNAL(rowsMoved(QModelIndex, int, int, QModelIndex, int)),
                  SIGNAL(dataChanged(QModelIndex, QModelIndex)), SIGNAL(modelReset())})
-            connect(items, signal, this, SLOT(followItems()));
+            connect(items, signal, this, SLOT(onItemsChanged()));
     }
-    followItems();
+    onItemsChanged();
     Q_EMIT changed();
 }
 
@@ -38,7 +38,7 @@ void ItemGrid::setDelegate(QQmlComponent* delegate)
     Q_EMIT changed();
 }
 
-void ItemGrid::followItems()
+void ItemGrid::onItemsChanged()
 {
     _haveItemsChanged = true;
     polish();

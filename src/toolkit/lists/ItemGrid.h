@@ -68,7 +68,7 @@ private:
         polish();
         Q_EMIT changed();
     }
-    Q_SLOT void followItems();
+    Q_SLOT void onItemsChanged();
     void show(Cell& cell, int index);
     static void drop(Cell& cell);
     void clear();

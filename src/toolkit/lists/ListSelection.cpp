@@ -11,14 +11,14 @@ void ListSelection::setItems(ObservableCollectionBase* items)
     _items = items;
     _lastPressed = QPersistentModelIndex();
     if (items) {
-        const auto forget = [this](int first, int last) {
+        const auto deselectRemoved = [this](int first, int last) {
             if (_selectedItems && _selectedItems->count() > 0)
                 _selectedItems->deselect(_items, first, last);
         };
         connect(items, &QAbstractItemModel::rowsAboutToBeRemoved, this,
-            [forget](const QModelIndex&, int first, int last) { forget(first, last); });
-        connect(
-            items, &QAbstractItemModel::modelAboutToBeReset, this, [this, forget] { forget(0, _items->count() - 1); });
+            [deselectRemoved](const QModelIndex&, int first, int last) { deselectRemoved(first, last); });
+        connect(items, &QAbstractItemModel::modelAboutToBeReset, this,
+            [this, deselectRemoved] { deselectRemoved(0, _items->count() - 1); });
     }
     Q_EMIT itemsChanged();
 }
