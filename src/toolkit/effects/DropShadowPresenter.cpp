@@ -76,7 +76,7 @@ void DropShadowPresenter::setContent(QQuickItem* content)
         connect(content, &QQuickItem::heightChanged, this, updateSize);
         updateSize();
     }
-    lookSoon();
+    scheduleGrab();
     Q_EMIT contentChanged();
 }
 
@@ -84,7 +84,7 @@ void DropShadowPresenter::setContent(QQuickItem* content)
 // item and its descendants.
 void DropShadowPresenter::watch(const QQuickItem& item)
 {
-    static const auto slot = staticMetaObject.method(staticMetaObject.indexOfSlot("lookSoon()"));
+    static const auto slot = staticMetaObject.method(staticMetaObject.indexOfSlot("scheduleGrab()"));
     const auto& type = *item.metaObject();
     for (int i = 0; i < type.propertyCount(); ++i)
         if (type.property(i).hasNotifySignal())
@@ -93,7 +93,7 @@ void DropShadowPresenter::watch(const QQuickItem& item)
         watch(*child);
 }
 
-void DropShadowPresenter::lookSoon()
+void DropShadowPresenter::scheduleGrab()
 {
     _isOutdated = true;
     if (!std::exchange(_isGrabScheduled, true))
@@ -130,8 +130,8 @@ void DropShadowPresenter::itemChange(ItemChange change, const ItemChangeData& da
     QQuickItem::itemChange(change, data);
     if (change != ItemSceneChange || !data.window)
         return;
-    connect(data.window, &QWindow::visibleChanged, this, &DropShadowPresenter::lookSoon, Qt::UniqueConnection);
-    lookSoon();
+    connect(data.window, &QWindow::visibleChanged, this, &DropShadowPresenter::scheduleGrab, Qt::UniqueConnection);
+    scheduleGrab();
 }
 
 QSGNode* DropShadowPresenter::updatePaintNode(QSGNode* old, UpdatePaintNodeData*)

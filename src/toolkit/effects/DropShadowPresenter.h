@@ -47,7 +47,7 @@ private:
         Q_EMIT shadowChanged();
     }
     void watch(const QQuickItem& item);
-    Q_SLOT void lookSoon();
+    Q_SLOT void scheduleGrab();
     void grabItem();
 
     QPointer<QQuickItem> _content;
