@@ -13,7 +13,7 @@ void click(QQuickWindow& window, const QPointF& point)
     }
 }
 
-void openingOverAPageThatIsDrawn(benchmark::State& state)
+void openMenuWhilePageIsRendered(benchmark::State& state)
 {
     constexpr int openings = 30;
     constexpr int framesOfOne = 14; // slightly longer than the animation
@@ -42,7 +42,7 @@ void openingOverAPageThatIsDrawn(benchmark::State& state)
         report(state, std::move(times));
     }
 }
-BENCHMARK(openingOverAPageThatIsDrawn)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(openMenuWhilePageIsRendered)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 } // namespace
 

@@ -16,7 +16,7 @@ std::vector<std::pair<double, QString>> labels(const PageCalibration& calibratio
 
 } // namespace
 
-TEST(RadialDialGuide, labelsStandWhereTheScaleOfThePageHasThem)
+TEST(RadialDialGuide, labelsFollowTheCalibrationOfThePage)
 {
     using Labels = std::vector<std::pair<double, QString>>;
     auto metric = labels(PageCalibration(LengthUnit::Millimeters), 1);
@@ -27,7 +27,7 @@ TEST(RadialDialGuide, labelsStandWhereTheScaleOfThePageHasThem)
         EXPECT_TRUE(labels(PageCalibration(LengthUnit::Inches), scale).empty());
 }
 
-TEST_F(RadialTest, theProtractorNeedsADocument)
+TEST_F(RadialTest, protractorIsOnlyAvailableWithADocument)
 {
     const auto protractor = workspace->protractor();
     const auto isShown = [&] { return protractor->isProtactorActive().value(); };

@@ -38,7 +38,7 @@ protected:
         EXPECT_TRUE(waitUntil([&] { return workspace->documentVM() != nullptr; }));
         return document;
     }
-    std::shared_ptr<Tool> inHand() { return context().tools().currentTool().value(); }
+    std::shared_ptr<Tool> selectedTool() { return context().tools().currentTool().value(); }
 
     const std::shared_ptr<TestWheel> wheel = std::make_shared<TestWheel>();
     std::shared_ptr<WorkspaceViewModel> workspace;

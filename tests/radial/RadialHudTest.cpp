@@ -33,7 +33,7 @@ protected:
 
 } // namespace
 
-TEST_F(RadialHudTest, aStepChangesTheToolInHand)
+TEST_F(RadialHudTest, wheelStepChangesTheCurrentTool)
 {
     struct Case {
         ToolType tool;
@@ -63,7 +63,7 @@ TEST_F(RadialHudTest, aStepChangesTheToolInHand)
     }
 }
 
-TEST_F(RadialHudTest, patternsEndAtTheFirstAndTheLast)
+TEST_F(RadialHudTest, patternsDoNotWrapAround)
 {
     auto& document = *workspace->documentVM();
     int shown = 0;
@@ -82,7 +82,7 @@ TEST_F(RadialHudTest, patternsEndAtTheFirstAndTheLast)
     EXPECT_EQ(hud.selectedMode(), IMain::pageGridModes().size() - 1);
 }
 
-TEST_F(RadialHudTest, theWheelOffersWhatTheToolHas)
+TEST_F(RadialHudTest, wheelOffersThePropertiesOfTheTool)
 {
     context().tools().selectTool(TextUnderline);
     EXPECT_THAT(entries(), testing::Contains(QString("Opacity")));

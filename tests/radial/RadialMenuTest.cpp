@@ -30,7 +30,7 @@ protected:
 
 } // namespace
 
-TEST_F(RadialMenuTest, everyToolIsTakenByItsOwnButton)
+TEST_F(RadialMenuTest, everyButtonSelectsItsTool)
 {
     std::set<ToolType> found;
     for (const RadialPage page : {TopMenu, PanMenu, InsertMenu, InsertMeasureMenu, InsertShapeMenu, HighlightMenu}) {
@@ -42,7 +42,7 @@ TEST_F(RadialMenuTest, everyToolIsTakenByItsOwnButton)
                 continue;
             found.insert(select->type);
             tap(angle);
-            EXPECT_EQ(inHand()->type, select->type);
+            EXPECT_EQ(selectedTool()->type, select->type);
             EXPECT_TRUE(at(angle).isActive()) << int(select->type);
             EXPECT_EQ(at(angle).label(), QString(ToolKind::find(select->type)->text));
         }
@@ -50,12 +50,12 @@ TEST_F(RadialMenuTest, everyToolIsTakenByItsOwnButton)
     EXPECT_EQ(found.size(), 27);
 }
 
-TEST_F(RadialMenuTest, theLastMarkOnTextIsRememberedOverARestart)
+TEST_F(RadialMenuTest, lastTextMarkupToolIsRestoredAfterARestart)
 {
     expand(225);
     ASSERT_EQ(menu->page(), HighlightMenu);
     tap(90);
-    const auto underline = inHand();
+    const auto underline = selectedTool();
     ASSERT_EQ(underline->type, TextUnderline);
     underline->color.set(0xFF123456);
     menu->tapCentre();
@@ -69,16 +69,16 @@ TEST_F(RadialMenuTest, theLastMarkOnTextIsRememberedOverARestart)
     EXPECT_EQ(at(225).icon(), "ToolTextUnderline");
     EXPECT_EQ(at(225).iconBackgroundColor(), QColor("#123456"));
     tap(225);
-    EXPECT_EQ(inHand()->type, TextUnderline);
+    EXPECT_EQ(selectedTool()->type, TextUnderline);
 }
 
-TEST_F(RadialMenuTest, theCentreLeadsBackPageByPageAlsoAfterClosing)
+TEST_F(RadialMenuTest, centerGoesBackPageByPageAlsoAfterClosing)
 {
     expand(45);
     tap(135);
     menu->close();
     tap(0); // the menu does not respond while it closes
-    EXPECT_EQ(inHand()->type, Pen1);
+    EXPECT_EQ(selectedTool()->type, Pen1);
     menu->tapCentre();
     EXPECT_EQ(menu->page(), StrokeMenu);
     EXPECT_TRUE(menu->canGoBack());
@@ -92,7 +92,7 @@ TEST_F(RadialMenuTest, theCentreLeadsBackPageByPageAlsoAfterClosing)
     EXPECT_FALSE(context().settings().isRadialMenuOpen.value());
 }
 
-TEST_F(RadialMenuTest, needlesPointAtTheValue)
+TEST_F(RadialMenuTest, needlePointsAtTheValue)
 {
     struct Case {
         ToolType tool;
@@ -117,13 +117,13 @@ TEST_F(RadialMenuTest, needlesPointAtTheValue)
     }
     menu->setPage(OptionsMenu);
     tap(90);
-    inHand()->opacity.set(0.45F); // simulates the wheel device
+    selectedTool()->opacity.set(0.45F); // simulates the wheel device
     EXPECT_NEAR(menu->needleAngle(), 396, 0.001);
     menu->pick(menu->steps.at(0).get());
-    EXPECT_EQ(inHand()->opacity.value(), 0.35F);
+    EXPECT_EQ(selectedTool()->opacity.value(), 0.35F);
 }
 
-TEST_F(RadialMenuTest, aTypedSizeStaysWithinTheToolsBounds)
+TEST_F(RadialMenuTest, typedSizeIsLimitedToTheRangeOfTheTool)
 {
     struct Case {
         ToolType tool;
@@ -137,35 +137,35 @@ TEST_F(RadialMenuTest, aTypedSizeStaysWithinTheToolsBounds)
              {Pen1, 2, "thick", 2, "2"}, {TextInsert, 12, "100", 72, "72"}, {TextInsert, 12, "1", 6, "6"}}) {
         menu->setPage(tool == Pen1 ? TopMenu : InsertMenu);
         tap(45);
-        inHand()->thickness.set(before);
+        selectedTool()->thickness.set(before);
         menu->setPage(OptionsMenu);
         ASSERT_TRUE(at(180).isNumeric());
         menu->type(&at(180), typed);
-        EXPECT_EQ(inHand()->thickness.value(), after) << typed;
+        EXPECT_EQ(selectedTool()->thickness.value(), after) << typed;
         EXPECT_EQ(at(180).tip(), shown) << typed;
     }
 }
 
-TEST_F(RadialMenuTest, aFavouriteStaysInHandAndIsTheOneThatIsMarked)
+TEST_F(RadialMenuTest, favouriteStaysSelectedWhileAnotherToolIsChanged)
 {
     auto& tools = context().tools();
     expand(45);
     const auto favourite = await(tools.addFavourite(Pen1, 1, 3, ColorPalette::yellow)).result;
-    const auto pen = inHand();
+    const auto pen = selectedTool();
     tools.selectTool(favourite);
     menu->type(&at(180), "9"); // the text box was left because the favorite was selected
     EXPECT_EQ(pen->thickness.value(), 9);
-    EXPECT_EQ(inHand(), favourite);
+    EXPECT_EQ(selectedTool(), favourite);
     menu->tapCentre();
     EXPECT_FALSE(at(45).isActive());
     const auto count = tools.getFavourites().count();
     tap(135); // adds the current tool to the favorites
     EXPECT_TRUE(waitUntil([&] { return tools.getFavourites().count() > count; }));
     EXPECT_EQ(tools.getFavourites().items().back()->color.value(), ColorPalette::yellow);
-    EXPECT_EQ(inHand(), favourite);
+    EXPECT_EQ(selectedTool(), favourite);
 }
 
-TEST_F(RadialMenuTest, whatIsInHandIsShownAndTheRingLeadsToIt)
+TEST_F(RadialMenuTest, currentToolIsShownAndTheRingLeadsToIt)
 {
     struct Case {
         ToolType tool;
@@ -195,7 +195,7 @@ TEST_F(RadialMenuTest, whatIsInHandIsShownAndTheRingLeadsToIt)
     EXPECT_EQ(menu->toolColor(), QColor(Qt::yellow));
 }
 
-TEST_F(RadialMenuTest, aShadeGoesToTheMenusOwnToolAndIsOfferedFromThenOn)
+TEST_F(RadialMenuTest, shadeIsAppliedToTheToolOfTheMenuAndRemembered)
 {
     expand(90);
     ASSERT_EQ(menu->page(), OptionsMenu);
@@ -203,15 +203,15 @@ TEST_F(RadialMenuTest, aShadeGoesToTheMenusOwnToolAndIsOfferedFromThenOn)
     expand(270);
     ASSERT_EQ(menu->page(), RedMenu);
     tap(180);
-    EXPECT_EQ(inHand()->type, Pen2);
-    EXPECT_EQ(inHand()->color.value(), ColorComponents(0xFFC14522));
+    EXPECT_EQ(selectedTool()->type, Pen2);
+    EXPECT_EQ(selectedTool()->color.value(), ColorComponents(0xFFC14522));
     EXPECT_TRUE(at(180).isActive());
     menu->tapCentre();
     EXPECT_EQ(at(270).iconBackgroundColor(), QColor("#c14522"));
     EXPECT_TRUE(at(270).isActive());
 }
 
-TEST_F(RadialMenuTest, marksOnTextHaveNoSize)
+TEST_F(RadialMenuTest, textMarkupToolsHaveNoSizeButton)
 {
     expand(225);
     expand(0);
@@ -221,7 +221,7 @@ TEST_F(RadialMenuTest, marksOnTextHaveNoSize)
     EXPECT_TRUE(at(90).isShown());
 }
 
-TEST_F(RadialMenuTest, undoOnItsOwnPageActsOnceWhenPressed)
+TEST_F(RadialMenuTest, undoOnItsOwnPageRunsOnceWhenPressed)
 {
     const auto document = RadialTest::open();
     const auto draw = [&] {
