@@ -101,7 +101,7 @@ bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
         commitPreedit();
         return false;
     case QEvent::FocusOut: // a user who returns to the window sees where the focus is
-        _isTyping = _isTyping && watched != &_window;
+        _isTyping = false;
         return false;
     case QEvent::KeyPress:
         _isKeyboardInput = true;
