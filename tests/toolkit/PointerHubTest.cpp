@@ -53,6 +53,7 @@ public:
         record("doubleTapped");
         return takes;
     }
+    void tapCanceled() override { record("tapCanceled"); }
     bool wheelTurned(const QWheelEvent&) override
     {
         record("wheelTurned");
@@ -325,6 +326,28 @@ TEST(PointerHub, palmTouchIsCanceledWhenThePenReturnsNextToIt)
         desk.fingerUp(1, {800, 20});
         EXPECT_EQ(control.releases, isPenBackThere ? 0 : 1);
         desk.pen(QEvent::TabletLeaveProximity, {});
+    }
+}
+
+TEST(PointerHub, tapIsCanceledIfAPenFollowsSoonAndNearby)
+{
+    struct Case {
+        int penX;
+        quint64 delayMs; // from the touch to the first event of the pen
+        const char* events;
+    };
+    for (const auto& [penX, delayMs, events] : {Case{100, 250, "tapCanceled"}, {100, 350, ""}, {950, 250, ""}}) {
+        Desk desk;
+        desk.window.resize(1000, 300);
+        EventLog page(desk.add({0, 0, 1000, 300}));
+        desk.fingerDown(1, {50, 50});
+        desk.fingerUp(1, {50, 50});
+        EXPECT_EQ(page.events(), "pressed released tapped");
+        const quint64 penTime = page.samples.front().timestampMs + delayMs;
+        desk.pen(QEvent::TabletMove, {double(penX), 50}, Qt::NoButton, Qt::NoButton, 0, penTime);
+        EXPECT_EQ(page.events(), events) << penX << ' ' << delayMs;
+        desk.pen(QEvent::TabletMove, {50, 50}, Qt::NoButton, Qt::NoButton, 0, penTime);
+        EXPECT_EQ(page.events(), "") << "only the first event of the pen cancels the tap";
     }
 }
 
