@@ -1195,6 +1195,47 @@ TEST_F(FilledPageTest, aNoteOnASignatureFieldIsNoSignature)
     viewer.setModal(nullptr);
 }
 
+// A palm often touches the screen for a moment before its pen is detected.
+TEST_F(FilledPageTest, palmDoesNotChangeACheckBox)
+{
+    struct Clock : PointerListener { // takes the time from the events, because the pen must use the same clock
+        quint64 lastMs = 0;
+        void pointerEntered(const PointerSample& sample) override { lastMs = sample.timestampMs; }
+    } clock;
+    openForm(1, [](rudu::PDFDoc& pdf) {
+        rudu::Annot box = addWidget(pdf, 1, {50, 200, 70, 220}, "Btn", "box");
+        rudu::Obj states = box.obj().put("AP", rudu::NewDict()).put("N", rudu::NewDict());
+        for (const char* const name : {"Yes", "Off"})
+            states.put(name, pdf.createStream("0 0 10 10 re f")).put("BBox", Rectangle2D(0, 0, 10, 10));
+    });
+    PointerHub::listen(viewer, clock);
+    const auto box = field<IPdfWidgetCheckBox>(0);
+    const auto touch = [&] {
+        desk.fingerDown(1, {60, 90});
+        desk.fingerUp(1, {60, 90});
+        settle();
+    };
+    const auto touchWithPalm = [&] {
+        touch();
+        desk.pen(QEvent::TabletMove, {90, 60}, Qt::NoButton, Qt::NoButton, 0, clock.lastMs + 100);
+        settle();
+        settle(); // the change is undone after it was made
+        desk.pen(QEvent::TabletLeaveProximity, {});
+        QTest::qWait(600); // touches are ignored for some time after the pen has left
+    };
+    touchWithPalm();
+    EXPECT_FALSE(box->isChecked());
+    touch();
+    EXPECT_TRUE(box->isChecked());
+    QTest::qWait(600); // otherwise, the next touch would be a double tap
+    touchWithPalm();
+    EXPECT_TRUE(box->isChecked()) << "the check box has the focus";
+    for (const bool isChecked : {false, true}) { // quick taps
+        touch();
+        EXPECT_EQ(box->isChecked(), isChecked);
+    }
+}
+
 TEST_F(FilledPageTest, choosingOneRadioButtonClearsTheOther)
 {
     const auto red = field<IPdfWidgetRadioButton>(2);

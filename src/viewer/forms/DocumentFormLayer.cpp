@@ -99,8 +99,12 @@ bool DocumentFormLayer::isNextField(const std::shared_ptr<DocumentViewerPage>& p
     const auto& fields = page->content()->fields();
     const auto distanceTo = [&](const auto& widget) { return region.center.distanceTo(widget->bounds()); };
     const auto nearest = std::ranges::min_element(fields, {}, distanceTo);
-    return last && nearest != fields.end() && *nearest != last->widget() && !(*nearest)->isReadonly()
-        && distanceTo(*nearest) <= region.radius;
+    if (!last || nearest == fields.end() || (*nearest)->isReadonly())
+        return false;
+    if (*nearest != last->widget())
+        return distanceTo(*nearest) <= region.radius;
+    const bool isToggle = last->kind == DocumentFormField::CheckBox || last->kind == DocumentFormField::RadioButton;
+    return isToggle && distanceTo(*nearest) == 0; // a double tap next to a check box does not change it
 }
 
 bool DocumentFormLayer::enter(const std::shared_ptr<DocumentViewerPage>& page)

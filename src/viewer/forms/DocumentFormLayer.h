@@ -22,7 +22,8 @@ public:
     // pen. Call `beginTap` before each tap, otherwise the change of an earlier tap could be undone.
     void retractTap();
     void beginTap() { _tapped.reset(); }
-    // Whether a tap on this region means another field than the one that the last tap has changed.
+    // Whether a tap on this region means another field than the one that the last tap has changed, or the same check
+    // box once more.
     bool isNextField(const std::shared_ptr<DocumentViewerPage>& page, const Circle2D& region) const;
     // Focuses the first field of the page that can be filled in. Returns false if there is none.
     bool enter(const std::shared_ptr<DocumentViewerPage>& page);

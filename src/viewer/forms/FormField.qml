@@ -18,8 +18,9 @@ FocusScope {
     readonly property bool usesPageKeys: !isToggle && field.kind !== DocumentFormField.Signature
     readonly property bool isList: field.kind === DocumentFormField.List && !field.isReadonly
     readonly property bool coversPage: isList || field.isOpen && !isToggle && !field.isOn
-    // Touches pass through unfocused fields, so that fingers can scroll a page that is full of them.
-    readonly property bool letsTouchThrough: !activeFocus && !isList
+    // Touches pass through unfocused fields, so that fingers can scroll a page that is full of them. They also pass
+    // through a focused check box, because only the viewer can undo a tap of the palm.
+    readonly property bool letsTouchThrough: !isList && (isToggle || !activeFocus)
     readonly property real visibleBorder: isList || field.isReadonly ? field.strokeThickness : 0 // border that is not covered
     readonly property color ink: coversPage ? shown(field.foreground) : "transparent"
 
