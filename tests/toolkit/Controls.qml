@@ -6,7 +6,7 @@ Rectangle {
     id: page
 
     property bool refused: true // simulates a view model that rejects all changes
-    property string told
+    property string edits
 
     width: 1240
     height: 880
@@ -23,7 +23,7 @@ Rectangle {
         x: Theme.wide
         y: Theme.gap
 
-        Head { text: "Buttons: the way on, others, dangerous, off, keyboard focus" }
+        Head { text: "Buttons: primary, normal, dangerous, disabled, focused" }
         Row {
             spacing: Theme.inset
             PushButton { text: "Save"; primary: true }
@@ -33,7 +33,7 @@ Rectangle {
             PushButton { text: "Off"; enabled: false }
             PushButton { objectName: "focused"; text: "Focus" }
         }
-        Head { text: "Icon buttons: at rest, pressed, checked, off" }
+        Head { text: "Icon buttons: normal, pressed, checked, disabled" }
         Row {
             IconButton { icon.name: "ToolPen"; text: "Pen" }
             IconButton { icon.name: "ToolTextHighlight"; text: "Marker"; down: true }
@@ -51,11 +51,11 @@ Rectangle {
         Row {
             spacing: 2 * Theme.wide
             Column {
-                Head { text: "Text fields: empty, filled, wrong, off" }
+                Head { text: "Text fields: empty, filled, invalid, disabled" }
                 Column {
                     spacing: Theme.gap
                     TextBox { width: 290; placeholderText: "Name of the signature" }
-                    TextBox { objectName: "box"; width: 290; value: "Garden plan"; onEdited: value => page.told += value }
+                    TextBox { objectName: "box"; width: 290; value: "Garden plan"; onEdited: value => page.edits += value }
                     Field {
                         width: 290
                         label: "Pages"
@@ -64,14 +64,14 @@ Rectangle {
                     }
                     TextBox { width: 290; text: "Off"; enabled: false }
                 }
-                Head { text: "Sliders: a number, several values, opacity, off" }
-                ValueSlider { objectName: "slider"; width: 290; from: 1; to: 20; value: 7; onMoved: value => page.told += value }
+                Head { text: "Sliders: one value, several values, opacity, disabled" }
+                ValueSlider { objectName: "slider"; width: 290; from: 1; to: 20; value: 7; onMoved: value => page.edits += value }
                 ValueSlider { width: 290; from: 1; to: 20; value: 12; hasSeveralValues: true }
                 ValueSlider { width: 290; from: 0; to: 100; value: 60; unit: "%"; fading: true; tint: Theme.selection }
                 ValueSlider { width: 290; from: 1; to: 20; value: 3; enabled: false }
             }
             Column {
-                Head { text: "Rows: icon, two lines, checked, ending, off" }
+                Head { text: "Rows: icon, two lines, checked, button, disabled" }
                 ListItem { width: 290; icon.name: "Folder"; text: "Documents" }
                 ListItem {
                     width: 290
@@ -84,13 +84,13 @@ Rectangle {
                 ListItem { width: 290; icon.name: "Settings"; text: "Settings"; enabled: false }
                 TreeItem { width: 290; text: "Chapter 1"; branch: true; open: true }
                 TreeItem { width: 290; text: "Section 1.1"; level: 1 }
-                Head { text: "Switches and ticks: on, off, not now" }
+                Head { text: "Switches and check boxes: on, off, disabled" }
                 Toggle {
                     objectName: "toggle"
                     width: 290
                     text: "Night mode"
                     checked: page.refused
-                    onEdited: value => page.told += value
+                    onEdited: value => page.edits += value
                 }
                 Toggle { width: 290; text: "Show annotations" }
                 Toggle { width: 290; text: "Not now"; enabled: false }
@@ -99,17 +99,17 @@ Rectangle {
                 CheckField { text: "Not now"; enabled: false }
             }
             Column {
-                Head { text: "Choices and numbers" }
+                Head { text: "Combo boxes and numbers" }
                 Choice {
                     objectName: "choice"
                     width: 200
                     model: ["A3", "A4", "Letter"]
                     value: "A4"
-                    onEdited: value => page.told += value
+                    onEdited: value => page.edits += value
                 }
                 Item { width: 1; height: Theme.gap }
                 NumericTextBox { objectName: "number"; width: 200; from: 1; to: 500; value: 10 }
-                Head { text: "Colours" }
+                Head { text: "Colors" }
                 Row {
                     Swatch { value: "#ff4f68"; text: "Red" }
                     Swatch { objectName: "swatch"; value: "#3676f5"; text: "Blue"; checked: page.refused }
@@ -125,7 +125,7 @@ Rectangle {
                 }
                 SidebarButton { objectName: "sidebar"; width: 200; icon.name: "Save"; label: "Save and close"; showArrow: true }
                 SidebarButton { width: 200; icon.name: "Print"; label: "Print"; enabled: false }
-                Head { text: "Sheets" }
+                Head { text: "Toolbar and value display" }
                 ToolStrip {
                     IconButton { icon.name: "Copy"; text: "Copy" }
                     IconButton { icon.name: "Delete"; text: "Delete"; ink: Theme.danger }
@@ -135,7 +135,7 @@ Rectangle {
                 Item { width: 1; height: Theme.margin }
             }
             Column {
-                Head { text: "Pictures: chosen, left out, loading" }
+                Head { text: "Thumbnails: selected, excluded, loading" }
                 ImageListItem {
                     objectName: "picture"
                     title: "Garden plan"

@@ -67,8 +67,8 @@ TEST_F(ControlsTest, changesRejectedByTheViewModelAreNotShown)
         view->setProperty("refused", false); // the control must still follow the view model
         EXPECT_FALSE(control.property("checked").toBool()) << name;
     }
-    EXPECT_EQ(view->property("told"), "false");
-    view->setProperty("told", QString());
+    EXPECT_EQ(view->property("edits"), "false");
+    view->setProperty("edits", QString());
 
     auto& box = item("box");
     press(box);
@@ -77,7 +77,7 @@ TEST_F(ControlsTest, changesRejectedByTheViewModelAreNotShown)
     QTest::keyClick(&desk.window, Qt::Key_Return);
     press(item("toggle")); // leaving the field must not report the text again
     EXPECT_EQ(box.property("text"), "Garden plan");
-    EXPECT_EQ(view->property("told"), "Garden planxtrue");
+    EXPECT_EQ(view->property("edits"), "Garden planxtrue");
 }
 
 TEST_F(ControlsTest, buttonsRunTheirCommandOnlyWhileItIsEnabled)
@@ -198,12 +198,12 @@ TEST_F(ControlsTest, sliderFollowsThePointerAndThenTheViewModel)
 
 TEST_F(ControlsTest, arrowKeyMovesASliderByOneStep)
 {
-    show("ValueSlider { property real told; value: 49; to: 100; onMoved: wish => value = wish; onChosen: wish => told "
-         "= wish }");
+    show("ValueSlider { property real last; value: 49; to: 100; onMoved: number => value = number; "
+         "onChosen: number => last = number }");
     QTest::keyClick(&desk.window, Qt::Key_Tab);
     for (const auto& [key, value] : {std::pair{Qt::Key_Right, 50}, {Qt::Key_Right, 51}, {Qt::Key_Left, 50}}) {
         QTest::keyClick(&desk.window, key);
-        EXPECT_EQ(view->property("told"), value);
+        EXPECT_EQ(view->property("last"), value);
     }
 }
 

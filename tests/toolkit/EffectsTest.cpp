@@ -34,9 +34,9 @@ TEST_F(EffectsTest, shadowHasTheShapeOfTheVisibleContent)
         })");
     const auto isDark = [](const QImage& seen, int x) { return seen.pixelColor(x, 60).lightness() < 60; };
     const QImage seen = waitFor([&](const QImage& image) { return isDark(image, 30) && isDark(image, 110); });
-    EXPECT_EQ(seen.pixelColor(70, 60), QColor(Qt::white)) << "the box around two items casts no shadow";
+    EXPECT_EQ(seen.pixelColor(70, 60), QColor(Qt::white)) << "the empty area between the items casts a shadow";
     const int edge = seen.pixelColor(41, 60).lightness();
-    EXPECT_TRUE(edge > 60 && edge < 250) << "its edge is soft, not " << edge;
+    EXPECT_TRUE(edge > 60 && edge < 250) << "the edge of the shadow is not soft: " << edge;
     EXPECT_EQ(item("shadowed").implicitWidth(), 100);
 
     item("left").setX(40);

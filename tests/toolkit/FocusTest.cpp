@@ -303,7 +303,7 @@ TEST_F(HeldKeyTest, pressesAButtonOnceButRepeatsText)
             item(target).forceActiveFocus();
             hold(desk.window, key, modifiers, isAutoRepeat);
             EXPECT_EQ(view->property("done").toString().toStdString(), done)
-                << target << key << (isAutoRepeat ? " told" : "");
+                << target << key << (isAutoRepeat ? " auto-repeat" : "");
         }
 }
 

@@ -110,7 +110,7 @@ TEST_F(ListsTest, selectsItemsAndRangesAndInvertsTheSelection)
     selection.press(5, {});
     EXPECT_EQ(text(selected), "f");
     items.remove("f");
-    EXPECT_EQ(text(selected), "") << "a deleted item cannot stay selected";
+    EXPECT_EQ(text(selected), "") << "the removed item is still selected";
 }
 
 TEST_F(ListsTest, replacedSelectionIsNotChanged)
@@ -223,7 +223,7 @@ TEST_F(ListsTest, longPressReordersOrOpensTheMenu)
     QTest::keyClick(&desk.window, Qt::Key_Down);
     QTest::keyClick(&desk.window, Qt::Key_Menu);
     EXPECT_EQ(held.value(1).value(0), 1);
-    EXPECT_EQ(text(selected), "") << "somebody who asks for an item's menu did not press it";
+    EXPECT_EQ(text(selected), "") << "opening the menu has selected the item";
     EXPECT_EQ(text(items), "bcadefghij");
 
     EXPECT_TRUE(QTest::qWaitFor([&] { return !view->property("isLongPressed").toBool(); }));
@@ -324,7 +324,8 @@ TEST_F(ListsTest, scrollPositionIsRestoredByKey)
     QMetaObject::invokeMethod(view.get(), "showItem", Q_ARG(int, 99));
     EXPECT_EQ(offset(), 15 * 95 - 300);
     desk.frame();
-    EXPECT_EQ(desk.window.activeFocusItem()->property("index"), 12 * 7) << "the arrow keys begin where one looks";
+    EXPECT_EQ(desk.window.activeFocusItem()->property("index"), 12 * 7)
+        << "the arrow keys do not begin at a visible item";
     QMetaObject::invokeMethod(view.get(), "showItem", Q_ARG(int, 98));
     EXPECT_EQ(offset(), 15 * 95 - 300);
 
@@ -361,7 +362,7 @@ TEST_F(ListsTest, scrollPositionIsRestoredWithRowsOfDifferentHeights)
         QTest::keyClick(&desk.window, Qt::Key_B);
         view->forceActiveFocus();
         desk.frame();
-        EXPECT_NEAR(place(row), left, 12) << "the first row in sight has the keys, and some room above it";
+        EXPECT_NEAR(place(row), left, 12) << "the list has scrolled although the focused row was visible";
         EXPECT_GE(desk.window.activeFocusItem()->mapToScene({}).y(), 0);
     }
 }

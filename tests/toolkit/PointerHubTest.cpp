@@ -347,7 +347,7 @@ TEST(PointerHub, tapIsCanceledIfAPenFollowsSoonAndNearby)
         desk.pen(QEvent::TabletMove, {double(penX), 50}, Qt::NoButton, Qt::NoButton, 0, penTime);
         EXPECT_EQ(page.events(), events) << penX << ' ' << delayMs;
         desk.pen(QEvent::TabletMove, {50, 50}, Qt::NoButton, Qt::NoButton, 0, penTime);
-        EXPECT_EQ(page.events(), "") << "only the first event of the pen cancels the tap";
+        EXPECT_EQ(page.events(), "") << "the tap was canceled twice";
     }
 }
 

@@ -10,7 +10,7 @@
 namespace {
 
 // Returns what a screen reader finds in an item, one line for each element, such as "Button Print (3 pages) off".
-QStringList told(const QAccessibleInterface& item)
+QStringList describe(const QAccessibleInterface& item)
 {
     QStringList lines;
     for (int i = 0; i < item.childCount(); ++i) {
@@ -23,7 +23,7 @@ QStringList told(const QAccessibleInterface& item)
             line += " = " + value;
         if (child->state().disabled)
             line += " off";
-        lines << line << told(*child);
+        lines << line << describe(*child);
     }
     return lines;
 }
@@ -62,7 +62,7 @@ TEST_F(ScreenReaderTest, getsEachTextOnceAndNoPassword)
         PasswordBox { text: "abc" }
         IconButton { text: "Protractor"; checked: true }
     })");
-    EXPECT_EQ(told(*QAccessible::queryAccessibleInterface(&desk.window)),
+    EXPECT_EQ(describe(*QAccessible::queryAccessibleInterface(&desk.window)),
         (QStringList{"StaticText Two pages", "ListItem Page 1 (Anna, 3 notes)", "Button Delete", "Button Print off",
             "ComboBox Kind (Ink)", "EditableText Password = •••", "CheckBox Show password", "Button Protractor (on)"}));
 }
