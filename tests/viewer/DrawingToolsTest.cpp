@@ -164,7 +164,7 @@ TEST_F(DrawingToolsTest, autoSelectNewShapeSelectsOnlyTheNewShape)
 {
     take(ToolType::ShapeRectangle);
     click({100, 100});
-    drag({100, 100}, {160, 100}); // too flat, because it has no height
+    drag({100, 100}, {160, 100}); // ignored, because it has no height
     EXPECT_TRUE(annotations().empty());
     drag({100, 100}, {160, 140});
     EXPECT_TRUE(selected.isEmpty());
@@ -217,7 +217,7 @@ TEST_F(DrawingToolsTest, aPolygonIsClosedAtItsFirstCorner)
     click({20, 20});
     click({20, 60});
     EXPECT_EQ(colorAt(20, 40), red);
-    EXPECT_FALSE(viewer.isDrawing()); // the next corner may be outside of the window
+    EXPECT_FALSE(viewer.isDrawing()); // the user can scroll to the next corner
     viewer.setTool(nullptr);
     EXPECT_EQ(colorAt(20, 40), white);
     EXPECT_EQ(doc->changeCount.value(), 1);
@@ -426,7 +426,7 @@ TEST_F(DrawingToolsTest, aRectangleSelectsWhatLiesInside)
     const std::vector<std::shared_ptr<IPdfElement>> first{annotations()[0]};
     EXPECT_EQ(selected.items(), first);
     viewer.selectNone();
-    drag({64, 40}, {65, 41}); // a tap next to the edge of the selection, with a trembling hand
+    drag({64, 40}, {65, 41}); // a tap next to the edge of the first shape, with a trembling hand
     EXPECT_EQ(selected.items(), first);
     drag({120, 200}, {10, 90}, Qt::ControlModifier); // starts outside of the selection frame
     EXPECT_EQ(selected.count(), 2);
@@ -443,7 +443,7 @@ TEST_F(DrawingToolsTest, aNoteIsAddedWhereThePageWasTapped)
     click({100, 100});
     ASSERT_TRUE(answer());
     answer()->setText("Look");
-    await(doc->openEditors.store()); // stores the text while the user pauses
+    await(doc->openEditors.store()); // happens when the user pauses
     EXPECT_EQ(annotations().size(), 1);
     answer()->commandCancel.execute();
     EXPECT_TRUE(waitUntil([&] { return !answer() && annotations().empty(); }));
@@ -469,7 +469,7 @@ TEST_F(DrawingToolsTest, aNoteIsAddedWhereThePageWasTapped)
 
 namespace {
 
-// Opens a page with two lines of text, which may be rotated.
+// Opens a page with two lines of text. The page may be rotated.
 class WritingToolsTest : public DrawingToolsTest {
 protected:
     void openText(int rotation = 0)
@@ -761,7 +761,7 @@ TEST_F(WritingToolsTest, equalCharactersAreEquallyBoldInOtherViewers)
     EXPECT_LT(boldest, 1.5 * thinnest);
 }
 
-// Each character becomes an outline. Those of a whole book would fill the memory.
+// Each character becomes an outline. The outlines of a whole book would fill the memory.
 TEST_F(WritingToolsTest, aLongTextIsCutOffAtTheHeightOfThePage)
 {
     openText();

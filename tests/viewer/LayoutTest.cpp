@@ -304,7 +304,7 @@ TEST(Layout, zoomingToTheSameRegionAgainReturnsToThePage)
     const auto pages = createPages(std::vector<PaperSize>(3, {600, 800}));
     arrange(layout, pages);
     const Rectangle2D region(100, 100, 298, 198);
-    EXPECT_THROW(layout.goTo(2, region, 100, true), InvalidOperationError); // the layout has no view yet
+    EXPECT_THROW(layout.goTo(2, region, 100, true), InvalidOperationError); // the view is not loaded yet
     const LayoutWindow window(layout);
     layout.goTo(2, region, 100, true);
     // The region with a margin of 1 point on each side fills the 400 units that the padding leaves.

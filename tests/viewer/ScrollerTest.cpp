@@ -168,7 +168,7 @@ TEST_F(ScrollerTest, pinchKeepsThePointUnderTheFingers)
     EXPECT_EQ(scroller.padding(0.2), Point2D(100, 0)); // a canvas that is narrower than the window is centered
 }
 
-// Zooms from a canvas that is narrower than the window. Each step could move the position under the pointer slightly.
+// Starts with a canvas that is narrower than the window. Zooms in many steps, because small deviations would add up.
 TEST_F(ScrollerTest, wheelZoomKeepsThePointUnderThePointer)
 {
     scroller.changeView({0, 0}, 0.2, false);

@@ -19,7 +19,7 @@ class DocumentFormField : public NotifyBase {
     Q_PROPERTY(QStringList selected READ selected NOTIFY valueChanged) // selected options
     Q_PROPERTY(int current READ current NOTIFY valueChanged) // index of the option with the keyboard focus; -1 for none
     Q_PROPERTY(bool isOn READ isOn NOTIFY valueChanged)
-    Q_PROPERTY(bool isOpen READ isOpen NOTIFY isOpenChanged) // the control shows the text instead of the page
+    Q_PROPERTY(bool isOpen READ isOpen NOTIFY isOpenChanged) // the control covers the page and draws the text
     Q_PROPERTY(Kind kind MEMBER kind CONSTANT)
     Q_PROPERTY(QString name MEMBER name CONSTANT) // for screen readers
     Q_PROPERTY(QString optionName MEMBER optionName CONSTANT) // value of a radio button within its group
@@ -72,7 +72,7 @@ public:
     bool isOpen() const { return _isOpen; }
     // Existing text may be longer than `fieldMaxLength`. It can be kept, but not extended.
     int maxLength() const;
-    // Whether the page shows a signature in this signature field. The control is transparent then.
+    // Sets whether the page shows a signature in this signature field. If so, the control is transparent.
     void setIsSigned(bool isSigned);
 
     Q_INVOKABLE void enter() { setIsOpen(true); }
@@ -130,7 +130,7 @@ private:
     std::optional<Task<>> _writing;
     std::optional<std::vector<QString>> _pendingSelection; // not in the document yet
     std::optional<Task<>> _change; // the last edit other than typing
-    int _changeCount = 0; // number of these edits in progress
+    int _changeCount = 0; // number of edits in progress, other than typing
     quint64 _pressStep = 0; // undo step of the last press, or 0
     quint64 _step = 0; // undo step with the text typed since the field was entered
 };

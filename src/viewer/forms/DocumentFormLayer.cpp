@@ -208,7 +208,8 @@ void DocumentFormLayer::createNext()
 // Tries the fields of this page first, because the list for the whole document may not be complete yet.
 Task<> DocumentFormLayer::moveOn(QPointer<DocumentFormLayer> self, std::shared_ptr<IPdfWidget> from, int direction)
 {
-    // The form may already be closed, because a field whose text could not be written stays on the page.
+    // `_page` is null if the form was closed. The user can still press Tab then, in a control that has stayed on the
+    // page because its text could not be written.
     if (self->_page && self->focusNeighbor(self->_page->content()->fields(), from, direction, /*wrapsAround=*/false))
         co_return;
     if (!self->_form)
@@ -233,7 +234,7 @@ Task<DocumentFormLayer::Fields> DocumentFormLayer::listFields(
     co_return all;
 }
 
-// Focuses the next or previous field that can be filled in. With `wrapsAround`, wraps around at the ends of the list.
+// Focuses the next or previous field that can be filled in. Returns false if there is none.
 bool DocumentFormLayer::focusNeighbor(
     const Fields& fields, const std::shared_ptr<IPdfWidget>& from, int direction, bool wrapsAround)
 {
@@ -250,8 +251,8 @@ bool DocumentFormLayer::focusNeighbor(
     return false;
 }
 
-// A new signature goes onto the page, as with the tool for signatures, so that it can be moved and printed. An existing
-// one is selected, because its strokes cover only a small part of the field.
+// Adds a signature to the page like the signature tool, so that it can be moved and printed. If the field already has
+// one, selects it, because a tap on the field rarely hits the thin strokes of the signature itself.
 void DocumentFormLayer::sign(const Rectangle2D& bounds)
 {
     if (!_page || !_viewer.modal() || !_viewer.context())
@@ -266,7 +267,7 @@ void DocumentFormLayer::sign(const Rectangle2D& bounds)
             .forget();
     if (!_viewer.selectedAnnotations() || !_viewer.context()->settings().selectAnnotationWithAnyTool.value())
         return;
-    _viewer.endEditing(); // otherwise the field would keep Delete, and cover the selection
+    _viewer.endEditing(); // otherwise the field would consume the Delete key, and cover the selection
     _viewer.selectNone();
     _viewer.selectedAnnotations()->addRange({drawn.begin(), drawn.end()});
 }
@@ -317,7 +318,8 @@ void DocumentFormLayer::close()
     removeControls(Controls(_controls));
 }
 
-// If one of the controls has the focus, the viewer gets it, also when the user returns from a panel or dialog.
+// If a removed control has the focus, the viewer gets it. While a panel or dialog is active, that takes effect when the
+// user returns to the document.
 void DocumentFormLayer::removeControls(const Controls& controls)
 {
     std::erase_if(_closingControls, [](const auto& control) { return control.expired(); });

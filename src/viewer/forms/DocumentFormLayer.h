@@ -18,12 +18,13 @@ public:
     // Opens the control of a field, and then those of the other fields on its page. Returns false if the field cannot
     // be filled in.
     bool show(const std::shared_ptr<DocumentViewerPage>& page, const std::shared_ptr<IPdfWidget>& widget);
-    // Undoes what the last tap has changed, because it was part of a double tap, or came from the hand that holds the
-    // pen. Call `beginTap` before each tap, otherwise the change of an earlier tap could be undone.
+    // Undoes what the last tap has changed. Call it if that tap turns out to be part of a double tap, or to come from
+    // the hand that holds the pen. Call `beginTap` before each tap, otherwise the change of an earlier tap could be
+    // undone.
     void retractTap();
     void beginTap() { _tapped.reset(); }
-    // Whether a tap on this region means another field than the one that the last tap has changed, or the same check
-    // box once more.
+    // Whether a tap on this region is meant for a different field than the one that the last tap has changed, or again
+    // for the same check box.
     bool isNextField(const std::shared_ptr<DocumentViewerPage>& page, const Circle2D& region) const;
     // Focuses the first field of the page that can be filled in. Returns false if there is none.
     bool enter(const std::shared_ptr<DocumentViewerPage>& page);
@@ -72,7 +73,7 @@ private:
 
     DocumentViewer& _viewer;
     std::shared_ptr<DocumentViewerPage> _page;
-    Subscription _contentEvents; // to changes of the page content
+    Subscription _contentEvents; // reports changes of the page content
     Controls _controls;
     std::vector<std::weak_ptr<Control>> _closingControls; // removed from `_controls`, but still being written
     std::weak_ptr<DocumentFormField> _tapped; // field that the last tap has changed

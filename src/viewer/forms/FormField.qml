@@ -21,7 +21,7 @@ FocusScope {
     // Touches pass through unfocused fields, so that fingers can scroll a page that is full of them. They also pass
     // through a focused check box, because only the viewer can undo a tap of the palm.
     readonly property bool letsTouchThrough: !isList && (isToggle || !activeFocus)
-    readonly property real visibleBorder: isList || field.isReadonly ? field.strokeThickness : 0 // border that is not covered
+    readonly property real visibleBorder: isList || field.isReadonly ? field.strokeThickness : 0 // the page draws the border
     readonly property color ink: coversPage ? shown(field.foreground) : "transparent"
 
     function shown(color) { return isNight ? Qt.rgba(1 - color.r, 1 - color.g, 1 - color.b, color.a) : color }
@@ -240,8 +240,8 @@ FocusScope {
         id: comboBox
         T.ComboBox {
             id: box
-            // A square page unit below the field, mapped to the window when the popup opens. Its width is the zoom
-            // factor for the popup, which is not scaled with the page.
+            // A square directly below the field, with a side of one page unit. Converted to window coordinates when the
+            // popup opens. Its width is then the zoom factor for the popup, which is not scaled with the page.
             property rect unitBelow: Qt.rect(0, 0, 1, 1)
             readonly property real zoom: unitBelow.width
             readonly property real lineHeight: Math.max(1.6 * control.field.fontSize * zoom, Theme.control)

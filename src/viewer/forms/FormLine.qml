@@ -22,8 +22,8 @@ T.TextField {
     function show(value) {
         const distanceToEnd = length - cursorPosition
         const plain = written => written.replace(/\r\n|\s/g, " ")
-        // Only white space differs, usually because line breaks in pasted text were replaced. Replaces the pasted text
-        // in the undo history as well, so that one undo removes all of it.
+        // If only white space differs, the field has usually replaced the line breaks in pasted text. Then the pasted
+        // text is also replaced in the undo history, so that one undo removes all of it.
         if (plain(text) === plain(value)) {
             undo()
             remove(0, length)

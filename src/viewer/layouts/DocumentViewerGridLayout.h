@@ -5,8 +5,8 @@
 // Arranges the pages in a fixed number of columns or, if horizontal, of rows.
 class DocumentViewerGridLayout : public DocumentViewerScrollBase {
 public:
-    // `partitions` is the number of columns (rows of a horizontal grid), `skipCount` that of the empty cells at the
-    // start.
+    // `partitions` is the number of columns or, if horizontal, of rows. `skipCount` is the number of empty cells before
+    // the first page.
     DocumentViewerGridLayout(int partitions, double spacing, bool isHorizontal, int skipCount, bool isChild);
 
 protected:

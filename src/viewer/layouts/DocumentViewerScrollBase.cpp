@@ -269,8 +269,9 @@ void DocumentViewerScrollBase::changeView(
     if (_scroller.isJumping()) // prepare the pages at the destination
         onViewChanged(Rectangle2D::from(end, _scroller.width(), _scroller.height()), zoom);
     _isJumpReported = _scroller.isJumping();
-    if (position && !_isChild
-        && !_navigationTarget.contains(_currentPage)) // the last pages share a view, so nothing has scrolled
+    // If several pages at the end of the document are visible together, going to another one of them does not scroll.
+    // So `_currentPage` has to be updated here.
+    if (position && !_isChild && !_navigationTarget.contains(_currentPage))
         update();
 }
 
@@ -303,8 +304,8 @@ void DocumentViewerScrollBase::restore(const View& view)
         fit(indexOf(view.position.value_or(_currentPage)), _currentView.minY() / _scale, false);
 }
 
-// Fits a fitted page to the new size, because many windows get their final size only after they are shown, and tablets
-// are rotated. If the user has scrolled since, the scroll position is kept.
+// Fits the page to the new size if it was fitted to the old one, because many windows get their final size only after
+// they are shown, and tablets are rotated. If the user has scrolled since, the scroll position is kept.
 void DocumentViewerScrollBase::onResized()
 {
     const bool isMoved = isFitted() && !_fitted->view.equals(_currentView, 1);
@@ -320,7 +321,8 @@ void DocumentViewerScrollBase::onResized()
         fit(_fitted->pageIndex, _fitted->top, false);
 }
 
-// Whether to keep the scale, because the user is typing on a page and the on-screen keyboard has made the view lower.
+// Whether to keep the scale, because the user is typing on a page and the on-screen keyboard has reduced the height of
+// the view.
 bool DocumentViewerScrollBase::keepsScale()
 {
     auto* const window = _scroller.window();
@@ -334,16 +336,16 @@ bool DocumentViewerScrollBase::keepsScale()
     return true;
 }
 
-// Whether the view is as wide as when the page was fitted, but lower. Always false for FitWidth, where the height does
-// not matter.
+// Whether the view has lost height since the page was fitted, but is still as wide. Always false for FitWidth, where
+// the height does not matter.
 bool DocumentViewerScrollBase::hasLostHeight(const Rectangle2D& view) const
 {
     return isFitted() && _fitMode != PageFitMode::FitWidth && view.width() == _fitted->view.width()
         && view.height() < _fitted->view.height();
 }
 
-// Fits the page if the view is still lower after the end of typing, because the keyboard has stayed open, or because
-// the user has made the window lower.
+// Fits the page if the view has not regained its height after the end of typing, because the keyboard has stayed open,
+// or because the user has reduced the height of the window.
 void DocumentViewerScrollBase::fitAfterTyping()
 {
     if (isSuspended())

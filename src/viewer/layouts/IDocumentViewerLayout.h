@@ -25,8 +25,8 @@ public:
 
     // Rotation of all pages by any angle. Takes effect with `apply()`.
     Angle rotation;
-    // For layouts that decide by page number which pages to prepare. The current layouts ignore them, and decide by the
-    // distance from the view.
+    // For layouts that decide by page number which pages to prepare. The current layouts ignore both thresholds, and
+    // decide by the distance from the view.
     int intermediateThreshold = 1;
     int disposalThreshold = 3;
 

@@ -86,8 +86,8 @@ Task<> PageRendering::run(std::chrono::milliseconds pause)
         if (page->state() == PageRenderMode::Virtualized)
             page->disposeBitmaps(false);
 
-    // If a fling moves by more than a view between two passes, areas ahead are passed before they are drawn. So drawing
-    // them starts later.
+    // If a fling scrolls by more than a view between two runs of this function, the user scrolls past the areas ahead
+    // before they are drawn. So drawing them starts later.
     const Rectangle2D before = std::exchange(_renderedViewport, _view.viewport);
     const bool isFastFling = !before.intersectsWith(_view.viewport);
 

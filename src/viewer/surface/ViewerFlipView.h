@@ -6,8 +6,8 @@
 #include <map>
 #include <QVariantAnimation>
 
-// Shows one of several screens that lie side by side. Fingers and wheel scroll and zoom the selected screen. At its
-// edge, they turn to the next one.
+// Shows one of several screens that lie side by side, each with one or two pages. Fingers and wheel scroll and zoom the
+// selected screen. At its edge, they turn to the next one.
 class ViewerFlipView : public QQuickItem, public PointerListener {
     Q_OBJECT
     QML_ANONYMOUS

@@ -74,7 +74,7 @@ struct ViewerScroller::Drag {
     double zoomBefore = 1;
     std::optional<Point2D> previous; // empty after a pinch, because the remaining finger may be anywhere
     bool isMoving = false;
-    Point2D axisLock{1, 1}; // a drag that starts vertically stays vertical
+    Point2D axisLock{1, 1}; // 0 for a locked axis; a drag that starts vertically stays vertical
     VelocityTracker tracker;
 };
 

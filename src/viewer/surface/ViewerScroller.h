@@ -25,8 +25,8 @@ public:
 
     // Returns the scroller that contains an item, or null.
     static ViewerScroller* enclosing(const QQuickItem& item);
-    // Returns the first sample that is too far from the press for a tap, or null. A slow frame may contain the whole
-    // movement.
+    // Returns the first sample that is too far from the press for a tap, or null. Checks all samples of a frame,
+    // because a slow frame may contain the whole movement.
     static const PointerSample* dragBegin(std::span<const PointerSample> samples, const Point2D& press);
 
     ViewerCanvas& canvas() { return *_canvas; }

@@ -80,7 +80,7 @@ void CalibrationTool::onDragCompleted()
                 detail = region->bounds();
         }
 
-    _layer->commit(); // the page can be scrolled while the dialog is open
+    _layer->commit(); // keeps the line visible, but lets the user scroll while the dialog is open
     const PendingCalibration calibration{document(), page()->page(), detail, std::exchange(_layer, nullptr), form};
     if (auto* const modal = viewer().modal())
         calibrate(context(), *modal, calibration).forget();
@@ -110,7 +110,7 @@ Task<> CalibrationTool::calibrate(IAppContext& context, IModalService& modal, Pe
         regions.push_back(region);
     };
     const auto pages = form.applyToDocument() ? calibration.document->getPages() : std::vector{calibration.page};
-    co_await toPool(); // the UI thread may not know the real layout of all pages yet
+    co_await toPool(); // on the UI thread, `cropBounds()` only estimates the size of pages that were not read yet
     if (!calibration.detail || form.applyToDocument())
         for (const auto& page : pages)
             add(page, page->cropBounds());

@@ -41,8 +41,8 @@ bool isImage(const IPdfAnnotation& annotation)
 
 } // namespace
 
-// One gesture of the eraser. The search for touched annotations runs in the background, so this object outlives the
-// gesture until all of them have disappeared from the page.
+// State of one eraser gesture. The search for touched annotations runs in the background, so this object exists until
+// all of them have disappeared from the page, even if the gesture has ended earlier.
 struct EraserTool::Gesture {
     IAppContext& context;
     std::shared_ptr<ContextDoc> document;
@@ -57,7 +57,7 @@ struct EraserTool::Gesture {
     using Annotations = std::set<std::shared_ptr<IPdfAnnotation>>;
     Task<std::shared_ptr<const Annotations>> existing = findExisting(document, page->page());
 
-    std::vector<PointerInput> sweep; // points to search, starting with the last one that was searched
+    std::vector<PointerInput> sweep; // path that is not searched yet; starts where the last search has ended
     bool isSearched = false;
     bool isOver = false;
     bool isProcessing = false;
@@ -159,8 +159,9 @@ Task<> EraserTool::Gesture::erase(std::shared_ptr<Gesture> gesture)
         if (!gesture->marked.empty()) {
             co_await gesture->document->deleteElements(gesture->marked);
             gesture->documentLock.reset();
+            // Posts the continuation to the UI thread, so that the page processes the change notification first.
             co_await toPool();
-            co_await toUi(); // after the page has processed the change notification
+            co_await toUi();
             const DocumentViewerPage& page = *gesture->page;
             const Rectangle2D region = gesture->halo->bounds().transform(page.layoutMatrix()).bounds();
             co_await gesture->page->render(region.scale(page.scale()), true);

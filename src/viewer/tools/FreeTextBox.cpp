@@ -179,7 +179,7 @@ void FreeTextBox::type(const QString& text, QQuickTextDocument* document)
         removeOutdated().forget();
 }
 
-// Removes the annotation when the user types on. Otherwise, the page would show the old text below the new one.
+// Removes the annotation when the user continues to type. Otherwise, the old text would be visible behind the new one.
 Task<> FreeTextBox::removeOutdated()
 {
     const auto self = sharedFrom(this);

@@ -7,11 +7,11 @@
 
 class DocumentViewerPage;
 
-// Provides the scale for a measurement on a page. If the page has none, adds the scale of the paper (1:1), also for
-// later measurements.
+// Provides the scale for a measurement on a page. If the page has none, adds the scale of the paper (1:1) to the page,
+// so that later measurements use the same one.
 class MeasuringScale {
 public:
-    // Starts a measurement at that point, which determines the scale if the page has several.
+    // Starts a measurement. If the page has several scales, the one at `start` is used.
     void begin(std::shared_ptr<DocumentViewerPage> page, const Point2D& start, bool isMetric);
     // Returns null until the measuring regions of the page have been read.
     const std::shared_ptr<const IPdfMeasure>& findOrAddScale();

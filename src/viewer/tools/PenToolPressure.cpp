@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr double minimumDotWidth = 2.5; // in page units, so that a light dot is visible
+constexpr double minimumDotWidth = 2.5; // in page units; otherwise, dots with little pressure would be invisible
 
 } // namespace
 

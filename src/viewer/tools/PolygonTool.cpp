@@ -14,7 +14,7 @@ void PolygonTool::onStarted(
     _vertices = {start};
     _preview = page->activatePath();
     _corners = page->activatePath();
-    for (const auto& layer : {_preview, _corners}) // the page can be scrolled between two clicks
+    for (const auto& layer : {_preview, _corners}) // otherwise the user could not scroll between two clicks
         page->release(*layer);
     const auto redraw = [this](auto&&...) { draw(); };
     _toolChanges.push_back(_tool->thickness.changed.subscribe(redraw));

@@ -5,7 +5,8 @@
 // The dashed rectangle that is shown while the user selects annotations or an area of the page.
 class SelectionRectangleLayer : public IDocumentViewerLayer {
 public:
-    // `pageScale` is the size of a page unit on the screen. The width of the line does not depend on it.
+    // `pageScale` is the size of a page unit on the screen. It is needed because the outline has the same width at any
+    // zoom.
     explicit SelectionRectangleLayer(double pageScale) : _lineWidth(2 / pageScale) { }
 
     void show(const Rectangle2D& rectangle);

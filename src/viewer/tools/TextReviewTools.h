@@ -13,7 +13,8 @@ public:
     }
 
 protected:
-    // Creates the annotation with the values that only its type has, taken from `graphic`.
+    // Creates the annotation, and sets the properties that only this type of annotation has, such as the line
+    // thickness. The values come from `graphic`.
     virtual std::shared_ptr<DataTextReviewBase> createRecord(const ITextBasedGraphic& graphic) const = 0;
 
     const Tool& tool() const { return *_tool; }
@@ -34,7 +35,7 @@ private:
     std::shared_ptr<DataTextReviewBase> createRecord(const ITextBasedGraphic& graphic) const override;
 };
 
-// Marks text with one line per line of text.
+// Underlines or strikes out each line of the text.
 template <class Record, class Graphic> class TextLineTool : public ToolTextReviewBase {
 public:
     using ToolTextReviewBase::ToolTextReviewBase;

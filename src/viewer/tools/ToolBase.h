@@ -47,8 +47,8 @@ protected:
     using Added = std::shared_ptr<IPdfMarkup>;
     Task<Added> addAnnotation(std::shared_ptr<ContextDoc> document, std::shared_ptr<IDocumentViewerLayer> preview,
         const QString& id, DataEditor::MakeAnnotation makeAnnotation);
-    // Static version for coroutines that may outlive the tool. Without a preview, the annotation appears when the page
-    // has been rendered.
+    // Static version of `addAnnotation` for coroutines that may outlive the tool. Without a preview, the annotation
+    // appears when the page has been rendered.
     static Task<Added> add(IAppContext& context, std::shared_ptr<ContextDoc> document,
         std::shared_ptr<IDocumentViewerLayer> preview, DataEditor::MakeAnnotation makeAnnotation);
     // Like `addAnnotation`, but then clears the selection, and selects the new annotation if the setting

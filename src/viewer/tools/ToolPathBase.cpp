@@ -43,8 +43,8 @@ bool ToolPathBase::begin(const DocumentInput& press)
         resetGesture();
     }));
     _events.push_back(_capture->canceled.subscribe([this] {
-        // Fingers are canceled if they turn out to be a resting palm or the start of a pinch. Other strokes are
-        // interrupted, for example by a dialog, and keep what was drawn so far.
+        // A touch is discarded if it turns out to be a resting palm or the start of a pinch. In all other cases, the
+        // stroke was interrupted, for example by a dialog. What was drawn until then is kept.
         if (_input->type() == PointerType::Touch && !_capture->isInterrupted())
             return cancel();
         finishStroke();
@@ -77,7 +77,8 @@ bool ToolPathBase::moveToEnteredPage(std::span<const PointerInput> inputs)
     return true;
 }
 
-// On some systems, only the release reports the final position. It has no pressure, so the previous value is used.
+// On some systems, only the release reports the final position. A release has no pressure, so the previous value is
+// used.
 void ToolPathBase::applyLastStep(PointerInput last)
 {
     const auto& points = _capture->points();

@@ -6,8 +6,8 @@
 
 class TextSelectionLayer;
 
-// Base class of tools that are dragged over text. They cover single characters, or whole words if the drag is
-// constrained. Unless a subclass overrides `submit`, the text is selected.
+// Base class of tools that are dragged over text. A drag covers single characters, or whole words while Shift or the
+// barrel button is pressed. Unless a subclass overrides `submit`, the text is selected.
 class ToolTextBase : public ToolSingleLineBase {
 public:
     explicit ToolTextBase(IAppContext& context) : ToolSingleLineBase(context) { allowEraser = true; }
