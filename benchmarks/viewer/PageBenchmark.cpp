@@ -15,7 +15,7 @@ namespace {
 
 constexpr QSize windowSize(1000, 1400);
 
-// Returns text that is written line by line, as by word processors.
+// Returns a content stream with one text object per line, like those of word processors.
 QByteArray textPage()
 {
     QByteArray content;

@@ -52,8 +52,8 @@ template <class F> double workOfFrameMs(QQuickWindow& window, F change)
     return workedMs() - before;
 }
 
-// Reports the median, the 99th percentile and the maximum. A prefix such as "work, " distinguishes several series of
-// one benchmark.
+// Reports the median, the 99th percentile and the maximum. If a benchmark measures several series, `name` is a prefix
+// that distinguishes them, such as "work, ".
 inline void report(benchmark::State& state, std::vector<double> times, const std::string& name = {})
 {
     std::ranges::sort(times);

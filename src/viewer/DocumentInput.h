@@ -26,10 +26,10 @@ public:
 
     // Whether the pen's eraser or the right mouse button is used.
     bool isEraser() const;
-    // Whether the pen's barrel button or Shift is held, which limits tools to straight lines and squares.
+    // Whether the pen's barrel button or Shift is held, which limits shape tools to straight lines and squares.
     bool isConstrained() const;
-    // Whether the user selects instead of drawing: with the barrel button, or with Control and the left mouse button.
-    // For a tap, whether Control is held.
+    // Whether freehand tools select instead of drawing, because the barrel button is held, or Control and the left
+    // mouse button. For a tap, whether Control is held.
     bool isSelecting() const;
     // Whether Control is held, which adds to the selection instead of replacing it.
     bool isAdding() const { return _sample.modifiers & Qt::ControlModifier; }
@@ -50,15 +50,17 @@ public:
     Point2D pagePoint() const;
     Circle2D pageRegion() const;
 
-    // Capture the pointer for a gesture, in page or viewer coordinates. Return null if the pointer was released, for
-    // inputs without a pointer (`fromTap`, `withPoint`), and with `inPage` if the page is not ready for drawing.
+    // Capture the pointer for a gesture. Its points are in page coordinates with `inPage`, otherwise in viewer
+    // coordinates. Return null if the pointer was released, if the input has no pointer (`fromTap`, `withPoint`), or if
+    // `inPage` is set and the page is not ready for drawing.
     std::unique_ptr<DragGesture> captureDrag(bool inPage) const;
     std::unique_ptr<PathCapture> capturePath(bool inPage) const;
 
     // The same input for another page than the one under the point.
     DocumentInput withPage(std::shared_ptr<DocumentViewerPage> page) const;
-    // Both return copies without a pointer. `snapInput` takes a later input of the same gesture. If `ifConstrained` is
-    // set and that input `isConstrained()`, its point is rotated around this one to the nearest multiple of `interval`.
+    // Both return a copy that has another point, and whose pointer cannot be captured. `snapInput` uses the point of
+    // `input`, a later event of the same gesture. If `ifConstrained` is set and `input.isConstrained()`, the line
+    // between the two points is rotated to the nearest multiple of `interval`.
     DocumentInput withPoint(const Point2D& point) const;
     DocumentInput snapInput(const DocumentInput& input, Angle interval, bool ifConstrained) const;
 

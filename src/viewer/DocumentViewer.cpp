@@ -229,7 +229,7 @@ void DocumentViewer::updateDocument()
     _layout->stop();
 }
 
-// Makes a page the current one without scrolling, even if it is next to others.
+// Makes a page the current one without scrolling, even if the layout has chosen another visible page.
 void DocumentViewer::makeCurrent(int page)
 {
     if (_layout->currentPage() != page)
@@ -496,7 +496,7 @@ void DocumentViewer::setTriggerPageNavigation(const PageDestination& destination
             Point2D corner = all.start();
             if (destination.zoomPoint)
                 corner = destination.zoomPoint->transform(placement.layoutMatrix);
-            if (all.width() <= room && isSinglePage(_docLayoutMode)) // center it, even if others are wider
+            if (all.width() <= room && isSinglePage(_docLayoutMode)) // center it, even if other pages are wider
                 corner.x = all.center().x - room / 2;
             corner.x -= _margin / scale;
             _layout->goTo(page.pageNumber(), scale, corner.transform(placement.layoutMatrix.inverse()), true);

@@ -83,8 +83,8 @@ class DocumentViewer : public QQuickItem, public IDocumentView {
     Q_PROPERTY(
         ObservableCollectionBase* selectedText READ selectedText WRITE setSelectedText NOTIFY selectedTextChanged)
 
-    // The area of the selection and its handles, in viewer coordinates. Empty if it is not visible, and while the user
-    // changes it.
+    // The area of the selection and its handles, in viewer coordinates. Empty if the selection is not visible, and
+    // while the user moves or resizes it.
     Q_PROPERTY(QRectF selectionArea READ selectionArea NOTIFY selectionAreaChanged)
 
     // Whether the user is drawing. Until that ends, the viewer must not be moved or resized.
@@ -114,8 +114,8 @@ public:
     void load();
 
     double displayScale() const { return _displayScale; }
-    // Whether the current scale results from fitting the page. If it is set before the document is shown, the page is
-    // fitted again, because the window may have another size.
+    // Whether the current scale results from fitting the page. If `setIsFitted(true)` is called before the document is
+    // shown, the page is fitted again, because the size of the window may have changed since the scale was stored.
     bool isFitted() const { return _isFitted; }
     void setIsFitted(bool isFitted) { _isFitted = isFitted; }
     void setDisplayScale(double scale);
@@ -158,7 +158,7 @@ public:
     // Replaces the whole selection. Null clears it.
     void selectText(std::shared_ptr<const TextSelectionArgs> selection);
     bool selectNone(); // false when nothing was selected
-    // A pen first moves what was just selected or pasted. After this call, it writes there instead.
+    // A pen can move annotations that were just selected or pasted. After this call, it writes on them instead.
     void letPenWriteOnSelection();
 
     // Opens a form field for editing. Returns false if it cannot be filled in.
@@ -185,7 +185,7 @@ public:
 
     // Renders the pages. Without a rasterizer, they stay blank.
     void setRasterizer(std::shared_ptr<IPdfRasterizer> rasterizer);
-    // The wheel device rotates the pages while the viewer is shown.
+    // Sets the service of the wheel device (a rotary knob), which rotates the pages while the viewer is shown.
     void setRadialService(std::shared_ptr<IRadialService> service) { _wheel.setService(std::move(service)); }
     // The drawing aid on the pages; may be null.
     std::shared_ptr<IStrokeGuide> guide() const { return _guide.lock(); }
@@ -250,7 +250,7 @@ protected:
 
 private:
     QVariant documentToVariant() const;
-    void setDocumentFromVariant(const QVariant& document); // for QML, which also sets the position
+    void setDocumentFromVariant(const QVariant& document); // for QML, which sets the position after the document
 
     void unload();
     void attachDocument();
@@ -287,8 +287,9 @@ private:
     Point2D _scrollOffset;
     double _coveredWidth = 0;
     int _currentPage = 0;
-    // Page that was last requested, or shown before the layout mode changed. 0 after another page became current. Of
-    // facing pages, usually the left one is `_currentPage`.
+    // Page that was last requested, or that was current when the layout mode changed. 0 after another page became
+    // current. Differs from `_currentPage` if the right one of two facing pages was requested, because usually the left
+    // one is current.
     int _requestedPage = 0;
     ReadOnlySet<int> _visiblePages;
     DocLayoutMode _docLayoutMode = DocLayoutMode::SingleContinuous;

@@ -4,8 +4,8 @@
 
 #include <array>
 
-// Rotates the pages with the wheel device, by one degree per step, while the entry "Rotate Page" is selected in its
-// menu. A click resets the rotation.
+// Rotates the pages with the wheel device (a rotary knob), by one degree per step, while the entry "Rotate Page" is
+// selected in the menu of the device. A click resets the rotation.
 class RotationWheel {
 public:
     void setService(std::shared_ptr<IRadialService> service);

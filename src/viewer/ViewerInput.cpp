@@ -165,7 +165,7 @@ bool ViewerInput::tapped(const PointerSample& tap)
     if (tap.pointerId == _stoppingFinger)
         return true; // the tap was only meant to stop the scrolling
     if (_viewer.layout() && offer(&IDocumentHandler::processTap, DocumentInput::fromTap(_viewer, tap))) {
-        if (!_viewer.isWriting(tap)) // a finger may have selected it by accident, so the pen can write on it
+        if (!_viewer.isWriting(tap)) // a finger may select something by accident, and the pen must still write there
             _viewer.letPenWriteOnSelection();
         return true;
     }

@@ -48,7 +48,7 @@ private:
     DocumentViewer& _viewer;
     std::set<quint32> _scrollingPointers; // pointers that scroll or zoom the pages
     QPointer<QQuickItem> _focusAtPress; // item with the keyboard focus after the last press
-    quint32 _stoppingFinger = 0; // id of the last finger that stopped moving pages
+    quint32 _stoppingFinger = 0; // id of the last finger whose press stopped a scroll animation
     std::optional<PointerSample> _lastFinger; // last finger that touched the pages, or items on them
     Qt::CursorShape _cursor = Qt::ArrowCursor;
     QCursor _penCursor; // cursor for pens that write

@@ -335,7 +335,8 @@ TEST_F(DocumentViewerPageTest, inkLayerIsDestroyedOnceThePageIsDrawnWithTheStrok
     auto& page = show(doc);
     settle();
     const auto stroke = record(page, {100, 300, 200, 400});
-    // The pen has moved farther than the smoothed ink, and has touched all tiles.
+    // The layer is larger than the annotation, and touches all tiles, as if the pen had moved farther than the smoothed
+    // stroke.
     const std::weak_ptr preview = paint(page, {100, 100, 200, 700});
     preview.lock()->commit(stroke->id());
     await(doc->addAnnotation(stroke));
@@ -425,7 +426,7 @@ TEST_F(DocumentViewerPageTest, visibleSlowPageIsRenderedBeforePagesAhead)
     prepare(openPages(std::vector<QByteArray>(40, "0 0 600 800 re f")));
     const auto goTo = [&](int page) { viewer.layout()->goTo(page, 0.5, {0, 800}, false); };
     goTo(1);
-    // The first page was interrupted to draw this one.
+    // Page 1 was interrupted to draw page 2.
     ASSERT_TRUE(waitUntil([&] { return colorAt({300, 400}, 2) == black; }));
 
     rasterizer->heldPages = 7;

@@ -459,7 +459,7 @@ TEST_F(DocumentViewerTest, positionIsRestoredWhenTheDocumentIsOpened)
         viewer.setDisplayScale(4);
         viewer.setScrollOffset({20, mode == DocLayoutMode::Single ? 250.0 : 5100.0});
         viewer.setDocument(doc);
-        doc->docLayoutModified(); // all page sizes are known before the window has its size
+        doc->docLayoutModified(); // simulates that all page sizes become known before the window has its size
         viewer.setSize({400, 300});
         EXPECT_EQ(viewer.currentPage(), 7);
         EXPECT_EQ(viewer.displayScale(), 4);

@@ -474,7 +474,7 @@ TEST_F(SelectionTest, tapFollowsTheNearestLink)
     tap({100, 107});
     tap({100, 107});
     EXPECT_EQ(followed, (std::vector{3, 3}));
-    tap({100, 130}); // on the text below
+    tap({100, 130}); // misses the last link by a few pixels
     EXPECT_EQ(followed.size(), 2U);
     touch({100, 107});
     touch({250, 130}); // a finger may miss the link

@@ -7,7 +7,8 @@
 #include <unordered_set>
 #include <vector>
 
-// Renders tiles of pages on several threads, visible ones first. Used on the UI thread only. Does not keep any images.
+// Renders tiles of pages on several threads, visible ones first. Call it on the UI thread only. Does not keep any
+// images.
 class DocumentCache : public std::enable_shared_from_this<DocumentCache> {
 public:
     struct Tile {

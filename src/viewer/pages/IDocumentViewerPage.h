@@ -37,8 +37,8 @@ public:
     virtual void moveTo(const Point2D& corner) = 0; // keeps the rotation
     // Creates, moves or removes the item, depending on the position and the state.
     virtual void updateContainer(ViewerCanvas& canvas) = 0;
-    // Updates the state. All ranges are in scaled units, and `viewport` is the visible area. Not called for pages that
-    // stay out of range.
+    // Updates the state. `viewport` is the visible area. Other pages are `InRange` within `fieldRange`, and
+    // `Virtualized` within `virtualRange`. All three are in scaled units. Not called for pages that stay out of range.
     virtual void updateView(
         const Rectangle2D& viewport, const Rectangle2D& fieldRange, const Rectangle2D& virtualRange, double scale) = 0;
 

@@ -93,7 +93,7 @@ Task<> PageContent::read(std::shared_ptr<PageContent> self)
             self->_items = items;
         if (text)
             self->_text = text;
-        if (isTextStale) // reading has failed before the text
+        if (isTextStale) // a failure occurred before the text was read
             self->_isTextStale = true;
     }
     self->_isReading = false;

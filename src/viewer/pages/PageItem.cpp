@@ -156,7 +156,7 @@ public:
             const bool isNew = change == SegmentNode::Change::Image
                 || (change == SegmentNode::Change::Parts && !hasNewestScale(*segment, segments));
             isChanged = isChanged || (isNew && segment->isOnScreen());
-            if (isNew) // sufficient as long as the segment is not visible
+            if (isNew) // if the segment is visible, all segments are refreshed below
                 node->refresh(style, pixelScale);
             if (!known)
                 insert(node, below);

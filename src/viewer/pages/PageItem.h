@@ -15,7 +15,7 @@ public:
 
     struct Style : DisplayStyle {
         PixelGrid grid; // device pixels
-        Rectangle2D pageArea; // area of the page, in whole device pixels
+        Rectangle2D pageArea; // area of the page in page units, rounded to whole device pixels
 
         bool operator==(const Style&) const = default;
     };

@@ -74,10 +74,10 @@ bool DocumentSelectionHandler::processTap(const DocumentInput& tap)
     return true;
 }
 
-// Searches in growing circles, so that the nearest annotation is found first. Several links or form fields may lie
-// within a finger's reach, and a tap follows or changes them at once, so only the nearest one counts. A mouse or a pen
-// has to hit a link, and may miss a field only by the radius of the smallest circle. An annotation exactly under the
-// pointer takes precedence over links and fields next to it.
+// Searches in growing circles, so that the nearest annotation is found first. If several links or form fields lie
+// within a finger's reach, only the nearest one counts, because a tap follows a link or changes a field immediately. A
+// mouse or a pen has to hit a link, and may miss a field only by the radius of the smallest circle. An annotation
+// exactly under the pointer takes precedence over links and fields next to it.
 DocumentSelectionHandler::Annotations DocumentSelectionHandler::findHits(const DocumentInput& tap)
 {
     constexpr double smallestReach = 10; // page units

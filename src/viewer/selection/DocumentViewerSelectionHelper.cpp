@@ -260,8 +260,8 @@ bool DocumentViewerSelectionHelper::makeFrame()
         _dropPage.reset();
         updateVisual();
     }));
-    // Selects the first item again, which brings back the menu of the selection. Most tools consume taps before the
-    // selector receives them.
+    // Selects the first item again, which brings back the menu of the selection. The selector cannot do this, because
+    // most tools consume taps before it receives them.
     _frameEvents.push_back(_frame->frameTapped.subscribe([this] {
         const QScopedValueRollback restoreMovable(_isMovableByPen);
         if (hasSelection())

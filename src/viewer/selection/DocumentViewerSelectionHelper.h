@@ -13,7 +13,7 @@ class ViewerHighlight;
 // on the same page: selecting something on another page deselects the others.
 class DocumentViewerSelectionHelper : public QObject {
 public:
-    // The viewer owns this object, and replaces it when the collections change.
+    // The viewer owns this object, and creates a new one for another document or other collections.
     DocumentViewerSelectionHelper(
         DocumentViewer& viewer, DocumentViewer::SelectedAnnotations& annotations, DocumentViewer::SelectedText& text);
     ~DocumentViewerSelectionHelper() override;
@@ -70,12 +70,13 @@ private:
     std::unique_ptr<SelectionVisual> _frame;
     std::vector<Subscription> _frameEvents;
     Matrix2D _placement; // from the frame to the canvas
-    // From the frame to the points of a line or polygon, which do not include the rotation of the appearance.
+    // From the frame to the coordinates in which a line or polygon stores its points. These do not include the rotation
+    // of the appearance.
     Matrix2D _toShape;
     std::shared_ptr<DocumentViewerPage> _framePage; // page of the frame
 
-    // Frame around several elements. It is rotated with them, so that the next rotation has the same center, until
-    // their bounds change in another way.
+    // Frame around several elements. It is rotated with them, so that the next rotation has the same center. It is
+    // reset when their bounds change in another way.
     struct GroupFrame {
         std::vector<Rectangle2D> elements; // bounds of each element
         Rectangle2D bounds;
