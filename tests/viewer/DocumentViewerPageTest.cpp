@@ -498,6 +498,25 @@ TEST_F(DocumentViewerPageTest, paperLinesDoNotCoverThePage)
     EXPECT_EQ(colored({310, 400, 500, 600}), 0);
 }
 
+// Annotations created by other software may have no ID, like the layer with the lines.
+TEST_F(DocumentViewerPageTest, paperLinesRemainWhenAnAnnotationWithoutAnIdIsDeleted)
+{
+    const auto engine = rudu::PDFDoc::create();
+    rudu::Page source = engine->createPage({0, 0, 600, 800});
+    engine->appendPage(source);
+    source.appendAnnot(engine->createAnnot(rudu::AnnotType::Square, {500, 700, 510, 710}));
+    replaceFile(path("a.pdf"), engine->saveToBuffer());
+    const auto doc = open(fileRecord("a.pdf"), {.isTemporary = false, .isModified = false, .sourceKey = "key"});
+    auto& page = show(doc);
+    viewer.setOverlayMode(PageOverlayMode::GridLightBlueOneCentimeter);
+    const QRect below(0, 300, 600, 400); // the annotation is above this area
+    const QImage before = screen().copy(below);
+    const auto annotations = page.page()->searchAnnotations({});
+    ASSERT_EQ(annotations.size(), 1);
+    await(doc->deleteElements({annotations.front()}));
+    EXPECT_EQ(screen().copy(below), before);
+}
+
 TEST_F(DocumentViewerPageTest, paperLinesAreTheSameOnRotatedPages)
 {
     viewer.setOverlayMode(PageOverlayMode::Notebook);

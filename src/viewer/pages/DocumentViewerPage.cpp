@@ -469,7 +469,9 @@ void DocumentViewerPage::release(const IDocumentViewerLayer& layer)
 std::vector<ShownLayer>::iterator DocumentViewerPage::findLayerOf(const IPdfElement& annotation)
 {
     const auto* const added = dynamic_cast<const IPdfAnnotation*>(&annotation);
-    return added ? std::ranges::find(_layers, added->id(), &ShownLayer::annotationId) : _layers.end();
+    // Annotations created by other software may have no ID. Layers that show no annotation have none either.
+    return added && !added->id().isEmpty() ? std::ranges::find(_layers, added->id(), &ShownLayer::annotationId)
+                                           : _layers.end();
 }
 
 std::vector<ShownLayer>::iterator DocumentViewerPage::findLayer(const IDocumentViewerLayer& layer)
