@@ -29,7 +29,8 @@ std::optional<Link> linkBetween(const Circle2D& from, const Circle2D& to)
     return Link{heading + opening, heading - opening, length};
 }
 
-// The angle between two directions in the outline's direction of travel, from 0 to 2 pi.
+// Returns the rotation from one direction to another, 0 to 2 pi, measured towards smaller angles, because the outline
+// runs around its circles that way.
 double sweepBetween(double from, double to)
 {
     const double sweep = std::fmod(from - to, 2 * pi);
@@ -84,8 +85,8 @@ private:
         return toQt(circle.center + Point2D(std::cos(direction), std::sin(direction)) * circle.radius);
     }
 
-    // The contour winds around the circle at a bend once, plus once for each side on which the links overlap. If they
-    // overlap on one side only, it is the side with the longer arc.
+    // At a bend, the contour winds around the circle once, and once more for each side on which the two links overlap.
+    // If they overlap on one side only, that is the side with the longer arc.
     static Bend bendAt(std::span<const Link> links, std::size_t index)
     {
         const Link& before = links[index - 1];
@@ -146,8 +147,8 @@ bool isInside(const Circle2D& inner, const Circle2D& outer)
     return inner.center.distanceTo(outer.center) <= outer.radius - inner.radius;
 }
 
-// The outline of a stroke. If one of two consecutive circles contains the other, the contour ends between them, and a
-// new one starts.
+// Returns the outline of a stroke. Where one of two consecutive circles contains the other, the contour ends, and a new
+// one starts at the second circle.
 QPainterPath outlineOf(std::span<const Circle2D> circles, double tolerance, bool hasFirstCap)
 {
     QPainterPath path;

@@ -20,8 +20,9 @@ public:
     bool enablePressure = true;
     // Maximum distance between the outline and the exact circles.
     UFloat flatteningTolerance = 0.025F;
-    // Length of the previous piece that each new piece repeats. Antialiasing is only correct where a piece covers a
-    // whole pixel. With an overlap of two pixels, combined by `blendInk`, the pieces look like a single stroke.
+    // Each new piece also covers the end of the previous one, up to this length. Otherwise the joint would be visible,
+    // because antialiasing is only correct where a piece covers a whole pixel. With an overlap of two pixels, combined
+    // by `blendInk`, the pieces look like a single stroke.
     UFloat overlap = 0;
     // Maps input coordinates to outline coordinates. `strokeThickness` is in outline coordinates.
     Matrix2D transform;

@@ -8,7 +8,7 @@
 #include <QPen>
 #include <QTransform>
 
-// Conversions between the types in `geometry` and Qt's. Values are not scaled, rounded or flipped.
+// Conversions between the types of the `geometry` module and those of Qt. Values are not scaled, rounded or flipped.
 
 inline QPointF toQt(const Point2D& point)
 {

@@ -17,7 +17,7 @@ constexpr double unsettledLength = 12; // length of the end that new samples can
 constexpr std::size_t minUnsettledNodes = 2;
 constexpr int rounds = 8; // iterations of the smoothing after each sample
 constexpr double cornerAngle = std::numbers::pi / 3; // sharper bends are kept as corners
-constexpr double precision = 0.02; // of the straight lines that approximate a curve
+constexpr double precision = 0.02; // maximum distance between a curve and the straight lines that approximate it
 
 } // namespace
 
@@ -53,8 +53,8 @@ std::vector<PointerInput> StrokeSmoother::provisionalEnd() const
     return line;
 }
 
-// The line always ends at the latest sample. When the pointer moves on, `endNode` moves the node to the average of the
-// samples that were merged into it.
+// Adds a node for the sample, or merges the sample into the last node if the pointer is slow. The last node is always
+// at the latest sample. When the pointer moves on, `endNode` moves this node to the average of its merged samples.
 void StrokeSmoother::append(const PointerInput& sample)
 {
     const std::size_t last = _nodes.size() - 1;

@@ -19,7 +19,7 @@ public:
         int fontWeight = QFont::Normal;
     };
 
-    // Wraps lines at the width of the box, and omits lines that start below its height.
+    // Wraps lines at the width of the box, and omits lines that start below its lower edge.
     TextLayout(const QString& text, const Format& format, const Dimensions& box);
     // Does not wrap lines. Baselines are at the lower edge of each line.
     explicit TextLayout(const Text2D& text);

@@ -13,7 +13,7 @@ PointerInput sampleAt(const Point2D& point, float pressure = 1)
     return {.pointerId = 1, .type = PointerType::Pen, .point = point, .pressure = pressure};
 }
 
-// Returns the distance between the point and the ink between two samples. It is negative inside of the ink.
+// Returns the distance of a point from the piece of ink that joins two samples. It is negative inside of the ink.
 double distanceToInk(const Point2D& point, const Circle2D& from, const Circle2D& to)
 {
     const auto distanceAt = [&](double t) {

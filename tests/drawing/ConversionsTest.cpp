@@ -82,7 +82,7 @@ TEST(Conversions, textIsUprightAtItsPositionOnThePage)
     text.fontSize = text.lineHeight = 40;
     text.fill = ColorPalette::black;
     text.transform = Matrix2D::createTranslation({10, 5});
-    // Page coordinates as on the screen: y points up, and the baseline is 5 above the lower edge.
+    // Flips the image like the viewer, because y points up on a page. The baseline is 5 above the lower edge.
     const QImage image = paint(text, QTransform(1, 0, 0, -1, 0, 40));
     EXPECT_EQ(image.pixelColor(15, 20), Qt::black);
     EXPECT_EQ(image.pixelColor(25, 33), Qt::black);
