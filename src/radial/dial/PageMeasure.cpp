@@ -56,7 +56,7 @@ void PageMeasure::onPageChanged()
 Task<> PageMeasure::readPage(QPointer<PageMeasure> self, std::shared_ptr<IPdfPage> page)
 {
     co_await toPool();
-    const Rectangle2D shown = page->cropBounds().pad(-1); // other software rounds the coordinates of viewports
+    const Rectangle2D shown = page->cropBounds().pad(-1); // viewports with rounded coordinates may be slightly smaller
     const auto measurement = DataViewport::findScale(page->searchViewports(), shown);
     co_await toUi();
     if (!self || self->_page != page)

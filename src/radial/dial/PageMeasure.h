@@ -4,8 +4,8 @@
 #include <presentation/workspace/WorkspaceViewModel.h>
 #include <viewer/DocumentViewer.h>
 
-// Provides the scale of the rulers on the current page: the page's calibration, or millimeters or inches if there is
-// none. Also provides the size of a page point on the screen.
+// Provides the scale for the rulers of the protractor: the calibration of the current page, or millimeters or inches if
+// the page has none. Also provides the size of a page point (1/72 inch) on the screen.
 class PageMeasure : public QObject {
     Q_OBJECT
     QML_ELEMENT

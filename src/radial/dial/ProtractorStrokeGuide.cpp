@@ -2,7 +2,7 @@
 
 #include <viewer/DocumentViewer.h>
 
-// Converts two points of each ruler, because the page may be rotated.
+// Converts the rulers to page coordinates. Each one is converted as two points, because the page may be rotated.
 void ProtractorStrokeGuide::setPage(DocumentViewer& viewer, int pageNumber)
 {
     _rulers.clear();

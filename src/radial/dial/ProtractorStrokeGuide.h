@@ -11,7 +11,8 @@
 class QQuickItem;
 
 // Snaps strokes to the protractor's rulers: a stroke that begins near a ruler follows it until the stroke ends. The
-// positions of the rulers are read once per stroke. May outlive the protractor.
+// positions of the rulers are read once per stroke. The viewer also owns the guide, which may therefore outlive the
+// protractor.
 class ProtractorStrokeGuide : public IStrokeGuide {
 public:
     // Returns the edges of the rulers in the coordinates of `item`, or nothing after the protractor was destroyed.

@@ -68,7 +68,7 @@ Rectangle2D RadialDialCode::shownBounds() const
     return toPortable(QRectF(place(), _container->size()));
 }
 
-// Positions the protractor so that its center stays within the desk, also after the window has become smaller. Centers
+// Positions the protractor so that its center stays within `_desk`, also after the window has become smaller. Centers
 // the protractor if it has no position yet.
 void RadialDialCode::updatePosition()
 {

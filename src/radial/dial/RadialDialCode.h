@@ -12,15 +12,15 @@ class RadialDialCode : public NotifyBase {
     QML_ELEMENT
     Q_PROPERTY(IProtractor* protractor READ protractor WRITE setProtractor NOTIFY protractorChanged REQUIRED)
     Q_PROPERTY(DocumentViewer* viewer READ viewer WRITE setViewer NOTIFY viewerChanged REQUIRED)
-    Q_PROPERTY(QQuickItem* desk MEMBER _desk NOTIFY partsChanged REQUIRED) // area in which it can be moved
-    Q_PROPERTY(QQuickItem* menu MEMBER _menu NOTIFY partsChanged REQUIRED) // radial menu, which may cover it
-    Q_PROPERTY(QQuickItem* container MEMBER _container NOTIFY partsChanged REQUIRED) // parent of all its visible parts
+    Q_PROPERTY(QQuickItem* desk MEMBER _desk NOTIFY partsChanged REQUIRED) // area in which the protractor can be moved
+    Q_PROPERTY(QQuickItem* menu MEMBER _menu NOTIFY partsChanged REQUIRED) // radial menu; may cover the protractor
+    Q_PROPERTY(QQuickItem* container MEMBER _container NOTIFY partsChanged REQUIRED) // parent of all visible parts
     Q_PROPERTY(QQuickItem* inset MEMBER _inset NOTIFY partsChanged REQUIRED) // the center
     Q_PROPERTY(QQuickItem* ring MEMBER _ring NOTIFY partsChanged REQUIRED)
 
     PROPERTY(QPointF, place, setPlace) // position of the container
     PROPERTY(double, degrees, setDegrees) // angle from the horizontal ruler to the other one, counterclockwise
-    PROPERTY(QString, label, setLabel) // text of the smaller one of the two angles
+    PROPERTY(QString, label, setLabel) // angle between the rulers as text, at most 180 degrees
     PROPERTY(bool, isFaded, setIsFaded) // translucent, to show the page below
 
 public:

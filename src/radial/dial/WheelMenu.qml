@@ -3,8 +3,8 @@ import Quillmark.Presentation
 import Quillmark.Radial
 import Quillmark.Toolkit
 
-// Menu that selects what the wheel device changes. Rotating the wheel highlights an entry, and clicking the wheel
-// selects it. Entries can also be tapped.
+// Menu that selects what the wheel device changes, a rotary knob next to the keyboard or on the screen. Rotating the
+// wheel highlights an entry, and clicking the wheel selects it. Entries can also be tapped.
 Surface {
     id: menu
 

@@ -28,8 +28,8 @@ const char* labelOf(HudItem kind)
     return "";
 }
 
-// Returns the values of a tool that the wheel can change. The first one is selected automatically. If there are none,
-// the entries of the wheel do not change.
+// Returns the values of a tool that the wheel can change. The first one is selected automatically. For a tool without
+// such values, the wheel's menu keeps its previous entries.
 std::vector<HudItem> valuesOf(ToolType type)
 {
     std::vector<HudItem> values;

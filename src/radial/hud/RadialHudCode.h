@@ -6,7 +6,8 @@
 #include <QColor>
 #include <QPointer>
 
-// Values that the wheel device can change. The numbers are the types for `IRadialService::addItem`.
+// Values that the user can change with the wheel device, a rotary knob. The numbers are passed to
+// `IRadialService::addItem` as the type.
 namespace HudItems {
 Q_NAMESPACE
 QML_NAMED_ELEMENT(HudItem)
@@ -15,8 +16,8 @@ Q_ENUM_NS(HudItem)
 } // namespace HudItems
 using HudItems::HudItem;
 
-// Lets the wheel device change the opacity and the thickness of the current tool, and the pattern of the pages, while a
-// document is open. Each change is shown for a moment.
+// Lets the wheel device change the opacity and the thickness of the current tool, and the pattern on the pages, such as
+// a grid, while a document is open. Each change is shown for a moment.
 class RadialHudCode : public NotifyBase {
     Q_OBJECT
     QML_ELEMENT

@@ -34,7 +34,7 @@ RadialPart {
         containmentMask: sector
         onPressed: isByFinger || control.pressed() // a touch may be a resting palm, so it counts only when it ends
         onTapped: finish(control.clicked)
-        onDoubleClicked: { // a finger's second quick tap causes no other event
+        onDoubleClicked: { // for the second tap of a double tap, Qt does not emit `clicked`
             finish(control.clickedAgain)
             isResting = true // the release must not count as another tap
         }

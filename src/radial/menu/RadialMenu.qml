@@ -11,8 +11,8 @@ FlickAndBounce {
     required property WorkspaceViewModel viewModel
     required property Item pages // item on which a double tap may open the menu
 
-    // At a scale of 0, positions cannot be mapped, so that a part of the ring would be highlighted although the mouse
-    // is elsewhere.
+    // Scale at which animations start and end. At a scale of 0, positions cannot be mapped, so that a part of the ring
+    // would be highlighted although the mouse is elsewhere.
     readonly property real smallest: 0.001
 
     // Area that the open menu covers, in the parent's coordinates.
@@ -101,7 +101,7 @@ FlickAndBounce {
                     button: item
                     onPressed: code.press(item)
                     onClicked: code.tap(item)
-                    onClickedAgain: arrival.running || code.tap(item) // the second tap was not meant for a new page
+                    onClickedAgain: arrival.running || code.tap(item) // a double tap must not also act on the menu page that it opens
                     onTyped: code.endTyping()
                     onCustomValueChanged: text => code.type(item, text)
                 }
@@ -163,8 +163,8 @@ FlickAndBounce {
         activeFocusOnTab: true
         readonly property Repeater parts: code.hasValueRing ? steps : tools
         readonly property Item first: parts.count > 0 ? parts.itemAt(0) : null
-        // `KeyNavigation` would also set the reverse directions, and overwrite how the first part leads to the next
-        // one.
+        // `KeyNavigation` cannot be used here, because it also sets the reverse directions, and so would overwrite the
+        // `KeyNavigation` of the first part.
         Keys.onUpPressed: first.forceActiveFocus(Qt.TabFocusReason)
         Keys.onRightPressed: first.forceActiveFocus(Qt.TabFocusReason)
         Keys.onDownPressed: first.forceActiveFocus(Qt.TabFocusReason)

@@ -5,7 +5,8 @@
 #include <toolkit/FlickAndBounce.h>
 #include <toolkit/PointerHub.h>
 
-// One of the eight buttons of a page, which are 45 degrees apart. Its content changes with the page.
+// One of the eight buttons of the radial menu, which are 45 degrees apart. Its label, icon and action depend on the
+// page of the menu.
 class RadialButton : public NotifyBase {
     Q_OBJECT
     QML_ELEMENT
@@ -20,7 +21,7 @@ class RadialButton : public NotifyBase {
     PROPERTY(QString, tip, setTip) // value of the tool, such as its thickness
     PROPERTY(bool, isNumeric, setIsNumeric) // the value can be typed here
     PROPERTY(bool, isActive, setIsActive)
-    PROPERTY(bool, leadsToTool, setLeadsToTool) // the outer ring segment leads to a page with the current tool
+    PROPERTY(bool, leadsToTool, setLeadsToTool) // the ring segment opens a menu page with the current tool
 
 public:
     explicit RadialButton(int angle) : angle(angle) { }
@@ -30,7 +31,7 @@ public:
     Q_SIGNAL void typing(); // the user wants to type the value
 };
 
-// One of the twenty positions on a ring of values.
+// One of the twenty positions on the outer ring, on menu pages that offer values such as sizes.
 class RadialStep : public NotifyBase {
     Q_OBJECT
     QML_ELEMENT
@@ -46,9 +47,10 @@ public:
 };
 
 // Content and actions of the radial menu. The menu has a current tool of its own, which is the one that was last
-// selected in the menu. Pages with colors and sizes change that tool, and make it the program's current tool again.
+// selected in the menu. Menu pages with colors and sizes change that tool, and make it the program's current tool
+// again.
 //
-// The pages form a navigation stack, which is kept when the menu closes. They are updated when a tool changes.
+// The menu pages form a navigation stack, which is kept when the menu closes. They are updated when a tool changes.
 class RadialMenuCode : public NotifyBase, public PointerListener {
     Q_OBJECT
     QML_ELEMENT
@@ -147,5 +149,5 @@ private:
     std::vector<Subscription> _toolChanges;
     std::vector<RadialPage> _navigation{RadialPage::TopMenu};
     std::shared_ptr<Tool> _currentTool; // null until a tool was selected in the menu
-    std::map<RadialPage, ColorComponents> _shades; // last selected shade, by the page of shades
+    std::map<RadialPage, ColorComponents> _shades; // last color that was selected on each page of shades
 };

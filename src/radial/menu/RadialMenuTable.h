@@ -61,7 +61,7 @@ using RadialAction = std::variant<std::monostate, RadialActions::SelectTool, Rad
     RadialActions::OpenPage, RadialActions::OpenOptions, RadialActions::RunCommand, RadialActions::AddFavourite,
     RadialActions::PickColor, RadialActions::PickOpacity, RadialActions::PickSize, RadialActions::TypeSize>;
 
-// A button. Each page has up to eight of them, 45 degrees apart.
+// Defines one button. Each page of the menu has up to eight buttons, 45 degrees apart.
 struct RadialRow {
     RadialPage page;
     int angle; // in degrees, clockwise from the top

@@ -2,8 +2,8 @@
 
 #include <QQuickPaintedItem>
 
-// A ring segment around the center of the item. Serves as a highlight and as a containment mask, because rotated
-// rectangles would overlap.
+// A ring segment around the center of the item. Serves as a highlight and as a containment mask, because the rectangles
+// of neighboring buttons would overlap.
 class RadialSector : public QQuickPaintedItem {
     Q_OBJECT
     QML_ELEMENT
