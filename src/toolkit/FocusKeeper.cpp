@@ -82,8 +82,8 @@ bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
         _releaseTime = static_cast<const QKeyEvent&>(*event).timestamp();
         [[fallthrough]];
     case QEvent::KeyPress:
-        // Physical keys are sent to a window first. Input methods send keys directly to a text, and these are not
-        // repetitions.
+        // The events of physical keys arrive at a window first. Input methods send key events directly to a text field,
+        // and these are never repetitions.
         if (_suppressedKey && watched->isWindowType()
             && static_cast<const QKeyEvent&>(*event).nativeScanCode() == _suppressedKey)
             return event->type() == QEvent::KeyPress || !isAwaitingRelease();
@@ -232,8 +232,9 @@ void FocusKeeper::showKeyboardFocus()
     const bool isMovedByProgram = _isKeyboardInput && (isWindowActivated || reason == Qt::OtherFocusReason);
     if (!isMovedByProgram && reason != Qt::TabFocusReason && reason != Qt::BacktabFocusReason)
         return;
-    if (isMovedByProgram
-        && _focused->property("visualFocus").isValid()) // text fields have a caret, and would select all text
+    // Makes a control show its focus ring. Text fields have no `visualFocus`, and would select all of their text
+    // instead.
+    if (isMovedByProgram && _focused->property("visualFocus").isValid())
         _focused->setProperty("focusReason", Qt::TabFocusReason);
     scrollToFocus();
 }

@@ -140,7 +140,7 @@ void Form::focusAndPress(QQuickItem* button)
     commitField();
     if (!guardedButton || !button->isEnabled())
         return;
-    button->forceActiveFocus(Qt::OtherFocusReason); // a field that loses the focus may affect the button
+    button->forceActiveFocus(Qt::OtherFocusReason); // may disable or delete the button
     if (guardedButton)
         press(button);
 }

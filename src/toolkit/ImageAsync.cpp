@@ -154,7 +154,9 @@ Task<> ImageAsync::fetch(QSize size, std::stop_token token)
             co_await delay(std::chrono::milliseconds(_updateDelay), token);
         const auto lock = co_await fetchLock->lock(token);
         auto slot = co_await imageSlots().wait(token);
-        const std::stop_callback leaving(token, [&slot] { slot.release(); }); // a network mount may block for hours
+        // Frees the slot as soon as the request is canceled, because a handler that reads from a network mount may
+        // block for hours.
+        const std::stop_callback leaving(token, [&slot] { slot.release(); });
         const auto handler = self ? _imageHandler : nullptr;
         if (!handler || token.stop_requested())
             co_return;

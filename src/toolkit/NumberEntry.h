@@ -26,8 +26,8 @@ public:
     Q_INVOKABLE QString step(const QString& text, int by);
 
     // For numbers with a fraction, which are applied by Enter and when the field loses the focus. Returns the text to
-    // show. A number out of bounds only changes the text to the closest bound, which is applied the next time, so that
-    // the user sees it first.
+    // show. If a number is out of bounds, returns the closest bound without applying it, so that the user sees it
+    // first. The next call applies it.
     Q_INVOKABLE QString commit(const QString& text);
 
     Q_INVOKABLE static QString print(double number);

@@ -23,10 +23,11 @@ public:
     Event<std::span<const PointerInput>> pointsAdded;
     // Emitted with the last sample. `points` still contains the whole path.
     Event<const PointerInput&> ended;
-    // The pointer was lost during a stroke. Undo what was drawn, unless `isInterrupted` is true.
+    // The pointer was lost during a stroke. Undo a stroke that was drawn by a finger, because it may come from the
+    // palm, unless `isInterrupted` is true.
     Event<> canceled;
-    // Whether the stroke was canceled because the window was hidden or blocked by a dialog. What was drawn until then
-    // was intended.
+    // Whether the stroke was canceled because the window was hidden or blocked by a dialog. The stroke then ends there,
+    // but is kept.
     bool isInterrupted() const { return _isInterrupted; }
 
     bool pointerPressed(const PointerSample& press) override;

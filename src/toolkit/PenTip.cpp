@@ -27,7 +27,9 @@ PenTip::PenTip(QQuickWindow& window) : QQuickPaintedItem(window.contentItem())
     setZ(abovePopups);
     setSize({size, size});
     setVisible(false);
-    PointerHub::of(window); // creates the hub before, because the event filter that was installed last is called first
+    // Creates the hub first. Its event filter consumes events, and Qt calls the filter that was installed last before
+    // the others.
+    PointerHub::of(window);
     QCoreApplication::instance()->installEventFilter(this);
 }
 

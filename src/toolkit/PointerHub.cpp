@@ -119,7 +119,7 @@ void PointerHub::Pointer::update(const PointerSample& sample)
     latest = sample;
     latest.pointerId = id;
     mayTap = mayTap && sample.point.distanceTo(pressed.point) <= QGuiApplication::styleHints()->startDragDistance();
-    if (dynamic_cast<PointerGesture*>(alive(owner))) // a gesture, which may rest without any events
+    if (dynamic_cast<PointerGesture*>(alive(owner))) // a resting pointer sends no events, so the end is set 2 s ahead
         _lastGestureEnd = std::chrono::steady_clock::now() + (isPressed ? 2s : 0s);
 }
 
@@ -629,7 +629,7 @@ void PointerHub::onPenNear()
 }
 
 // Cancels touches near the pen that have reached stock controls. A pen that was away for a moment may return at another
-// position, where its hand touches the screen first.
+// position, where the writing hand touches the screen first.
 void PointerHub::cancelPalmTouchesAt(const PointerSample& pen)
 {
     const auto isNearPen = [&](const PointerSample& finger) {

@@ -61,9 +61,9 @@ private:
 // events that no listener takes, and all events if the topmost item is a stock control: an item without listeners that
 // accepts presses itself, such as a button.
 //
-// Each pointer is pressed once and released once; other buttons in between are reported as moves with different flags.
-// Implements palm rejection: while a pen is near the screen, and for half a second after that, touches near the pen are
-// ignored. Other touches are ignored only while the pen writes, or on the item below the pen.
+// Each pointer is pressed once and released once; other buttons in between are reported as moves with different
+// `buttons`. Implements palm rejection: while a pen is near the screen, and for half a second after that, touches near
+// the pen are ignored. Other touches are ignored only while the pen writes, or on the item below the pen.
 class PointerHub : public QObject {
     Q_OBJECT
 

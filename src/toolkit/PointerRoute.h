@@ -21,12 +21,12 @@ public:
     // Returns whether this is the first listener that was ever added to the item.
     static bool add(QQuickItem& item, PointerListener& listener);
 
-    // The topmost item that has a listener or is a stock control, or null.
+    // The topmost item that has a listener or is a stock control (see PointerHub), or null.
     QQuickItem* top() const { return _top; }
     const ListenerEntries& listenerEntries() const { return _listenerEntries; }
     // Whether the topmost item is a stock control, which then is the only one to receive presses.
     bool isStockControl() const { return _isStockControl; }
-    // Whether there is a stock control that scrolls, such as a Flickable, before the first listener.
+    // Whether a wheel event would reach a stock control that scrolls, such as a Flickable, before the first listener.
     bool isStockScroller() const { return _isStockScroller; }
 
     // Whether any listener is in both routes.

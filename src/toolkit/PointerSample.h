@@ -12,8 +12,8 @@ struct PointerSample : PointerInput {
     Qt::KeyboardModifiers modifiers;
     // Whether the eraser end of the pen is used.
     bool isEraser = false;
-    // Whether the window was hidden or blocked by a dialog, so that no more samples follow. What was done until then
-    // was intended.
+    // For `pointerCanceled`: whether the pointer was lost because the window was hidden or blocked by a dialog. The
+    // gesture is then finished, not undone.
     bool isInterrupted = false;
     // Time of the event on the clock of the display server, which is the same for all pointers. It counts from an
     // unspecified time, so it is only suitable for intervals.
@@ -33,7 +33,7 @@ struct PointerSample : PointerInput {
 };
 
 // Movement of two fingers, or of a touchpad gesture, since the last step. The content has to move from `previousCenter`
-// to `center`, and is scaled about that point. Both are in window coordinates.
+// to `center`, and to be scaled about `center`. Both are in window coordinates.
 struct PinchStep {
     Point2D previousCenter;
     Point2D center;

@@ -18,7 +18,8 @@ bool anyOf(QObject* group, const char* list, const char* property, const QVarian
     return false;
 }
 
-// Returns the scroll position, in one direction, that shows an item from `start` to `end` in view coordinates.
+// Returns the horizontal or vertical scroll position at which an item is visible. `start` and `end` are the edges of
+// the item in view coordinates.
 double offsetToShow(double offset, double start, double end, double viewSize)
 {
     const double shift = qMax(0.0, end - viewSize);

@@ -187,8 +187,8 @@ TEST_F(ShortcutTest, worksOnLayoutsWithoutLatinLetters)
     press(0x3A3, 39); // Greek layout
     press(Qt::Key_Apostrophe, 25); // Hebrew layout
     press(Qt::Key_Agrave, 19); // French layout
-    press(Qt::Key_ssharp, 39); // stands for itself, and not for the key of a US keyboard
-    press(Qt::Key_Apostrophe, 48); // stands for itself as well
+    press(Qt::Key_ssharp, 39); // a Latin letter, so it does not trigger Ctrl+S
+    press(Qt::Key_Apostrophe, 48); // apostrophe key of an English keyboard, which does not trigger Ctrl+W
     QCoreApplication::processEvents();
     EXPECT_EQ(view->property("count").toInt(), 5);
     item("note").forceActiveFocus();
@@ -364,8 +364,8 @@ TEST_F(HeldKeyTest, typesTextThroughAnInputMethodAfterItsRelease)
     EXPECT_EQ(item("note").property("text").toString(), " ");
 }
 
-// A user who types only notices a message after some more keys. If the user has requested the message, the next key is
-// already the answer.
+// If a message appears while the user is typing, the user notices it only after some more keys. If the user has
+// requested the message, the next key is already the answer.
 TEST_F(HeldKeyTest, typingDoesNotAnswerAMessageThatHasJustAppeared)
 {
     const FocusKeeper keeper(desk.window);

@@ -24,7 +24,7 @@ Task<QByteArray> ready(QByteArray file)
 
 class ImageAsyncTest : public testing::Test {
 protected:
-    // Records the requested sizes, and returns an image immediately or when the test says so.
+    // Records the requested sizes, and returns an image immediately, or after the test has completed `gate`.
     CreateImageHandler painter(QColor color = Qt::red)
     {
         return [this, color](Dimensions size, std::stop_token) -> Task<QByteArray> {

@@ -36,7 +36,7 @@ protected:
 TEST_F(InkInputTest, strokeIsReportedWhenThePenIsLifted)
 {
     stroke(20);
-    EXPECT_TRUE(isInkAt(60, 20)); // at the current pen position
+    EXPECT_TRUE(isInkAt(60, 20)); // while the pen is still down
     EXPECT_TRUE(offered.empty());
     desk.penUp({100, 20});
     stroke(50);

@@ -386,7 +386,7 @@ TEST(NumberEntry, correctsInvalidInput)
              Case{1, 100, "1 2", "12", 12, "12"},
              Case{1, 100, "۲۰", "20", 20, "20"}, // from a Persian keyboard
              Case{1, 100, "２０", "20", 20, "20"}, // from a Japanese keyboard
-             Case{10, 99, "4", "4", 5, "10"}, // not corrected yet, because the user may continue with 45
+             Case{10, 99, "4", "4", 5, "10"}, // not corrected yet, because the user may be typing 45
              Case{10, 39, "4", "10", 10, "10"},
              Case{-99, -10, "-4", "-4", 5, "-10"},
              Case{1, 10, "99999999999", "10", 10, "10"},

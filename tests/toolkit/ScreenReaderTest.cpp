@@ -67,7 +67,7 @@ TEST_F(ScreenReaderTest, getsEachTextOnceAndNoPassword)
             "ComboBox Kind (Ink)", "EditableText Password = •••", "CheckBox Show password", "Button Protractor (on)"}));
 }
 
-// Qt's own implementation never leaves the last word, and returns no text attributes, so that Orca reads no characters.
+// Qt's own implementation hangs at the last word, and returns no text attributes, so that Orca reads no characters.
 TEST_F(ScreenReaderTest, readsTheLastWordOfAField)
 {
     show(R"(TextBox { text: "two words" })");
@@ -124,8 +124,8 @@ TEST_F(ScreenReaderTest, actionsWorkLikeClicks)
     }
 }
 
-// Some fields only report their text when they lose the focus, and a menu refers to the selection at the time when it
-// was opened.
+// The press must first take the focus from a text field, which reports its text only then, and close open menus,
+// because these may refer to an earlier selection.
 TEST_F(ScreenReaderTest, pressActionClosesMenusAndIsBlockedByDialogs)
 {
     show(R"(Column {
@@ -162,7 +162,7 @@ TEST_F(ScreenReaderTest, pressActionClosesMenusAndIsBlockedByDialogs)
     EXPECT_EQ(view->property("count").toInt(), 1);
 }
 
-// Screen readers read an item that gets the focus, including all earlier changes.
+// A change just before an item gets the focus is not announced, because screen readers then read the whole item.
 TEST_F(ScreenReaderTest, readsOnlyTheLastOfSeveralQuickChanges)
 {
     static QStringList heard;

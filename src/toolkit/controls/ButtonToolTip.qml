@@ -15,16 +15,16 @@ Loader {
 
     function showForTouch() { item.isTouchHeld = true }
 
-    // Connected only during a touch, because a button does not emit `clicked` after it has emitted `pressAndHold`, and
-    // a mouse or pen click may be slow. `Connections` cannot be used: after its first signal, the button would behave
-    // like that forever.
+    // Connected only during a touch. While `pressAndHold` is connected, a button does not emit `clicked` for a long
+    // press, but slow clicks of a mouse or pen must work. `Connections` cannot be used, because Qt would regard the
+    // signal as connected even after the touch.
     onIsPressedChanged: isPressed && isByFinger ? button.pressAndHold.connect(showForTouch) : button.pressAndHold.disconnect(showForTouch)
     active: text !== "" && (button.hovered || button.pressed)
     // qmllint disable unqualified
     sourceComponent: T.ToolTip {
         id: toolTip
 
-        property bool isTouchHeld: false // a finger rests on the button, because it cannot hover
+        property bool isTouchHeld: false // a finger rests on the button, which replaces hovering
         property bool isRead: false
         property bool isWaiting: false // set after creation, because a tip that is visible from the start has no delay
         readonly property bool isLeft: hint.beside && hint.button.mapToItem(null, 0, 0).x > hint.button.Window.width / 2

@@ -8,7 +8,7 @@ T.Popup {
     id: flyout
 
     readonly property T.AbstractButton opener: parent as T.AbstractButton
-    property Item _before: null // had the focus before
+    property Item _before: null // item that had the focus before the pop-up was opened
 
     function moveFocus(item: var, isForward: bool) { item.nextItemInFocusChain(isForward).forceActiveFocus(Qt.TabFocusReason) }
 

@@ -11,8 +11,8 @@ T.Button {
     property alias commandParameter: runner.parameter
     property color ink: checked ? Theme.accentSoftInk : Theme.text
     property real iconSize: Theme.icon
-    property real radius: Theme.radius // half the height if the surface behind it is rounded like that
-    property alias hintBeside: hint.beside // for buttons above each other
+    property real radius: Theme.radius // half the height for a button on a surface with round ends
+    property alias hintBeside: hint.beside // shows the tool tip on the left or right, for buttons above each other
     property alias hintText: hint.text
 
     implicitWidth: Theme.control

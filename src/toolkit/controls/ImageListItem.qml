@@ -10,7 +10,7 @@ Thumbnail {
     property alias description: control.detail
     property alias isSelected: control.checked
     property bool isFramedByPicture: false   // the frame adapts to the image if the page size is unknown
-    property bool isIncluded: true           // false for pages that are left out of the result
+    property bool isIncluded: true           // false for excluded pages, which are shown faintly
     property alias imageRotation: control.pageRotation
     property alias imageSize: control.paper  // page size; only the aspect ratio matters
     property var imageHandler

@@ -11,7 +11,7 @@ TextBox {
     echoMode: show.checked ? TextInput.Normal : TextInput.Password
     inputMethodHints: Qt.ImhHiddenText | Qt.ImhSensitiveData | Qt.ImhNoPredictiveText | Qt.ImhNoAutoUppercase
     passwordCharacter: "•"
-    onWrongChanged: if (wrong) forceActiveFocus() // to try another one
+    onWrongChanged: if (wrong) forceActiveFocus() // so that the user can type another password
 
     IconButton {
         id: show

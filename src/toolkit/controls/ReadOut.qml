@@ -15,7 +15,7 @@ Item {
     visible: false
     Accessible.role: Accessible.Notification // screen readers read it when it appears
     Accessible.name: text
-    onCauseChanged: if (active) readDelay.restart() // an item is read anyway when it gets the focus
+    onCauseChanged: if (active) readDelay.restart() // an inactive item is read when it gets the focus
     Component.onCompleted: readDelay.stop() // the initial text is read when the item gets the focus
 
     Timer {

@@ -11,7 +11,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto grabInterval = 100ms;
-constexpr int shrinking = 4; // factor; not visible after blurring, which becomes 16 times as fast
+constexpr int shrinking = 4; // factor by which the source is scaled down; makes blurring 16 times as fast
 constexpr int grainSize = 256;
 
 void saturate(QImage& picture)
