@@ -8,7 +8,7 @@
 #include <QRandomGenerator>
 #include <QUrl>
 
-// Work of the UI thread for a document that is shown in the complete window.
+// Measures how long operations on a document block the UI thread. The document is shown in the main window.
 
 using namespace std::chrono_literals;
 
@@ -36,7 +36,8 @@ template <class F, class G> double longestPauseMs(F start, G isDone)
     return longest;
 }
 
-// Includes showing the pasted annotations, which are selected.
+// Reports the longest time in which pasting blocks the UI thread. That includes selecting and drawing the pasted
+// annotations.
 void paste(benchmark::State& state, DocVM& document, int count)
 {
     double longest = 0;

@@ -88,7 +88,8 @@ void movePageAmongThumbnails(benchmark::State& state)
 }
 BENCHMARK(movePageAmongThumbnails)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
 
-// Time until the first progress is reported, and from canceling to the end. The user can cancel at any time.
+// Measures the time until the first progress is reported, and the time from canceling until the build has ended.
+// Cancels at different percentages, because the user can cancel at any time.
 void buildDocument(benchmark::State& state)
 {
     const ShownProgram program(longFile().path());

@@ -19,7 +19,7 @@ struct PresentationServices {
     std::shared_ptr<IPdfRasterizer> rasterizer; // renders all pages on the screen
     std::function<std::shared_ptr<IFile>(const QString& path)> fileAt = {}; // returns the file at a path
     Deployment deployment = {};
-    std::shared_ptr<IRadialService> radial = {}; // wheel device; may be null
+    std::shared_ptr<IRadialService> radial = {}; // rotary knob next to the keyboard; may be null
     std::shared_ptr<IWheelMenu> wheelMenu = {};
 };
 

@@ -27,7 +27,7 @@ protected:
             lines.push_back(letter + QByteArray::number(number));
         return file(QString(QLatin1Char(letter)) + ".pdf", textPdf(lines));
     }
-    // Returns the pages of the new document, and the blocks that are shown for them.
+    // Returns the pages of the new document, and the blocks that are shown for them, such as "a1 a2 b2 | a1-2 b2".
     QString composition() const
     {
         const auto name = [](const auto& page) {
@@ -184,7 +184,7 @@ TEST_F(DocBuilderTest, refreshIncludesLaterEdits)
 
     const auto writing =
         tab->addAnnotation(DataRectangle::createNew(tab->getPage(2), {10, 10, 50, 50}, 2, 0xFFFF0000, 0));
-    await(builder->refresh()); // called before the annotation was added
+    await(builder->refresh()); // must wait until the annotation is added
     EXPECT_EQ(pagesWithInk(), (std::vector{1, 5}));
     EXPECT_EQ(builder->pages.items(), before) << "the thumbnails must be kept, because they may be selected or dragged";
     EXPECT_EQ(builder->pages.at(1)->rotation(), PageRotation::Clockwise90);

@@ -37,7 +37,7 @@ protected:
         return bounds;
     }
 
-    std::vector<QString> reportedPages; // each with the page, and whether the user can go back and forward
+    std::vector<QString> reportedPages; // such as "3 back on": page 3, and the user can go back and forward
 
 private:
     void pageChanged(int page, bool canMovePageBack, bool canMovePageForward) override

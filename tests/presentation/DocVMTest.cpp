@@ -547,12 +547,12 @@ TEST_F(DocVMTest, copyingAMovedCopyKeepsItsNewPosition)
         view.commandPasteCopiedElements.execute();
         ASSERT_TRUE(waitForWork());
     }
-    // At the same distance from the top as on the small page.
+    // The annotation has the same distance from the top of the page as on the small page.
     EXPECT_EQ(annotations(view, 3), (std::vector<Rectangle2D>{{160, 692, 200, 712}}));
 }
 
-// A cut annotation is pasted immediately, after another document was shown, or after its page was deleted. In the last
-// case, only a copy without the replies can be pasted.
+// Between cutting and pasting, either nothing happens, or another document is shown, or the page of the annotation is
+// deleted. In the last case, only a copy without the replies can be pasted.
 TEST_F(DocVMTest, pastingACutAnnotationRestoresItsReplies)
 {
     enum class Meanwhile { Nothing, OtherDocument, PageDeleted };

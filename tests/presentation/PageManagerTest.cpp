@@ -68,8 +68,8 @@ protected:
     {
         return waitUntil([&] { return inDocument() == pages && shown() == pages && areNumbersRight(); });
     }
-    // Returns the widths of the thumbnails. They are drawn at the full height of the pages, so that they have the same
-    // widths.
+    // Returns the last two digits of the widths of the thumbnail images, which identify the pages. The images are as
+    // large as the pages, because they are requested with the height of the pages.
     std::vector<int> thumbnailWidths()
     {
         std::vector<int> widths;

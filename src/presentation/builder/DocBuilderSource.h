@@ -34,15 +34,16 @@ private:
         std::shared_ptr<IFile> savedFile; // the file to which the edits were saved before the tab was closed
     };
 
-    Tab findTab(const QString& path) const; // null without a tab, or if its document is not ready
+    Tab findTab(const QString& path) const; // null if no tab shows the file, or if its document is not ready
     void onTabClosed(const Tab& tab);
     void updateVersion(const QString& path, ContextDoc& tab);
     Task<Source> open(std::shared_ptr<IFile> file, Tab tab);
     Task<bool> unlock(std::shared_ptr<IPdfDocument> pdf, QString fileName);
 
     Presentation& _presentation;
-    std::map<QString, Task<Source>> _sources; // by version; includes files that are still being opened
-    std::map<QString, QString> _versions; // by path: id of the last edit in a tab, or the path if there was none
+    std::map<QString, Task<Source>> _sources; // by version, as in `_versions`; includes files that are being opened
+    // Version of each file, by its path: an id of the last edit in a tab, or the path itself if there was none.
+    std::map<QString, QString> _versions;
     Copy _copy;
     Subscription _tabsChanged;
 };

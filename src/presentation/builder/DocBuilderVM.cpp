@@ -122,9 +122,9 @@ Task<> DocBuilderVM::refresh()
         std::rethrow_exception(failure);
 }
 
-// Replaces a source by a newer version of the same file. Pages keep their numbers and rotations. If the new document
-// had all pages of the old version, it gets all pages of the newer one. Otherwise, pages that do not exist any more
-// keep the old version.
+// Replaces a source by a newer version of the same file. Pages keep their numbers and rotations. If all pages of
+// the older version were included, all pages of the newer version are included afterwards. Otherwise, pages that the
+// newer version does not have any more are still taken from the older one.
 void DocBuilderVM::replaceSource(const Source& older, const Source& newer)
 {
     const int olderCount = static_cast<int>(older->pdf->pageCount());

@@ -41,7 +41,7 @@ public:
     // Appends all pages of the files. Shows a message if some files cannot be opened.
     Task<> addFiles(Files files);
     Task<> addCopy(std::shared_ptr<IFile> copy, const std::shared_ptr<ContextDoc>& tab); // `copy` was made from `tab`
-    Task<> refresh(); // includes edits that were made in tabs since
+    Task<> refresh(); // includes edits that were made in tabs after the files were added
     // Discards all pages, after the user has confirmed that. Returns false if the user wants to keep them.
     Task<bool> confirmDiscard();
 
@@ -76,10 +76,10 @@ private:
 
     Presentation& _presentation;
     DocBuilderSourceManager _sources;
-    // Number of running calls that open files. Meanwhile, no source may be closed, because its pages may not be in the
-    // list yet.
+    // Number of running calls that open files. Unless it is 0, no source may be closed, because its pages may not be in
+    // the list yet.
     int _runningOpens = 0;
-    int _resets = 0; // lets these calls notice that the user has discarded all pages
+    int _resets = 0; // incremented when all pages are discarded, so that a running addFiles() adds no more
     std::map<const DocBuilderArrangementVM*, Subscription> _filterChanges;
     Subscription _arrangementsChanged;
 };

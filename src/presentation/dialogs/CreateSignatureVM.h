@@ -35,5 +35,6 @@ private:
 
     QString _name;
     QString _company;
-    std::optional<PathGeometry2D> _pathData; // no value until the first stroke; an erased drawing can be saved
+    // No value until the first stroke. `reset` sets an empty drawing, which can be saved.
+    std::optional<PathGeometry2D> _pathData;
 };

@@ -3,7 +3,7 @@
 #include <context/tools/Signature.h>
 #include <presentation/ViewType.h>
 
-// A signature in the list.
+// A signature in the list of `SignatureSelectionViewModel`.
 class SignatureViewModel : public ViewModelPartBase {
     Q_OBJECT
     VIEW_MODEL(SignatureModal, Signature)

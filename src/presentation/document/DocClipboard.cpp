@@ -31,8 +31,8 @@ template <class T> Rectangle2D boundsOf(const T& elements)
 
 using Copies = std::vector<std::shared_ptr<DataPageElementBase>>;
 
-// If a copy is completely outside of the page, moves all copies together by the shortest distance onto the page. If all
-// of them do not fit there, those that are still outside are moved again. With `areWhole`, this also applies to copies
+// If a copy is completely outside of the page, moves all copies together by the shortest distance onto the page. If not
+// all of them fit there, those that are still outside are moved again. With `areWhole`, this also applies to copies
 // that fit on the page but are cut off by its edge. Returns whether copies were moved.
 bool moveIntoPage(const Rectangle2D& shown, Copies copies, bool areWhole)
 {
@@ -258,7 +258,7 @@ Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, PendingPaste& p
     MovedPaste moved;
     if (sources == _moved.pasted) {
         if (sources.front()->page() == page)
-            moved.sources = _moved.sources; // also for further copies on this page
+            moved.sources = _moved.sources; // further copies on this page keep the sources of the first one
         else
             sources = _moved.sources;
     }

@@ -36,8 +36,8 @@ private:
 
     Elements copyableElements() const; // the selected elements, except for those that cannot be pasted
 
-    // Copies that were moved, because their page is too small to show them where they were copied. Other pages may be
-    // large enough, so the next paste there starts from copies of the sources.
+    // Pasted copies that were moved, because the page is too small for their original position. The next paste on
+    // another page copies `sources` instead, which still have that position.
     struct MovedPaste {
         Elements pasted;
         Elements sources;
@@ -63,7 +63,7 @@ private:
     DocVM& _document;
     Presentation& _presentation;
     const std::shared_ptr<Elements> _copiedElements = _presentation.copiedElements;
-    MovedPaste _moved; // empty if the last paste kept its position, or its elements were copied again
+    MovedPaste _moved; // empty if the last paste was not moved, or if the user has copied since
     std::vector<std::weak_ptr<bool>> _pendingPastes;
     QElapsedTimer _sinceLatestPaste; // time since the user started the latest paste or insertion
     AsyncLock _pasteLock; // for one paste at a time, because the position of copies depends on the previous one

@@ -201,7 +201,8 @@ Task<bool> DocVM::loadCachedViewSettings()
         if (const int count = getPageCount(); count > 0)
             _currentPage = std::min(_currentPage, count);
         const double scale = finiteOr(1, json[u"Scale"]);
-        _scale = scale > 0 && !scaleRange().isOver(scale) ? scale : 1; // below the range if a long page was fitted
+        // Accepts scales below the range, because fitting a long page may need them.
+        _scale = scale > 0 && !scaleRange().isOver(scale) ? scale : 1;
         _isFitted = json[u"IsFitted"].toBool(false);
         _scrollOffset = {finiteOr(0, json[u"HorizontalOffset"]), finiteOr(0, json[u"VerticalOffset"])};
         _docLayoutMode = knownOr(_context.settings().defaultDocLayoutMode.value(), json[u"DocLayoutMode"]);
@@ -316,8 +317,8 @@ void DocVM::jumpTo(const PageDestination& destination)
     reportNavigationState(); // the viewer changes the current page later, when it gets there
 }
 
-// Adds a jump to the navigation history. If two pages are shown side by side, the left one is always the current page,
-// so that it replaces a destination on the right one.
+// Adds a jump to the navigation history. If two pages are shown side by side, the viewer always reports the left one as
+// the current page. So a jump to the right page is stored as a jump to the left one.
 void DocVM::addToHistory(PageDestination destination)
 {
     const int page = destination.pageNumber;
@@ -363,7 +364,7 @@ void DocVM::turnPages(int direction)
         changePage(std::clamp(_currentPage + direction * step, 1, count));
 }
 
-// Corrects the current page after pages were deleted. A viewer does that itself, and reports the new number.
+// Corrects the current page after pages were deleted, unless a viewer shows the document and reports the new number.
 void DocVM::onStructureChanged(const StructureChangedArgs& args)
 {
     if (args.pagesDeleteArgs && !contextDoc()->view()) {

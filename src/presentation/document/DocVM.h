@@ -107,7 +107,7 @@ class DocVM : public ViewModelPartBase,
     Q_PROPERTY(bool isPasswordProtected READ isPasswordProtected NOTIFY isPasswordProtectedChanged)
     Q_PROPERTY(QString name READ name NOTIFY nameChanged)
     Q_PROPERTY(bool hasUnsavedChanges READ hasUnsavedChanges NOTIFY hasUnsavedChangesChanged)
-    Q_PROPERTY(bool hasOptions READ hasOptions NOTIFY hasOptionsChanged) // the document is open
+    Q_PROPERTY(bool hasOptions READ hasOptions NOTIFY hasOptionsChanged) // true once the document is open
 
     DEPENDENT_PROPERTY(SelectionMenuVM, selectionMenuVM, setSelectionMenuVM)
 
@@ -320,7 +320,7 @@ private:
     Task<> onInitialize() override;
     Task<> onDeactivate() override { return saveCachedViewSettings(); }
     Task<> onDispose() override;
-    // Emits the change signals of these properties whenever the value changes.
+    // Emits the change signals of the properties `names` whenever `value` changes.
     template <class Value, class... Names> void notifyOnChange(const Value& value, Names... names);
 
     void createParts();

@@ -37,5 +37,5 @@ private:
     std::vector<const char*> _currentlySelectedAnnotationTypes;
     std::vector<Subscription> _panelEvents;
     bool _hasPerformedEdit = false;
-    int _runningEdits = 0; // number of edits that are running
+    int _runningEdits = 0;
 };

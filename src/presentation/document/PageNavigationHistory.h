@@ -10,8 +10,8 @@ public:
     virtual ~IPageNavigationHistoryDelegate() = default;
 
     virtual std::shared_ptr<IPdfPage> getPage(int pageNumber) const = 0; // null when there is none
-    // Shows a destination without adding it to the history. If it has no `zoomPoint`, goes to the page; if it has no
-    // `zoom`, fits the page.
+    // Shows a destination without adding it to the history. Without a `zoomPoint`, only changes the current page.
+    // Without a `zoom`, applies the current fit mode.
     virtual void show(PageDestination destination) = 0;
 };
 

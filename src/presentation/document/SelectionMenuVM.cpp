@@ -144,9 +144,9 @@ void SelectionMenuVM::notifyTextSelectionChanged()
     setShowSquiggleOption(true);
 }
 
-// Creates the panels only when the user opens them, because thousands of annotations may be selected.
 void SelectionMenuVM::setIsEditing(bool isEditing)
 {
+    // Creates the edit panels. This waits until the user opens them, because thousands of annotations may be selected.
     if (isEditing && !_isEditing)
         editAnnotationsVM()->notifyElementSelectionChanged();
     if (!setProperty(_isEditing, isEditing, {"isEditing"}))
@@ -175,7 +175,7 @@ Task<> SelectionMenuVM::runAndRefresh(ICommand& command, QString failure, Task<>
     refresh();
 }
 
-// Hides the menu after a command, until the selection changes. If text is selected, the menu stays.
+// Hides the menu after a command, unless text is selected. The menu appears again when the selection changes.
 void SelectionMenuVM::refresh()
 {
     notifyTextSelectionChanged();

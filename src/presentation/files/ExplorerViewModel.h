@@ -11,8 +11,8 @@ class ExplorerViewModel : public ViewModelBase {
     Q_OBJECT
     VIEW_MODEL(Explorer)
     Q_PROPERTY(SingleSelectBase* parts READ partsInQml CONSTANT)
-    // Whether the part is selected. True selects it; false is ignored, because a part is deselected when another one is
-    // selected.
+    // Each of these is true while its part is selected. Setting it to true selects the part. Setting it to false does
+    // nothing, because a part is deselected when another one is selected.
     Q_PROPERTY(bool isHistoryActive READ isHistoryActive WRITE setIsHistoryActive NOTIFY isHistoryActiveChanged)
     Q_PROPERTY(bool isUserFoldersActive READ isUserFoldersActive WRITE setIsUserFoldersActive NOTIFY
             isUserFoldersActiveChanged)

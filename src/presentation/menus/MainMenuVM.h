@@ -59,7 +59,8 @@ public:
     MainMenuVM(Presentation& presentation, IMainMenuDelegate& delegate);
 
     ReadOnlyValue<MainMenuVisibility> visibilityState{_visibilityState};
-    ReadOnlyValue<MainMenuVisibility> pinningState{_pinningState}; // state to which the menu returns
+    // The state after the panel is closed, or `Full` if the panel is pinned and stays open.
+    ReadOnlyValue<MainMenuVisibility> pinningState{_pinningState};
     ReadOnlyValue<std::shared_ptr<IViewModel>> subMenu{_subMenu}; // the current panel, or null
 
     bool isAnnotatingWithTouch() const { return _context.settings().useTouchToAnnotate.value(); }

@@ -72,8 +72,8 @@ void BookmarksItemViewModel::refresh()
     setTargetPageNumber(pageNumberOf(*data));
 }
 
-// Updates the tree. A call that had to wait for another update does nothing if that one has already included its
-// change.
+// Updates the tree. If several calls wait until a running update has ended, only the first of them updates the tree
+// again.
 Task<> BookmarksViewModel::updateBookmarks()
 {
     const auto self = sharedFrom(this);

@@ -178,7 +178,8 @@ void MarkupHistoryViewModel::notifyDocModified()
         commandSearch.execute();
 }
 
-// Loads the markup. A call that had to wait for another load does nothing if that one has already included its change.
+// Loads the markup. If several calls wait until a running load has ended, only the first of them loads the markup
+// again.
 Task<> MarkupHistoryViewModel::loadMarkup()
 {
     const auto self = sharedFrom(this);

@@ -62,7 +62,7 @@ class MarkupHistoryViewModel : public ViewModelPartBase {
 
     LIST(Item, results)
     OBJECT_PROPERTY(MarkupHistoryItemViewModel, selectedItem, setSelectedItem) // item that was selected last
-    PROPERTY(QStringList, authors, setAuthors) // after an entry for all authors; empty before the first load
+    PROPERTY(QStringList, authors, setAuthors) // the first one is "All authors"; empty before the first load
     PROPERTY(LoadingStates::LoadingState, loadingState, setLoadingState)
     PROPERTY(bool, isHidden, setIsHidden) // hidden together with the menu; updates wait until it is visible
     SELECTION(MarkupOrder, sortOptions)

@@ -87,14 +87,14 @@ public:
 
     void expandAll(bool isExpanded); // builds the flat list again
 
-    Event<TreeNodeBase&, const QString&> nodeChanged; // a property of the node has changed; for all nodes
+    Event<TreeNodeBase&, const QString&> nodeChanged; // a property of any node in the tree has changed
 
 private:
     friend class TreeNodeBase;
 
     ObservableCollectionBase* flattenedForQml() { return &_flattened; }
     static void insertSibling(const Node& existing, int distance, const Node& item);
-    bool areChildrenVisible(const TreeNodeBase& parent) const; // whether the children of `parent` are visible
+    bool areChildrenVisible(const TreeNodeBase& parent) const;
     void show(const Nodes& items);
     void hide(const Nodes& items);
 

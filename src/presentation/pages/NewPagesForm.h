@@ -21,7 +21,7 @@ public:
     static int maxPagesToAdd() { return 1000; }
 
     // Resets the form to one page with the size and the orientation of `neighbour`. Adds that size to the options if it
-    // is missing. If it is empty, keeps the orientation.
+    // is missing. If `neighbour` is empty, selects the first size, and keeps the orientation.
     void resetTo(const PaperSize& neighbour);
     // Returns the arguments for creating the pages directly before or after the page `neighbour`.
     PagesAddArgs createPagesArgs(int neighbour) const;

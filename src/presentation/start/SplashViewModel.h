@@ -28,7 +28,8 @@ class SplashViewModel : public ViewModelBase {
 public:
     SplashScreen screen() const { return _screen; }
 
-    // Both are done when the user has finished them, and throw a `CanceledError` if the window is closed before that.
+    // These two finish when the user has closed the news or the tour. They throw a `CanceledError` if the window is
+    // closed before that.
     Task<> playWhatsNew(Presentation& presentation, bool isFirstStart);
     Task<> playIntro(Presentation& presentation); // can be called only once
     void cancel();

@@ -4,9 +4,9 @@
 
 #include <array>
 
-// Adds the protractor to the menu of the wheel device while there is a document. Selecting the entry shows the
-// protractor, turning the wheel rotates it, and pressing the wheel switches between coarse and fine steps. If the wheel
-// is placed on the screen, the protractor moves with it.
+// Adds the protractor to the menu of the wheel device (see `IRadialService`) while there is a document. Selecting the
+// entry shows the protractor, turning the wheel rotates it, and pressing the wheel switches between coarse and fine
+// steps. If the wheel is placed on the screen, the protractor moves with it.
 class ProtractorViewModel : public IProtractor {
     Q_OBJECT
 

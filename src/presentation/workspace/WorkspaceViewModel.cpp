@@ -456,8 +456,8 @@ Task<> WorkspaceViewModel::openFilesBrowser()
     co_await runReportingErrors(_context, *this, QStringLiteral("Quillmark cannot open the file"), work);
 }
 
-// Clears the list of recent files for users who have disabled it. Pinned files stay, because their launchers need their
-// entries in the list.
+// Clears the list of recent files for users who have disabled it. Pinned files stay in the list, because their desktop
+// shortcuts need it to find the files.
 Task<> WorkspaceViewModel::clearRecentFiles()
 {
     const auto self = sharedFrom(this);
