@@ -18,7 +18,8 @@ public:
     // a power cut may damage it.
     virtual Task<std::shared_ptr<IFile>> addCopy(std::shared_ptr<IFile> source, QString name) = 0;
     virtual Task<bool> remove(QString name) = 0; // permanently; false if it does not exist
-    virtual Task<quint32> deleteAny(QString filter) = 0; // such as "*.jpg"; "*.*" matches all. Returns their number
+    // Deletes all files that match a filter such as "*.jpg", and returns their number. "*.*" matches all files.
+    virtual Task<quint32> deleteAny(QString filter) = 0;
     virtual Task<bool> exists(QString name) = 0;
     virtual Task<std::shared_ptr<IDirectory>> createOrOpenDirectory(QString name) = 0;
     virtual Task<> rename(QString newName) = 0;

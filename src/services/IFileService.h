@@ -25,8 +25,8 @@ public:
     virtual Task<std::shared_ptr<IFile>> browseForFile(std::vector<QString> fileTypes) = 0;
     virtual Task<std::vector<std::shared_ptr<IFile>>> browseForFiles(std::vector<QString> fileTypes) = 0;
     virtual Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice> fileTypes) = 0;
-    // Starts in `folder`, or in the last used folder if that one is empty or not available. In the last used folder, or
-    // with `needsNewName`, a number is added to the suggested name if a file has that name.
+    // Starts in `folder`, or in the last used folder if `folder` is empty or not available. If a file with the
+    // suggested name exists there, a number is added to the name. In `folder`, that only happens with `needsNewName`.
     virtual Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice> fileTypes, QString suggestedName,
         QString folder = {}, bool needsNewName = false) = 0;
     virtual Task<std::shared_ptr<IDirectory>> browseForDirectory() = 0;

@@ -6,7 +6,7 @@
 
 #include <memory>
 
-// An entry in the menu of the wheel device. The selected entry receives the events of the wheel.
+// An entry in the menu of the wheel device (see `IRadialService`). The selected entry receives the events of the wheel.
 class IRadialServiceItem {
 public:
     virtual ~IRadialServiceItem() = default;
@@ -15,11 +15,12 @@ public:
     virtual Angle resolution() const = 0; // angle per step of the wheel
     virtual ObservableReadOnly<IRadialServiceItem, bool>& isSelected() = 0;
 
-    Event<Angle> rotated; // positive or negative, depending on the direction
-    Event<Point2D> actioned; // the wheel was clicked, with its position if it lies on the screen
+    Event<Angle> rotated; // positive if counterclockwise
+    Event<Point2D> actioned; // the wheel was pressed; with its position if it lies on the screen
 };
 
-// The wheel device, next to the screen or placed on it. Contact areas are in view coordinates.
+// The wheel device: a rotary knob that can be turned and pressed, not the wheel of a mouse. It lies next to the
+// keyboard, or on the screen. On the screen, the `contact…` events report the area that it covers, in view coordinates.
 class IRadialService {
 public:
     virtual ~IRadialService() = default;

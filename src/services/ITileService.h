@@ -5,7 +5,7 @@
 
 #include <QUrl>
 
-// Desktop shortcuts to documents. Opening a tile starts the program with the tile's id as argument.
+// Desktop shortcuts to documents, called tiles. Opening a tile starts the program with the tile's id as argument.
 class ITileService {
 public:
     // Returns the URL of an image of this size for a tile.

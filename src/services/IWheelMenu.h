@@ -5,8 +5,8 @@
 #include <QString>
 #include <vector>
 
-// Model of the wheel device's menu. The menu is open while an entry is highlighted. Turning the wheel highlights the
-// next entry, pressing the wheel picks it.
+// Model of the menu of the wheel device (see `IRadialService`). The menu is open while an entry is highlighted. Turning
+// the wheel highlights the next entry, pressing the wheel picks it.
 class IWheelMenu {
 public:
     virtual ~IWheelMenu() = default;
@@ -18,7 +18,7 @@ public:
     virtual std::vector<Entry> entries() const = 0;
     virtual int highlighted() const = 0; // −1 while the menu is closed
     virtual void pick(int index) = 0; // closes the menu; −1 picks nothing
-    // Disabled while its effect would not be visible.
+    // Must be called with false while the effect of the wheel would not be visible. The wheel is ignored then.
     virtual void setEnabled(bool isEnabled) = 0;
 
     Event<> changed;

@@ -5,7 +5,7 @@
 
 enum class PointerType { Touch = 0, Pen = 1, Mouse = 2 };
 
-// A pointer sample, in the coordinates of the item or page to which the path belongs.
+// A sample of a pointer that draws a path, in the coordinates of the item or page that contains the path.
 struct PointerInput {
     quint32 pointerId = 0;
     PointerType type = PointerType::Touch;
