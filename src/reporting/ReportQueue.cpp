@@ -36,8 +36,8 @@ std::shared_ptr<ReportThread> sharedThread()
     return thread;
 }
 
-// Whether the service has accepted the reports, or rejected them for good. Otherwise, sending them again may succeed:
-// without a network, in one that requires a login first, or if the service is busy.
+// Whether the service has accepted the reports, or rejected them for good. Otherwise, they must be sent again later:
+// there was no network, the network requires a login first, or the service was busy.
 bool isFinalReply(const QNetworkReply& reply)
 {
     const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();

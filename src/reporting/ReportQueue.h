@@ -35,8 +35,8 @@ public:
     // Sends the first reports one period after `open`, unless `flush` is called earlier.
     static std::shared_ptr<ReportQueue> create(Limits limits, std::chrono::milliseconds period, MakePost makePost);
 
-    // Opens the file, which may contain entries of earlier runs. Until then, entries stay in memory, because a second
-    // process that soon ends must not take the entries of the first.
+    // Opens the file, which may contain entries of earlier runs. Until then, entries stay in memory, because this
+    // may be a second process, which soon ends, and must not change the file of the first one.
     void open(const QString& path, const QUuid& installation);
     // Finishes when the entry is in the queue and, after `open`, in the file, if that could be opened.
     Task<> add(QByteArray entry);
