@@ -46,7 +46,7 @@ AppContext::~AppContext()
 {
     if (_fileLog)
         Logger::detach(_fileLog);
-    releaseData(); // needed because a document that is still being stored also references the lock
+    releaseData(); // explicitly, because a document that is still being stored may keep `_dataLock` alive
 }
 
 Task<std::shared_ptr<AppContext>> AppContext::create(AppContextSettings settings)
@@ -82,7 +82,7 @@ Task<> AppContext::initialize()
     withLoggedFailure(alertMissingData()).forget();
     co_await run(_postInitializers);
     const quint32 launches = _settings.timesLaunched.value();
-    _settings.timesLaunched.set(std::max(launches, launches + 1)); // avoids an overflow to 0, which means a first start
+    _settings.timesLaunched.set(std::max(launches, launches + 1)); // never wraps to 0, which would mean a first start
 }
 
 // Marks the news as unread if the major or minor version has changed.
@@ -155,8 +155,8 @@ Task<> AppContext::trimData(QDeadlineTimer end)
     _services.fileService->trimFutureAccess(keys);
 }
 
-// Returns all quoted strings in malformed list files. Keys among them count as used, because the user may still fix the
-// files.
+// Returns all quoted strings in malformed list files. `trimData` keeps the data of documents whose keys are among them,
+// because the user may still fix the files.
 Task<std::vector<QString>> AppContext::stringsInMalformedFiles()
 {
     std::vector<QString> strings;

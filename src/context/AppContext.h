@@ -80,8 +80,8 @@ public:
     // it only while no file can be opened, because it would also remove the data of a file that is just being opened.
     // Whatever is left when `end` expires is removed at the next start.
     Task<> trimData(QDeadlineTimer end = QDeadlineTimer(QDeadlineTimer::Forever));
-    // Releases the data folders for the next instance. Call it when everything is stored, because this process may
-    // still take a while to end.
+    // Releases the data folders for the next instance. Call it as soon as everything is stored, because this process
+    // may still take a while to end.
     void releaseData() { _dataLock->release(); }
 
 private:

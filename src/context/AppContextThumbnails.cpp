@@ -4,7 +4,8 @@
 namespace {
 
 // File next to the cached thumbnails of a document that is not open. Contains the modification date of the file version
-// that they show. Thumbnails are valid only if the date is equal, because a replaced file may also be older.
+// that they show. The thumbnails are valid only if the file still has exactly this date, because the user may also
+// have replaced it by an older file.
 const auto thumbnailDateName = QStringLiteral("Pictures.txt");
 
 QString dateText(const QDateTime& date)
@@ -56,8 +57,8 @@ Task<QByteArray> AppContext::createThumbnail(
     co_return co_await document->renderThumbnail(pageNumber, width, height, token);
 }
 
-// The following functions use the same cache files as `ThumbCache` does for open documents. There is one per page,
-// regardless of the requested size.
+// The following functions use the same cache files as `ThumbCache` does for open documents. There is one file
+// per page, regardless of the requested size.
 
 Task<QByteArray> AppContext::cachedThumbnailRead(
     QString key, quint32 pageNumber, quint32, quint32, std::stop_token token)

@@ -12,7 +12,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Whether the file system supports locks, even if another process holds this one. Some network file systems do not.
+// Whether the file system supports flock(), which some network file systems do not. Also returns true if another
+// process has locked the file.
 bool canLock(const QFile& file)
 {
     return ::flock(file.handle(), LOCK_EX | LOCK_NB) == 0 || (errno != ENOLCK && errno != ENOSYS && errno != ENOTSUP);

@@ -6,7 +6,7 @@
 #include <QLockFile>
 
 // Locks the data folder for one process. On some network file systems, a lock is visible only on the computer that
-// holds it. If the user starts the program on a second computer there, that instance takes over the folder. The first
+// holds it. If the user starts the program on a second computer, the new instance then takes over the folder. The first
 // instance detects this with `findTakeover`, and stops writing to the folder.
 class DataLock {
 public:

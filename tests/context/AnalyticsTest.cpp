@@ -52,7 +52,7 @@ TEST_F(AnalyticsTest, sessionStartsWithDeviceAndVersion)
     start(std::move(services)).analytics().trackDocumentOpen(FileOpenMethod::RecentFile);
     stop();
     auto& calls = analytics->calls;
-    // Entry 5 is the version of this system.
+    // Dimension 5 is the version of the operating system, which differs between computers.
     std::erase_if(calls, [](const QString& call) { return call.startsWith("5="); });
     const std::vector<QString> expected{"1=Maker Tablet", "13=True", "7=PreInstalled", "11=5.2.14", "14=005.002.014.",
         "start", "Workspace|Tool.SelectionChanged|Pen.2.1.#000000", "Document|Open|RecentFile", "App|Suspending|",

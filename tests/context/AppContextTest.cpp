@@ -134,7 +134,7 @@ TEST_F(AppContextTest, controllerCountsAsInitializedAfterFailure)
     EXPECT_EQ(controller.suspensions, 1);
 }
 
-// The user has own tools, files and settings. One of the files cannot be read during one run.
+// The user has changed tools, lists and settings. Then one of their files cannot be read during one run.
 TEST_F(AppContextTest, unreadableFilesAreNotOverwritten)
 {
     const auto use = [&](const QString& name, ColorComponents color) {
@@ -189,7 +189,6 @@ TEST_F(AppContextTest, unreadableFilesAreNotOverwritten)
     }
 }
 
-// Folders that cannot be used must not affect other data on the same disk.
 TEST_F(AppContextTest, unusableFoldersDoNotAffectOtherData)
 {
     const QByteArray tabs = R"([{"SourceKey":"key"}])";
@@ -206,7 +205,7 @@ TEST_F(AppContextTest, unusableFoldersDoNotAffectOtherData)
     ASSERT_TRUE(QDir().rmdir(path("config/v2/FavouriteTools.json")));
 }
 
-// The cache folder contains only temporary files.
+// The cache folder contains only temporary files, which can be in another folder.
 TEST_F(AppContextTest, startsWithoutCacheFolder)
 {
     const QTemporaryDir session;

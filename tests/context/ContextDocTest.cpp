@@ -15,13 +15,14 @@ protected:
         copyFolder(path("Scratch"), path(scratchFolder));
     }
 
-    // Opens the document with a list of tabs that does not contain the latest edits.
+    // Opens the document as if the tab file did not record yet that it has unsaved edits.
     Doc reopen(const QString& name = "a.pdf")
     {
         return open(fileRecord(name), {.isTemporary = false, .isModified = false, .sourceKey = "key " + name});
     }
 
-    // Number of edits in the working copy. On some disks, a file is briefly missing while it is replaced.
+    // Returns how often the first page is rotated in the file, or -1 if the file is missing. On some disks, a file is
+    // briefly missing while it is replaced.
     int turnsOnDisk(const QString& name) const
     {
         try {
@@ -81,7 +82,7 @@ TEST_F(ContextDocTest, editIsNotedAsUnsavedBeforeItIsWritten)
 {
     const auto doc = openNew(1);
     const auto pdf = doc->getPage(1)->document();
-    // Gives the working copy time to be written meanwhile.
+    // Delays the end of the edit, so that the working copy is written before it.
     const auto slowRest = pdf->docModified.subscribe([] { QThread::msleep(200); });
     const auto edit = annotate(*doc, 1);
     ASSERT_TRUE(waitUntil([&] { return contentOf(scratch) != contentOf("a.pdf"); }));
@@ -242,7 +243,7 @@ TEST_F(ContextDocTest, editsMadeDuringASaveStayUnsaved)
     ASSERT_TRUE(waitUntil([&] { return slow->isBeingWritten; }));
     await(turn(*doc));
     await(doc->saveScratch());
-    crash(); // the program did not get to note that the file was replaced
+    crash(); // before the program has noted the save
     slow->arrival.complete();
     await(saving);
     EXPECT_EQ(doc->changeCount.value(), 1u);

@@ -34,7 +34,8 @@ TEST_F(DataEditorTest, historyIsBounded)
     EXPECT_EQ(turns(*doc), 2);
 }
 
-// Each row changes the pages 101, 102, …. Undo must restore exactly these pages, and redo must repeat the change.
+// Each row changes a document whose pages have the widths 101, 102, …. Undo must restore exactly these pages, and redo
+// must repeat the change.
 TEST_F(DataEditorTest, undoAndRedoOfPageChanges)
 {
     struct Case {

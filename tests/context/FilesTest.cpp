@@ -470,7 +470,7 @@ TEST_F(FilesTest, keepsOldVersionIfNewOneLacksAnnotations)
         else
             std::ofstream(name, std::ios::app) << '\n';
 
-        // "false" keeps the old version, but discards unsaved edits when the tab is closed.
+        // The answer `false` keeps the old version, but discards unsaved edits when the tab is closed.
         dialogs->answers = {end == End::Discarded};
         if (end == End::Restarted)
             restart();

@@ -108,7 +108,8 @@ TEST_F(FormEditTest, undoesBookmarkEditsExceptDeletion)
     await(doc->undo());
     EXPECT_EQ(titles(), "one");
     listed->setTitle("three");
-    await(doc->updateBookmark(listed->associatedBookmark(), listed)); // it was listed as "two"
+    // `listed` was created with the title "two", which undo must not restore.
+    await(doc->updateBookmark(listed->associatedBookmark(), listed));
     await(doc->undo());
     EXPECT_EQ(titles(), "one");
     await(doc->undo());

@@ -2,7 +2,7 @@
 
 namespace {
 
-// Presses the first button of every dialog, unless the test cancels it.
+// Presses the first button of every dialog, but cancels dialogs that have a cancel button.
 class FakeDialogService : public IDialogService {
 public:
     explicit FakeDialogService(std::vector<QString>& shown) : _shown(shown) { }

@@ -7,8 +7,8 @@
 
 namespace {
 
-// Everything that a user would miss, one line for each thing. Numbers are separate, because they are compared with a
-// tolerance.
+// Content of a document that undo, saving and a restart must restore: one line for each page, annotation and bookmark.
+// Numbers are separate, because they are compared with a tolerance.
 struct State {
     std::vector<std::string> texts;
     std::vector<double> numbers;

@@ -169,7 +169,7 @@ TEST_F(SavingTest, failedSaveLeavesNoSnapshot)
     };
     expectRoom();
 
-    // The disk had space for one more copy, but not for two.
+    // The disk has space for the snapshot, but not for the user's file.
     doc->sourceFile()->data = makeShared<FullDiskFile>(path("a.pdf"), StorageType::External);
     user().answers = {false};
     EXPECT_EQ(save(doc), Response::Failed);

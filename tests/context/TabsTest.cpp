@@ -414,7 +414,7 @@ TEST_F(TabsTest, keepsEditsOfLockedDocument)
 TEST_F(TabsTest, reportsFailedAutosave)
 {
     const auto doc = openTab("a.pdf");
-    await(doc->saveScratch()); // otherwise, its note might still be pending
+    await(doc->saveScratch()); // otherwise, the note about the working copy might still be pending
     const auto folder = doc->scratch()->directory()->path();
     ASSERT_TRUE(QDir().rename(folder, path("elsewhere")));
     await(turn(*doc));

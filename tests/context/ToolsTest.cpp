@@ -202,7 +202,7 @@ TEST_F(ToolsTest, aSignatureLooksTheSameAfterARestart)
     dot.appendBezier({1, 2}, {3, 1}, {1, 1});
     PathGeometry2D drawing(dot);
     drawing.figures.push_back(PathFigure2D::createPolygon(Polygon2D({{10, 10}, {20, 10}, {20, 20}}), false));
-    // Format of old files.
+    // An open polyline, as in old files.
     drawing.figures.push_back(PathFigure2D::createAsLines(std::vector<Point2D>{{7, 8}, {9, 10}}));
     signature->setDrawing(drawing);
     const Rectangle2D dotBounds = signature->path.data.figures[0].computeBounds();

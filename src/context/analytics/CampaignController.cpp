@@ -23,7 +23,7 @@ QString CampaignController::fromEmailToUserId(const QString& userEmail, int maxL
 void CampaignController::triggerUpdateCampaign()
 {
     const auto update = updateCampaign();
-    if (!update.isDone()) // otherwise, `_lastUpdate` may be a pending update that covers this one
+    if (!update.isDone()) // otherwise, keeps the pending update in `_lastUpdate`, which may cover this one
         _lastUpdate = update;
 }
 

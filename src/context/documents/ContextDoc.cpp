@@ -33,7 +33,7 @@ AnnotationSearchQuery annotationsBy(const QString& author, const QDateTime& last
     return AnnotationSearchQuery(isOwn);
 }
 
-// Whether another program has changed the file since then. False if the file no longer exists.
+// Whether the date or the size of the file differs from these values. Returns false if the file no longer exists.
 Task<bool> isChangedSince(std::shared_ptr<IFile> file, QDateTime date, quint64 size)
 {
     const auto newDate = co_await file->getDateModified();

@@ -66,8 +66,8 @@ public:
     // Lock of the folder with the working copies. After another computer has taken over the folder, this process no
     // longer writes there. May be null.
     virtual std::shared_ptr<const DataLock> dataLock() const = 0;
-    // The working copy cannot be written, for example because the disk is full. Called once, while further attempts are
-    // made. `isTakenOver`: another computer has taken over the folder, so the attempts will not succeed.
+    // The working copy cannot be written, for example because the disk is full. Called only for the first of several
+    // failed attempts. `isTakenOver`: another computer has taken over the folder, so all further attempts will fail.
     virtual void alertScratchNotSaved(const QString& sourceName, const QString& reason, bool isTakenOver) = 0;
     // The working copy with the unsaved edits of an earlier run is truncated. The document shows the content of the
     // user's file instead.
@@ -128,7 +128,7 @@ public:
     // the document is long.
     Task<> prepareEdits();
     // Waits for running edits, and closes the document. Pending edits are rejected. Deletes the working copy, unless it
-    // may be the only one with the user's annotations.
+    // may be the only file with the user's annotations.
     Task<> dispose();
 
     const QUuid docId = QUuid::createUuid();
@@ -182,7 +182,7 @@ public:
     // from it. False: the file is only extended, so that its digital signature stays valid. No value: not decided yet.
     std::optional<bool> rewritesFile;
     bool mayInvalidateSignature = false; // the user has agreed that saving invalidates the digital signature
-    bool mayLoseAnnotations = false; // the user has agreed to lose annotations that the file may lack
+    bool mayLoseAnnotations = false; // the user has discarded this version, although the file may lack its annotations
 
     // Reading
 
@@ -281,7 +281,7 @@ private:
     // An older file keeps the content that this document has lost, so the source file may be overwritten.
     bool _mayOverwriteSource = false;
     QString _sourceKey;
-    QString _fileName; // also set for documents without a file; if there is no name, the title of the PDF
+    QString _fileName; // name of the file, or given name of a document without a file, or title of the PDF
     std::shared_ptr<UserPdfFile> _sourceFile;
     std::shared_ptr<UserPdfFile> _formerFile; // file that the document was detached from; may be null
     std::shared_ptr<DocumentScratch> _scratch;

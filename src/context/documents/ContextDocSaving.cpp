@@ -59,8 +59,8 @@ void ContextDoc::onModified()
         autosaveScratch(sharedFrom(this), _closing.get_token()).forget();
 }
 
-// Writes edits to the working copy until none are left. The first one is written immediately, in case of a crash, and
-// later ones together after a delay. Keeps no reference to the document during the delays.
+// Writes edits to the working copy until none are left. The first edit is written immediately, so that a crash does not
+// lose it. Later edits are written together after a delay. Keeps no reference to the document during the delays.
 Task<> ContextDoc::autosaveScratch(std::weak_ptr<ContextDoc> weak, std::stop_token token)
 {
     while (const auto pause = co_await saveStaleScratch(weak))
@@ -89,8 +89,8 @@ Task<std::optional<std::chrono::milliseconds>> ContextDoc::saveStaleScratch(std:
     co_return pause;
 }
 
-// Notifies the user once. If the user is just writing, the next attempt does so. While the document is being closed,
-// the user is asked anyway.
+// Notifies the user of the first failure. While the user is writing, leaves the message to the next failed attempt.
+// Shows no message while the document is being closed, because the user is then asked about unsaved changes anyway.
 void ContextDoc::reportScratchFailure(std::exception_ptr failure)
 {
     if (_owner.userActivity().isWriting() || closings.value() > 0 || std::exchange(_isScratchFailing, true))
@@ -236,7 +236,8 @@ Task<> ContextDoc::untilSaved()
     const auto self = sharedFrom(this);
     do {
         co_await whileIs(savingState, LoadingState::Loading);
-        // Lets a pending save start. It is resumed by the UI thread's event loop after the previous one has ended.
+        // Passes through the event loop of the UI thread once, which resumes a pending save after the previous one has
+        // ended.
         co_await toPool();
         co_await toUi();
     } while (savingState.value() == LoadingState::Loading);
@@ -253,8 +254,8 @@ Task<std::shared_ptr<IPdfDocument>> ContextDoc::openCopy(std::shared_ptr<IFile> 
     return _scratch->openCopy(std::move(copy), _password);
 }
 
-// The working copy does not have to be copied: it is only appended to, or replaced by another file, and a document
-// keeps reading the content with which it was opened.
+// Opens the working copy itself, not a copy of it. Edits only append to this file, or replace it by another one, so the
+// second document keeps reading the old content.
 Task<std::shared_ptr<IPdfDocument>> ContextDoc::openCurrentContent()
 {
     const auto self = sharedFrom(this);
@@ -295,8 +296,8 @@ Task<> ContextDoc::updateSourceFile(
     co_await recordSave(saved);
 }
 
-// Notes what was saved. Failures are only logged, because the user's file is already written. In the worst case, the
-// next start restores the working copy as a separate document.
+// Updates the note next to the working copy after a save. Failures are only logged, because the user's file is already
+// written. In the worst case, the next start restores the working copy as a separate document.
 Task<> ContextDoc::recordSave(std::shared_ptr<const SavePoint> saved)
 {
     const auto lock = co_await lockScratch();

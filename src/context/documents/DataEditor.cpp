@@ -14,8 +14,8 @@
 
 namespace {
 
-// Runs the work on the pool, and returns its exception, if any. Returns to the UI thread after the events of the work,
-// so that all listeners are up to date by then.
+// Calls `workOnPool` on the thread pool, and returns the exception that it throws, or null. The caller continues on the
+// UI thread, after the events that `workOnPool` has sent there, so that all listeners are up to date.
 Task<std::exception_ptr> failureOf(std::function<void()> workOnPool)
 {
     std::exception_ptr failure;

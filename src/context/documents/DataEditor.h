@@ -40,8 +40,9 @@ public:
     Task<> undoLocked(); // these two are for callers that already hold `lockEdits`
     Task<> redoLocked();
 
-    // Returns the live annotation. The second overload calls `makeAnnotation` on the pool, after all earlier edits. So
-    // annotations are added in the order in which they were drawn, even if it takes long to create one.
+    // Returns the live annotation: the object in the document that is created from the passed record. The second
+    // overload calls `makeAnnotation` on the pool, after all earlier edits. So annotations are added in the order in
+    // which they were drawn, even if it takes long to create one.
     Task<std::shared_ptr<IPdfMarkup>> addAnnotation(std::shared_ptr<DataMarkupBase> annotation);
     Task<std::shared_ptr<IPdfMarkup>> addAnnotation(MakeAnnotation makeAnnotation);
     Task<Markups> addAnnotations(std::vector<std::shared_ptr<DataMarkupBase>> annotations);
@@ -64,8 +65,8 @@ public:
     // Adds copied elements. If the original of a copy was cut from this document, moves the original to the position of
     // the copy instead, together with its replies.
     Task<Elements> pasteElements(std::vector<std::shared_ptr<DataPageElementBase>> copies);
-    // Adds measurement viewports, which set the scale of pages or of regions on them. A viewport replaces those that
-    // cover most of its region, but not those of smaller details within it.
+    // Adds measurement viewports, which set the scale of pages or of regions on them. A new viewport replaces
+    // existing ones that cover most of its region, but not those of smaller details within it.
     Task<> calibratePages(std::vector<std::shared_ptr<IPdfViewport>> viewports);
     Task<> deleteElements(Elements elements);
     Task<> moveElements(Elements elements, quint32 targetPage, Point2D offset);
@@ -128,8 +129,8 @@ protected:
     explicit DataEditor(bool requiresSave);
 
     virtual QString currentAuthor() const = 0;
-    // Commits text that is still being typed. Called before pages are rotated, moved or deleted, because the text
-    // belongs to the pages as they are.
+    // Commits text that is still being typed. Called before pages are rotated, moved or deleted, because the text was
+    // placed on the pages as they are now.
     virtual Task<> finishTyping() = 0;
 
     // Call the following functions on the UI thread. Only `applyLocked` can be called from any thread.

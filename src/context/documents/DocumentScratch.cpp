@@ -21,7 +21,7 @@ const auto editedMark = QStringLiteral(" edited");
 const auto mayOverwriteMark = QStringLiteral(" damaged");
 const auto tempFolderMark = QStringLiteral(" passing");
 const auto damagedName = QStringLiteral("Damaged.pdf");
-const auto newVersionName = QStringLiteral("New version.pdf"); // until it is the working copy
+const auto newVersionName = QStringLiteral("New version.pdf"); // name of a new working copy until it is complete
 
 Task<bool> haveSameContent(std::shared_ptr<IFile> first, std::shared_ptr<IFile> second)
 {
@@ -126,14 +126,15 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
             else
                 co_return false;
         } else if (!isUpToDate && co_await isSourceTruncated(source) && !co_await isUnchangedSource(source)) {
-            // The source was truncated after it was copied. (Some files never had an end marker, but are unchanged.)
+            // The source was truncated after it was copied. The hash is compared, too, because some files never had an
+            // end marker.
             co_return false;
         }
     }
     if (!isUpToDate) {
         Guard::isValid(source != nullptr, QStringLiteral("The file is not available, and there is no copy of it."));
         const auto copy = co_await _directory->addCopy(source, newVersionName);
-        if (_scratchFile && _sourceDate.isValid()) // otherwise, the old copy may be incomplete on the disk
+        if (_scratchFile && _sourceDate.isValid()) // without a note, the old copy may be incomplete
             co_await keepAsOldVersion();
         co_await _directory->remove(noteFileName); // belongs to the old version, like the thumbnails
         co_await _directory->deleteAny(QStringLiteral("*.jpg"));
@@ -281,7 +282,7 @@ Task<> DocumentScratch::removeSnapshot()
 Task<> DocumentScratch::recordEdits(bool hasEdits)
 {
     const auto snapshot = hasEdits && _mayHaveSnapshot ? co_await _directory->getFile(snapshotName) : nullptr;
-    if (snapshot) // the user's file may have this content, or get it soon, but not the new edits
+    if (snapshot) // content of a finished or running save, which lacks the new edits
         co_await snapshot->rename(outdatedSnapshotName);
     if (hasEdits == _hasEdits && _isFlushed)
         co_return;

@@ -29,11 +29,11 @@ public:
     Task<bool> isSourceTruncated(std::shared_ptr<IFile> source) const;
     // Truncated working copy with unsaved edits, if `initialize` has found one; otherwise null.
     const std::shared_ptr<IFile>& damagedFile() const { return _damagedFile; }
-    // Flushes a new working copy to the disk, and then writes its note. After a power cut before that, the next start
+    // Flushes a new working copy to the disk, and then calls `writeNote`. After a power cut before that, the next start
     // finds no note, and copies the source again. So the source must not be deleted earlier.
     Task<> flushToDisk();
     // Writes a note for the next start: the modification date of the source, and whether the working copy has edits
-    // that the source lacks. Note edits before they are written.
+    // that the source lacks. Call it before edits are written to the working copy.
     Task<> writeNote(QDateTime date, bool hasEdits);
     // Updates the note after the document was saved to the source. `mayOverwriteSource`: the source may be overwritten,
     // although it lacks content that only other programs can read, because an older file still has that content.
@@ -51,8 +51,8 @@ public:
     // Whether the user has saved the document in a folder for temporary files, such as /tmp, where other programs may
     // delete it.
     bool isSavedInTempFolder() const { return _isSavedInTempFolder; }
-    // Returns the working copy of the previous version, if another program has changed the source. It is kept until it
-    // is known whether the new version contains its annotations.
+    // Returns the working copy of the previous version, if another program has changed the source. This copy is kept
+    // until the program has checked whether the new version contains the annotations, too.
     Task<std::shared_ptr<IFile>> findOldVersion() const;
 
     Task<std::shared_ptr<IPdfDocument>> openPdfFromScratch(); // does not call `IPdfDocument::initialize`
@@ -63,8 +63,8 @@ public:
     Task<> removeCrashMark();
     bool mayHaveCausedCrash() const { return _mayHaveCausedCrash; } // an earlier run has left the mark file
     // Returns a snapshot of the document, for writing it to the user's file. Later edits do not change it. If possible,
-    // the snapshot is a file in this folder that stays until the save is noted. If the program crashes before, the next
-    // start compares it with the user's file to find out whether the save was finished.
+    // the snapshot is a file in this folder that stays until the next `writeNote`. If the program crashes before that,
+    // the next start compares the snapshot with the user's file to find out whether the save was finished.
     Task<std::unique_ptr<QIODevice>> createSnapshot(std::shared_ptr<IPdfDocument> document, bool isOptimized);
     // Opens and initializes the working copy, or another file with a version of the document. Does not change the file.
     Task<std::shared_ptr<IPdfDocument>> openCopy(std::shared_ptr<IFile> copy, QString password) const;

@@ -128,8 +128,8 @@ Task<std::vector<ContextDocStub>> DocumentsController::findWorkingCopies()
     co_return stubs;
 }
 
-// Restores a tab. Its PDF is usually opened later, when the tab is shown. Returns null if that fails; the working copy
-// is kept for the next start.
+// Restores a tab. Its PDF is usually opened later, when the tab is shown. Returns null if the tab cannot be restored.
+// The working copy is then kept for the next start.
 Task<DocumentsController::Doc> DocumentsController::restoreTab(
     ContextDocStub stub, QStringList& notRestored, QStringList& withMissingFile, QStringList& unresponsive)
 {
@@ -142,7 +142,8 @@ Task<DocumentsController::Doc> DocumentsController::restoreTab(
         const auto scratchLock = co_await _scratchLock.lock(stub.sourceKey);
         const auto doc = co_await ContextDoc::restore(*this, stub, source,
             context().settings().maxHistoryStates.value(), _scratchDirectory, serviceFactory().createPdfService());
-        // Only the tab file contains names. A document may be missing there because it could not be opened.
+        // Only the tab file contains names. A document may be missing there because it could not be opened, so its PDF
+        // is opened now, and no tab is restored if that fails again.
         const bool isNotInTabFile = stub.fileName.isEmpty();
         if (isNotInTabFile && !doc->mayHaveCausedCrash())
             co_await doc->ensurePdfDocIsReady();
@@ -369,7 +370,7 @@ Task<bool> DocumentsController::finishOpenEditors(std::vector<Doc> docs)
 Task<std::vector<DocumentsController::Doc>> DocumentsController::endEditing(std::vector<Doc> docs)
 {
     for (const Doc& doc : docs) {
-        if (doc->savingState.value() != LoadingState::Loading) // not during a save, which is just writing the file
+        if (doc->savingState.value() != LoadingState::Loading) // a running save may just be replacing the file
             co_await doc->detachIfFileIsMissing();
         co_await doc->untilSaved();
     }
@@ -418,7 +419,7 @@ Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool f
 Task<> DocumentsController::closeTabs(std::vector<Doc> docs)
 {
     for (const Doc& doc : docs) {
-        doc->closeEditor(); // the view still shows the document until the next one is ready
+        doc->closeEditor(); // because the view shows the document until the next one is ready
         co_await doc->untilSaved(); // a save may have started just before; no other one can start now
     }
     const auto closing = co_await _closingLock.lockRead();

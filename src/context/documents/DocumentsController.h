@@ -108,6 +108,6 @@ private:
     KeyedAsyncLock<QString> _scratchLock;
     AsyncReadWriteLock _closingLock; // read-locked while tabs are being closed, so that `onSuspend` can wait for them
     AsyncLock _selectLock;
-    std::stop_source _pendingSelection; // cancels the newest request
+    std::stop_source _pendingSelection; // cancels the latest `selectDocument`
     Subscription _maxHistoryStatesChanged;
 };

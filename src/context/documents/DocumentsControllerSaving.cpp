@@ -307,8 +307,9 @@ Task<> DocumentsController::saveToTarget(Doc document, std::shared_ptr<IFile> ta
     const auto files = serviceFactory().createFileService();
     auto key = co_await files->checkFutureAccess(target);
     if (key != document->sourceKey()) {
-        // A file that already has a key keeps it, so that its desktop shortcut still works. Its folder contains only
-        // outdated thumbnails, and is removed. But if the folder contains a working copy, the file gets a new key.
+        // A file that already has a key keeps it, so that its desktop shortcut still works. The scratch folder with the
+        // name of the key contains only outdated thumbnails, and is removed. But if it contains a working copy, the
+        // file gets a new key.
         const auto scratchLock = co_await _scratchLock.lock(key);
         if (key.isEmpty() || co_await _scratchDirectory->exists(key + u'/' + DocumentScratch::fileName))
             key = co_await files->addFutureAccess(target);
@@ -387,8 +388,8 @@ Task<> DocumentsController::print(Doc document, bool isAnnotatedOnly)
         QStringLiteral("Unable to print"), textForUser(failure), SeverityLevel::Error);
 }
 
-// Prints a second document, so that the open one keeps its pages, and edits made during printing do not appear on
-// paper.
+// Prints a copy of the document, because pages without annotations may have to be deleted for printing, and edits made
+// during printing must not appear on paper.
 Task<> DocumentsController::printCurrentContent(Doc document, bool isAnnotatedOnly)
 {
     const auto name = document->sourceName.value();

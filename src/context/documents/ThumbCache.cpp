@@ -7,7 +7,8 @@
 
 namespace {
 
-// Limit for the thumbnails, so that the other threads of the pool can render pages for the viewer.
+// Maximum number of thumbnails that are rendered at the same time. The limit leaves the other threads of the pool to
+// the pages in the viewer.
 constexpr int maxRenderings = 3;
 
 } // namespace

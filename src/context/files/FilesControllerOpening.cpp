@@ -96,7 +96,7 @@ Task<ContextResponse> FilesController::open(std::shared_ptr<UserFile> file, bool
     bool isTabOutdated = false;
     if (const auto tab = findTab(*file)) {
         co_await when(tab->closings, 0); // otherwise, a tab that is just closing would be selected
-        // If the tab has another record of the same file, `openInPlace` checks this.
+        // `openInPlace` checks tabs that have another record of the same file.
         isTabOutdated = tab->sourceFile() == file && co_await isOutdated(tab);
     }
     const auto& tabs = context().documents().tabbedDocs();
@@ -194,7 +194,7 @@ Task<bool> FilesController::releaseChangedFile(std::shared_ptr<ContextDoc> tab)
     if (isDiscarded) {
         tab->mayLoseAnnotations = true;
         const auto response = co_await context().documents().removeContextDoc(tab);
-        tab->mayLoseAnnotations = response.isSuccessful(); // if the tab stays open, it may still be saved
+        tab->mayLoseAnnotations = response.isSuccessful(); // if the tab stays open, the user has not discarded it
         co_return response.isSuccessful();
     }
     if (hasAnnotations) // the file may lack the annotations, so the tab must count as unsaved

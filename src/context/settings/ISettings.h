@@ -55,7 +55,7 @@ public:
         *this, "FavouritesToolboxState", FavouritesToolBoxState::RememberState, Reset};
     ObservableSetting<FavouritesToolBoxSide> favouritesToolboxSide{
         *this, "FavouritesToolboxSide", FavouritesToolBoxSide::Right, Reset};
-    // Whether the toolbox was open last.
+    // Last state of the toolbox, which `FavouritesToolBoxState::RememberState` restores.
     Setting<bool> enableFavoritesToolbox{*this, "EnableFavoritesToolbox", true, Reset};
     ObservableSetting<bool> displayZoom{*this, "DisplayZoom", true, Reset};
     ObservableSetting<bool> displayNavigationHistory{*this, "DisplayNavigationHistory", true};
