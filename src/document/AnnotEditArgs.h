@@ -57,7 +57,7 @@ struct PdfFreeTextEditArgs : IAnnotEditArgs {
     bool hasChanges() const override { return foreground || fontSize; }
 };
 
-// Returns arguments for this annotation, without any changes yet.
+// Return an object that identifies the annotation by page number and index, and contains no changes yet.
 std::shared_ptr<PdfRectangleEditArgs> createEditArgs(const IPdfRectangle& annotation);
 std::shared_ptr<PdfEllipseEditArgs> createEditArgs(const IPdfEllipse& annotation);
 std::shared_ptr<PdfLineEditArgs> createEditArgs(const IPdfLine& annotation);

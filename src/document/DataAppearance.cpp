@@ -63,7 +63,8 @@ void addAreaLabel(DataAppearance& appearance, const Rectangle2D& shapeBounds, do
     const Point2D center = label.computeBounds().center();
     label.transform =
         Matrix2D::createRotation(-rotation, center) * Matrix2D::createTranslation(shapeBounds.center() - center);
-    appearance.addElement(std::move(label)); // does not extend the bounds, from which the area is calculated later
+    // Does not extend the bounds, because later edits calculate the area from them.
+    appearance.addElement(std::move(label));
 }
 
 // Draws a rotated shape upright, and sets the rotation as the matrix of the appearance.
@@ -115,8 +116,8 @@ std::vector<Path2D> splitIntoGlyphs(const PathGeometry2D& text)
     };
     std::vector<Glyph> glyphs;
     for (const PathFigure2D& figure : text.figures) {
-        // Figures that overlap, such as an outline and its hole, belong to one glyph. They need not be adjacent, so the
-        // figures between them are merged into it, too.
+        // Figures that overlap, such as an outline and its hole, belong to one glyph. They need not be consecutive in
+        // the list, so the figures between them are merged into the same glyph, too.
         constexpr std::ptrdiff_t maxParts = 50;
         const Rectangle2D bounds = figure.computeBounds();
         const auto isPart = [&](const Glyph& glyph) { return glyph.bounds.intersectsWith(bounds); };
@@ -129,7 +130,8 @@ std::vector<Path2D> splitIntoGlyphs(const PathGeometry2D& text)
         }
         glyphs.erase(first + 1, glyphs.end());
     }
-    std::map<std::pair<qint64, qint64>, std::vector<Path2D>> bySize; // by size, which few different glyphs share
+    // By width and height, because glyphs of the same size are nearly always equal.
+    std::map<std::pair<qint64, qint64>, std::vector<Path2D>> bySize;
     for (Glyph& glyph : glyphs) {
         constexpr double precision = 1000;
         glyph.shape.fillRule = text.fillRule;

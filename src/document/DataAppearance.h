@@ -66,7 +66,8 @@ public:
     // The bumps are centered on the edges of the shape, as in other software.
     static Ptr createCloud(
         const Polygon2D& shape, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor);
-    // Include a label with the area, rotated by `-rotation`, so that it is upright on a rotated page.
+    // These two also draw a label with the area of the shape. It is rotated by `-rotation`, so that it is upright on a
+    // rotated page.
     static Ptr createRectangleArea(const Rectangle2D& bounds, Angle rotation, UFloat strokeThickness,
         ColorComponents strokeColor, ColorComponents fillColor, const IPdfMeasure& measure);
     static Ptr createPolygonArea(const Polygon2D& shape, Angle rotation, UFloat strokeThickness,

@@ -43,12 +43,12 @@ private:
 class DataMeasure : public virtual IPdfMeasure {
 public:
     // Creates a scale at which `fromValue` on paper is `toValue` in reality. `precision` is the number of decimals in
-    // labels, `resolution` that of the page (`IPdfPage::resolution`).
+    // labels, `resolution` is `IPdfPage::resolution`.
     static std::shared_ptr<DataMeasure> createNew(double fromValue, LengthUnit fromUnit, double toValue,
         LengthUnit toUnit, quint32 precision, double resolution = 1);
     static std::shared_ptr<DataMeasure> createCopy(const IPdfMeasure& measure);
-    // Whether this is the default scale of 1:1 in the units that the user does not use. The user did not choose such a
-    // scale, so it can be replaced by the default scale in the user's units.
+    // Whether this is the default scale of 1:1 in inches although the user prefers metric units (`isMetric`), or in
+    // millimeters although the user prefers inches. The user did not choose such a scale, so it can be replaced.
     static bool isDefaultInOtherUnits(const IPdfMeasure& measure, bool isMetric);
 
     PdfObjectType objectType() const final { return PdfObjectType::Measure; }

@@ -62,7 +62,8 @@ std::shared_ptr<IPdfViewport> DataViewport::findRegion(
             continue;
         if (!isDefaultViewport(*viewport))
             return viewport;
-        // Only a fallback, because earlier versions appended it after the viewports of other software.
+        // The default viewport is only a fallback, because earlier versions of this program appended it after viewports
+        // by other software.
         defaultScale = viewport;
     }
     return defaultScale;

@@ -140,5 +140,5 @@ class IPdfLink : public virtual IPdfAnnotation {
 public:
     virtual QUrl uri() const = 0;
     virtual std::shared_ptr<IPdfPage> targetPage() const = 0;
-    virtual std::optional<Point2D> targetPoint() const = 0; // on the target page; nothing to show the whole page
+    virtual std::optional<Point2D> targetPoint() const = 0; // on the target page; not set for the whole page
 };

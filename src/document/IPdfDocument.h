@@ -56,8 +56,8 @@ public:
     // If another save is running, this one starts after it.
     virtual Task<> save(std::stop_token token = {}, bool reduceFileSize = false) = 0; // to the document's file
     // Saves to the document's file by appending the changes. The file must be a working copy, to which no other program
-    // writes. Returns false if nothing can be appended to this document. It is then rewritten if it was modified, which
-    // takes longer.
+    // writes. Returns false if this document cannot be saved incrementally. In this case, the whole file is written if
+    // the document was modified, which takes longer.
     virtual Task<bool> saveChanges() = 0;
     // Writes a copy of the document with all changes, if possible as an incremental update, which can preserve digital
     // signatures. Rewrites it as a whole if `reduceFileSize` is set, or if removed content would remain in the file of
@@ -114,8 +114,8 @@ public:
 
     // Adds records, and attaches detached elements again. Returns the elements in the document, ordered by index.
     virtual Elements addElements(const Elements& records) = 0;
-    // Adds a viewport before the existing ones, which take precedence over it, unless one of them covers it already.
-    // Existing measurements keep their scale, unlike with `addElements`.
+    // Adds a viewport before the existing ones, so that these take precedence. Does nothing if one of them covers its
+    // whole area. Existing measurements keep their scale, unlike with `addElements`.
     virtual void insertViewport(const std::shared_ptr<IPdfViewport>& record) = 0;
     // Detached elements keep their index, and are attached there again.
     virtual void attachElements(const Elements& elements) = 0;

@@ -13,8 +13,8 @@ public:
     // The stream must be seekable. The document has no file, so it can only be saved with `saveAs`.
     virtual std::shared_ptr<IPdfDocument> open(std::unique_ptr<QIODevice> stream) = 0;
     // Call `initialize` before using the document. `autoFix` repairs a damaged file on disk, if it is writable. Set
-    // `isUntrusted` for a file from outside the program: a malicious file may claim to be a working copy, which is then
-    // ignored.
+    // `isUntrusted` for a file from outside the program, because a malicious file may falsely claim to be a working
+    // copy.
     virtual Task<std::shared_ptr<IPdfDocument>> open(
         std::shared_ptr<IFile> source, bool autoFix = true, bool isUntrusted = false) = 0;
     // Removes an incomplete update from the end of a working copy, which a crash may have left. Call this before

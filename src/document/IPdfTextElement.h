@@ -23,11 +23,12 @@ public:
     virtual std::shared_ptr<const IPdfTextElement> findNearestElement(
         const Point2D& point, TextElementType granularity, double tolerance = 0.5) const = 0;
 
-    // Returns the text that a drag along this line selects: nodes of type `mode`, the first and last of which are cut
-    // between nodes of type `granularity`.
+    // Returns the text that a drag along this line selects: nodes of type `mode`. The first and the last node are cut
+    // at a boundary between nodes of type `granularity`, for example between two words of a line.
     virtual TextSelectionArgs createSelection(
         const Line2D& selectionLine, TextElementType mode, TextElementType granularity) const = 0;
     virtual TextSelectionArgs selectSingle(const Line2D& selectionLine, TextElementType granularity) const = 0;
-    // Whether a selection along this line runs in reading direction (`asSingular`), or down to the next lines.
+    // Despite its name, returns true if a selection along this line runs forward: in reading direction if only one line
+    // of text is selected (`asSingular`), otherwise down to the next lines.
     virtual bool isOpposing(const Line2D& selectionLine, bool asSingular) const = 0;
 };

@@ -6,6 +6,6 @@
 TextSelectionArgs selectText(std::shared_ptr<const DocumentTextElement> root, const Line2D& selectionLine,
     TextElementType mode, TextElementType granularity);
 
-// Returns the point of the text to which a drag extends. Below the page, this is the end of its text, and above the
-// page the start.
+// Returns the point to which a drag selects text: the start of the text if `point` lies above the page, the end if it
+// lies below the page, and otherwise `point` itself.
 Point2D clampToText(const IPdfTextElement& text, const Point2D& point);

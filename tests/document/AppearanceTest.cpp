@@ -84,7 +84,7 @@ TEST_F(Appearance, freeTextIsUprightOnRotatedPages)
     for (const auto& [rotation, firstLetter] : cases) {
         const auto page = std::make_shared<FakePage>(rotation);
         const auto record = DataFreeText::createNew(page, QString(24, 'x'), bounds, 10, ColorPalette::black);
-        const Path2D text = record->dataAppearance()->paths().front(); // characters touch each other
+        const Path2D text = record->dataAppearance()->paths().front(); // the only path, because characters touch
         const PathGeometry2D letters = text.data.clone(text.transform);
         EXPECT_EQ(letters.figures.front().computeBounds(), firstLetter) << static_cast<int>(rotation);
         EXPECT_EQ(FakeCanvas().computeBounds(letters, 0), bounds) << static_cast<int>(rotation);
