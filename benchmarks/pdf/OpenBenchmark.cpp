@@ -5,7 +5,7 @@
 #include <pdf/PdfRuduDocument.h>
 #include <pdf/PdfRuduPage.h>
 
-// Time from opening a long document on the disk until its first page is drawn.
+// Time from opening a long document until its first page is drawn.
 
 namespace {
 

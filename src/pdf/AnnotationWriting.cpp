@@ -18,7 +18,8 @@ void setFillColor(rudu::Annot& annotation, ColorComponents color)
     annotation.obj().put("FillOpacity", double(color.opacity()));
 }
 
-// Maps the appearance space of a record, which contains its points, to the page.
+// Returns the transformation from the appearance space of a record to the page. The points of lines and polygons are in
+// appearance space.
 Matrix2D placementOf(const IPdfAnnotation& record)
 {
     const auto appearance = record.appearance();
@@ -121,7 +122,7 @@ void prepareFreeText(rudu::Annot& annotation, const IPdfFreeText& record)
     annotation.setSubject(QStringLiteral("Text Box"));
     annotation.setBorderWidth(0);
     annotation.setColor(std::nullopt); // would be the background of the box
-    annotation.obj().put("Rotate", int(record.style().pageRotation)); // of the page on which the text is upright
+    annotation.obj().put("Rotate", int(record.style().pageRotation)); // page rotation at which the text is upright
 }
 
 // Whether the record is a copy of a shape by other software. It keeps the original appearance, and is also treated as
@@ -205,7 +206,7 @@ void RuduExtensions::setRotation(const rudu::Annot& annotation, Angle rotation)
 void RuduExtensions::setStrokeColor(rudu::Annot annotation, ColorComponents color)
 {
     if (color.isTransparent()) {
-        annotation.setColor(std::nullopt); // no opacity of 0, which would also hide the fill
+        annotation.setColor(std::nullopt); // does not set the opacity to 0, which would also hide the fill
         return;
     }
     // Without /FillOpacity, the fill has used the opacity of the annotation so far. Preserves it.

@@ -6,8 +6,8 @@
 // Functions that write annotations to a PDF file. The caller must hold an EngineLock.
 namespace RuduExtensions {
 
-// Creates an annotation with the type and the values of the record. It is not on a page yet, and only notes have an
-// appearance.
+// Creates an annotation with the type and the values of the record. The annotation is not on a page yet, and has no
+// appearance unless it is a note.
 rudu::Annot createAnnotation(rudu::PDFDoc& document, const IPdfAnnotation& record);
 
 // Applies the values of the record to an annotation, which must have the same type.

@@ -127,7 +127,7 @@ Path2D RuduExtensions::asPath(const rudu::Element& element)
 rudu::Obj RuduExtensions::repaint(
     const rudu::Obj& appearance, ColorComponents before, ColorComponents now, bool keepsFill)
 {
-    if (before.alpha() != now.alpha()) // a stream can set the opacity in many ways
+    if (before.alpha() != now.alpha()) // not supported, because a stream can set the opacity in many ways
         return {};
     static const QRegularExpression textOrPaint(
         QStringLiteral(R"(\((?:\\.|[^()\\]|(?R))*+\)|(?<!\S)((?:[\d.]+\s+)+)(RG|rg|SCN?|scn?|[GgKk])\b)"));

@@ -9,8 +9,8 @@
 namespace RuduExtensions {
 
 // Creates a form XObject with the content of the record. Returns null if there is no record. The content may be copied
-// from an appearance in another document. This locks both documents, so the caller must not hold the lock of only one
-// of them.
+// from an appearance in another document. This locks both documents. To avoid a deadlock, the caller must hold the
+// locks of both or of neither.
 rudu::Obj createAppearance(rudu::PDFDoc& document, const std::shared_ptr<const IPdfAppearance>& record);
 
 void write(rudu::ElementWriter& writer, rudu::PDFDoc& document, const IVectorElement2D& element);

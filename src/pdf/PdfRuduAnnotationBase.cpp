@@ -179,7 +179,7 @@ std::vector<PdfRuduAnnotationBase::Ptr> PdfRuduAnnotationBase::withPopupsAndRepl
         const auto values = found[i]->_values.get();
         const auto [first, last] = dependents.equal_range(values->number);
         std::for_each(first, last, [&](const auto& entry) { add(entry.second); });
-        dependents.erase(first, last); // no need to visit them again for another object with this number
+        dependents.erase(first, last); // visits them only once, even if several annotations have this number
         if (const auto popup = popups.find(values->popupNumber); popup != popups.end())
             add(popup->second);
     }

@@ -95,7 +95,8 @@ Task<PdfRuduDocument::Ptr> PdfRuduDocument::open(
     auto engine = openEngine(file->path());
     if (isUntrusted)
         engine->ignoreRecordedOriginal();
-    // Rewriting the file would make opening it faster, but would invalidate signatures.
+    // A file with many incremental updates is rewritten, so that it opens faster, unless this would invalidate a
+    // signature.
     const bool isSlow =
         !engine->isLocked() && engine->hasManyUpdates() && !engine->invalidatesSignature(rudu::Compaction::On);
     const bool claimsToBeWorkingCopy =

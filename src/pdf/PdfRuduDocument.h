@@ -54,7 +54,7 @@ public:
     // The same for work that does not change the document, but reports changes that were detected while reading it.
     void reportChanges(const EditWork& work, std::source_location caller = std::source_location::current());
 
-    // Returns the page as an object of this class. Throws if it is not part of this document, or was deleted.
+    // Returns the page as a PdfRuduPage. Throws if it is not part of this document, or was deleted.
     std::shared_ptr<PdfRuduPage> livePage(const std::shared_ptr<IPdfPage>& page) const;
     std::shared_ptr<PdfRuduPage> livePage(quint32 pageNumber) const; // throws when there is none
     std::shared_ptr<PdfRuduPage> findPage(int pageNumber) const; // null when there is no such page
@@ -162,8 +162,8 @@ private:
     void openPages();
     static bool repair(rudu::PDFDoc& engine, const QString& path);
     std::shared_ptr<PageCache> pageCache() const; // throws if the document still needs its password
-    // `work` must make the same changes to the engine and to this list. The page objects are then updated from the
-    // list.
+    // `work` receives the list of page objects, and must make the same changes to this list and to the pages of the
+    // engine. The list is published afterwards.
     void changePages(
         DocumentChanges& changes, const std::function<void(std::vector<std::shared_ptr<PdfRuduPage>>&)>& work);
     void insertPages(

@@ -32,7 +32,8 @@ rudu::Bookmark removedEntry(const rudu::PDFDoc& engine, const std::shared_ptr<IP
     return entry.obj().find("Parent").isDict() ? rudu::Bookmark() : entry;
 }
 
-// Returns the position of a new bookmark among all entries in the file, some of which are not displayed.
+// Returns the index of a new bookmark among the children of `parent`, including those that are not displayed. Returns
+// -1 to append it.
 int outlineIndexOf(
     const rudu::PDFDoc& engine, const std::shared_ptr<IPdfBookmark>& record, const rudu::Bookmark& parent)
 {

@@ -28,7 +28,7 @@ std::shared_ptr<PdfRuduViewport> asViewport(const std::shared_ptr<IPdfElement>& 
     return std::dynamic_pointer_cast<PdfRuduViewport>(element);
 }
 
-// Returns the element of the document that corresponds to the given one, which may be an outdated object for it.
+// Returns the current C++ object for an element of the document. The given object may be outdated.
 ElementPtr liveElement(const PdfRuduDocument& document, const std::shared_ptr<IPdfElement>& element)
 {
     Guard::isNotNull(element, "element");
@@ -120,7 +120,7 @@ void setDependentIndexes(const ElementPtr& element, bool isUndo)
     }
 }
 
-// Returns the appearance of the record as an object of this document, or null if it is empty.
+// Creates an appearance stream in this document from the appearance of the record. Returns null if that is empty.
 rudu::Obj importAppearance(rudu::PDFDoc& engine, const std::shared_ptr<IPdfElement>& record)
 {
     const auto annotation = std::dynamic_pointer_cast<IPdfAnnotation>(record);
@@ -139,7 +139,8 @@ std::shared_ptr<const IPdfMeasure> chosenScale(PdfRuduPage& page, const Rectangl
     return isChosen ? scale : nullptr;
 }
 
-// Updates a measurement from another page to the scale at its new position.
+// Applies the scale at the new position to a measurement that comes from another page, if the user has chosen a scale
+// there.
 void applyScaleOfPage(const std::shared_ptr<IPdfElement>& element, PdfRuduPage& page)
 {
     const auto shape = std::dynamic_pointer_cast<PdfRuduShapeBase>(element);
@@ -201,7 +202,8 @@ template <class F> void changeElement(const ElementPtr& element, DocumentChanges
     args.addElement(element);
 }
 
-// The same for points that were dragged. Does not report the element, because the caller updates it while dragging.
+// Like `changeElement`, for a shape whose points were dragged. Does not report the element itself, because the caller
+// updates it while dragging.
 template <class F> void reshape(PdfRuduShapeBase& shape, DocumentChanges& changes, F change)
 {
     shape.updateModificationDate();
@@ -294,7 +296,7 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
             ElementPtr element;
             const ElementMoveRequest* item;
             PagePtr source;
-            bool isCut; // detached before, and stays so
+            bool isCut; // already detached; stays detached
         };
         std::vector<Move> moves;
         std::vector<ElementPtr> movedElements;
@@ -307,8 +309,8 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
                 if (!isCut)
                     movedElements.push_back(element);
             }
-        // This precedes the move, so that the shape gets its original appearance back, or a label that is upright on
-        // this page.
+        // Restores the previous scales before the move, because `modifyMeasurement` only recognizes the original
+        // appearance at the position where it was replaced, and draws new labels upright on the current page.
         for (const auto& [element, item, source, isCut] : moves) {
             const auto shape = std::dynamic_pointer_cast<PdfRuduShapeBase>(element);
             if (!shape || !item->measure || source == livePage(item->targetPage))
@@ -375,7 +377,8 @@ PdfRuduDocument::Measures PdfRuduDocument::transformElements(
                     replaced[i] = transformMeasured(*shape, matrix);
                     return;
                 }
-                // This precedes the transformation, so that the shape gets its original appearance back.
+                // Restores the previous scale before the transformation, because `modifyMeasurement` only recognizes
+                // the original appearance at the position where it was replaced.
                 if (shape && !measuresToRestore.empty() && measuresToRestore[i])
                     shape->modifyMeasurement(*measuresToRestore[i]);
                 live[i]->transform(matrix);

@@ -264,7 +264,8 @@ void PdfRuduMarkupBase::drawIfMissing()
 
 void PdfRuduMarkupBase::providePopup()
 {
-    const bool isShown = type() == PdfAnnotationType::Note || type() == PdfAnnotationType::FreeText; // without a popup
+    // Whether the contents are visible without a popup.
+    const bool isShown = type() == PdfAnnotationType::Note || type() == PdfAnnotationType::FreeText;
     if (!isShown && !contents().isEmpty() && !isLabel(contents(), labelOf(buildAppearance())))
         rudu::Annot(ruduAnnotation()).providePopup();
 }

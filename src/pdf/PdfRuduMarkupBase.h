@@ -24,8 +24,8 @@ public:
 
     // These require an EngineLock.
     void drawIfMissing();
-    // Adds a popup if the annotation has a comment. Otherwise, Firefox would not show the comment, and would replace it
-    // with the next one.
+    // Adds a popup if the annotation has a comment. Otherwise, Firefox would not show the comment, and would overwrite
+    // it when a user adds another one.
     void providePopup();
     void transform(const Matrix2D& matrix) override;
     void update(const std::shared_ptr<DataPageElementBase>& record) override;
@@ -37,7 +37,7 @@ protected:
     void readInto(MarkupValues& values) const;
 
     // Returns the appearance for the current values, as it would be after this transformation. Returns null if the
-    // values are not sufficient. In this case, the appearance is kept: that of images, note icons and scaled ink.
+    // values are not sufficient, as for images, note icons and scaled ink. These keep their appearance.
     virtual DataAppearance::Ptr buildAppearance(const Matrix2D& transformation = {}) = 0;
     // Transforms the geometry that an annotation has in addition to its bounds, such as the end points of a line.
     virtual void transformPoints(const Matrix2D&) { }

@@ -18,7 +18,7 @@ class PdfRuduViewport;
 class PdfRuduPage : public IPdfPage, public std::enable_shared_from_this<PdfRuduPage> {
 public:
     using AnnotationPtr = std::shared_ptr<PdfRuduAnnotationBase>;
-    using Annotations = std::vector<AnnotationPtr>; // in the order of the file, so that positions are equal to indexes
+    using Annotations = std::vector<AnnotationPtr>; // in the order of the file; the position of each is its `index`
     using ViewportPtr = std::shared_ptr<PdfRuduViewport>;
     using Viewports = std::vector<ViewportPtr>;
 
@@ -80,8 +80,8 @@ public:
     void adopt(const AnnotationPtr& annotation); // sets the page of an annotation, which may stay detached
     void attach(const AnnotationPtr& annotation); // at its index, or at the end if that is negative
     void detach(const AnnotationPtr& annotation);
-    // Call this after the annotations of the page were changed in another way, for example by an import. Annotations
-    // that still exist keep their objects.
+    // Call this after the annotations of the page were changed in another way, for example by an import. Reuses the C++
+    // objects of annotations that still exist.
     void reloadAnnotations();
     // Call this after the engine has repaired the document, because that replaces the direct objects of the page.
     void updateAfterRepair(DocumentChanges& changes);
@@ -103,7 +103,8 @@ public:
     // Call this when the page leaves the document. Releases its annotations, because they and the page refer to each
     // other.
     void release();
-    // Call this before the page is inserted again. Annotations that the undo history refers to keep their objects.
+    // Call this before a deleted page is inserted again. Attaches the annotations that the undo history still refers
+    // to, so that their C++ objects are reused.
     void restore();
 
 private:
@@ -112,7 +113,7 @@ private:
     std::shared_ptr<const Layout> layout() const;
     void readLayout(const rudu::Page& page) const;
     Annotations releasedAnnotations() const; // those that still exist, because other objects refer to them
-    // Annotations that are in `known` keep their objects.
+    // Reads the annotations from the file. Reuses the C++ objects in `known`.
     Annotations readAnnotations(const Annotations& known);
     // All changes of the list end here: updates the indexes of the annotations, and publishes the new list.
     void setAnnotations(Annotations annotations);

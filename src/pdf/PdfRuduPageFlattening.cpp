@@ -68,7 +68,7 @@ void PdfRuduPage::flattenAnnotations(Annotations flattened, DocumentChanges& cha
     std::ranges::transform(flattened, std::back_inserter(flat), &PdfRuduAnnotationBase::ruduAnnotation);
     rudu::Page page = ruduPage();
     page.flatten(flat);
-    // The popups of these annotations were removed, too. The remaining ones are still in the same order.
+    // The popups of these annotations were removed, too. The remaining annotations are still in the same order.
     const std::vector<rudu::Annot> present = page.annots();
     Annotations left;
     for (const AnnotationPtr& annotation : annotations())

@@ -12,8 +12,8 @@ public:
     using PdfRuduMarkupBase::PdfRuduMarkupBase;
 
     ShapeStyle style() const final { return *values<ShapeValues>(); }
-    // Whether this program created the shape. An appearance by other software may contain more than its entries
-    // describe.
+    // Whether this program created the shape. An appearance by other software may contain more than the values of the
+    // shape describe.
     bool isCreatedByQuillmark() const { return values<ShapeValues>()->isCreatedByQuillmark; }
 
     // The viewport around this area determines the scale of the shape.
@@ -23,7 +23,7 @@ public:
 protected:
     std::shared_ptr<AnnotationValues> readValues() const override;
     void readInto(ShapeValues& values) const;
-    // Stores the replaced values in `previous`, and returns it.
+    // Changes the color and the thickness. Stores the replaced values in `previous`, and returns it.
     std::shared_ptr<IAnnotEditArgs> restyle(
         std::shared_ptr<StrokeEditArgs> previous, const IAnnotEditArgs& args, double tolerance = 0.001);
     // Returns the appearance of a shape that fills its bounding box.

@@ -44,9 +44,9 @@ struct Frame {
     std::optional<rudu::Color> stroke;
 };
 
-// Returns the background and border that other software has drawn behind the text, which may differ from the entries.
-// Returns nothing for appearances by this program, which begin with invisible text, and for callouts, which also
-// contain an arrow.
+// Returns the background and border that other software has drawn behind the text, which may differ from the values in
+// the annotation dictionary. Returns nothing for appearances by this program, which begin with invisible text, and for
+// callouts, which also contain an arrow.
 std::optional<Frame> drawnFrameOf(const rudu::Annot& freeText)
 {
     if (!freeText.appearance().find("Resources").find("Font") || !freeText.leader().empty())

@@ -23,7 +23,7 @@ private:
     double heightFor(const Matrix2D& transformation) const;
     double scaleOfHeight(const Matrix2D& transformation) const;
 
-    std::optional<bool> _hadContents; // whether there were contents, or no appearance, before the first change
+    std::optional<bool> _hadContents; // false if there was only an appearance before the first change
     std::optional<double> _height; // height that was chosen for the box, which may be larger now to fit its text
 };
 

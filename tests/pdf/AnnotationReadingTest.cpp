@@ -69,7 +69,7 @@ protected:
 TEST_F(AnnotationReadingTest, invalidEntriesAreClampedOrIgnored)
 {
     const auto odd = addExternalAs<IPdfRectangle>(AnnotType::Square, {10, 10, 50, 50}, [](rudu::Obj& entries) {
-        entries.put("CA", 50); // the program has written a percentage
+        entries.put("CA", 50); // a percentage, as some programs write it
         entries.put("C", std::vector<double>{7, -3, 0.5});
         entries.put("IC", std::vector<double>{0.2, 0.4});
         entries.put("BS", NewDict()).put("W", -4);
@@ -373,7 +373,7 @@ TEST_F(AnnotationReadingTest, textColorIsReadFromTheAppearanceIfThereIsAStyleShe
     _document->editAnnots(undo);
     EXPECT_EQ(text->foreground(), ColorPalette::blue);
 
-    // The first resize replaces the appearance.
+    // The first resize replaces the appearance, so the later ones start from an appearance by this program.
     for (const double width : {1.5, 1.2, 1 / 1.8}) {
         _document->transformElements({text}, Matrix2D::createScale(width, 1, {100, 100}));
         EXPECT_EQ(text->foreground(), ColorPalette::blue);
@@ -433,7 +433,7 @@ TEST_F(AnnotationReadingTest, resizedExternalTextKeepsTheFrameOfItsAppearance)
             {0, 0, 200, 30}, {});
         addFont(entries);
     });
-    for (const double width : {1.5, 1 / 1.2}) { // the first resize replaces the appearance
+    for (const double width : {1.5, 1 / 1.2}) { // the second resize starts from an appearance by this program
         _document->transformElements({text}, Matrix2D::createScale(width, 1, {100, 100}));
         const rudu::Element frame = rudu::ElementReader(drawingOf(text)).elements().at(1);
         EXPECT_EQ(frame.state.fillColor, (rudu::Color{1, 1, 0}));

@@ -109,7 +109,7 @@ TEST_F(BookmarkTest, destinationsSurviveSaving)
     EXPECT_EQ(found->scale(), 1.5);
 }
 
-// Other programs create such destinations with the zoom mode "fit width".
+// Other programs write a /FitH destination if a bookmark is created in the zoom mode "fit width".
 TEST_F(BookmarkTest, fitWidthDestinationsLeadToTheirHeight)
 {
     struct Case {

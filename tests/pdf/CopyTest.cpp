@@ -15,8 +15,8 @@ namespace {
 
 class CopyTest : public PdfTest {
 protected:
-    // Creates a square of another program. Its appearance contains a nested form XObject, which a record cannot
-    // describe.
+    // Creates a document with a square annotation by other software. Its appearance contains a nested form XObject,
+    // which a record cannot describe.
     std::shared_ptr<PdfRuduDocument> externalDocument(const QString& name) const
     {
         const auto engine = rudu::PDFDoc::open(numberedPdf(1));

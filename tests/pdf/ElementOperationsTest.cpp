@@ -22,7 +22,8 @@ using Elements = PdfRuduDocument::Elements;
 
 class ElementOperationsTest : public AnnotationTest {
 protected:
-    // Executes the edit, and returns the events of the pages and the document, one word for each.
+    // Executes the edit, and returns the events that it raises. For example, "Add2x3" means that three elements were
+    // added to page 2, and "doc" stands for `docModified`.
     std::vector<std::string> announced(const std::function<void()>& edit)
     {
         std::vector<std::string> events;
@@ -130,8 +131,8 @@ TEST_F(ElementOperationsTest, detachedAnnotationsAreAttachedAtTheirIndex)
     EXPECT_EQ(announced([&] { _document->addElements({all[0]}); }), Events({"doc"}));
 }
 
-// A pop-up annotation of another program would keep the text of a deleted note in the file. Some programs leave
-// several.
+// If a popup stayed on the page, its /Parent entry would keep the text of a deleted note in the file. Some programs
+// leave several popups for one note.
 TEST_F(ElementOperationsTest, popupsAndRepliesAreDetachedAndAttachedWithTheirAnnotation)
 {
     const auto note = add(everyKind().back());
@@ -146,7 +147,7 @@ TEST_F(ElementOperationsTest, popupsAndRepliesAreDetachedAndAttachedWithTheirAnn
             page.insertAnnot(1, popup);
         }
         rudu::Obj answered = entriesOf(note);
-        for (int i = 0; i < 2; ++i) { // the second note is a reply to the first
+        for (int i = 0; i < 2; ++i) { // the second reply answers the first one
             rudu::Annot answer = engine->createAnnot(rudu::AnnotType::Text, {0, 0, 20, 20});
             answer.obj().put("IRT", answered);
             page.appendAnnot(answer);
@@ -177,8 +178,8 @@ TEST_F(ElementOperationsTest, popupsAndRepliesAreDetachedAndAttachedWithTheirAnn
     EXPECT_TRUE(_lastRegion.contains(answer->bounds())) << "the reply would not be drawn";
 }
 
-// Browsers mark comments only if they have a pop-up, and otherwise replace them by the next comment. Edits in this
-// program can ignore pop-ups.
+// Browsers only show a comment that has a popup. Otherwise, the next comment of a user overwrites it. The page lists
+// the popup only in the saved file, so that edits in this program can ignore it.
 TEST_F(ElementOperationsTest, popupsOfCommentsAreOnlyListedInTheFile)
 {
     const auto highlight = add(mark<DataTextHighlight>());
@@ -198,7 +199,8 @@ TEST_F(ElementOperationsTest, popupsOfCommentsAreOnlyListedInTheFile)
         _document->ruduDocument()->saveToBuffer();
     }
     EXPECT_EQ(annotations(), before);
-    EXPECT_TRUE(_document->ruduDocument()->saveToBuffer().startsWith(opened)) << "a rewritten file would invalidate signatures";
+    EXPECT_TRUE(_document->ruduDocument()->saveToBuffer().startsWith(opened))
+        << "a rewritten file would invalidate signatures";
     const auto inFile = reopenedAnnotations();
     ASSERT_EQ(inFile.size(), 3);
     EXPECT_EQ(entriesOf(inFile[0]).find("Popup"), entriesOf(inFile[2]));
@@ -208,8 +210,8 @@ TEST_F(ElementOperationsTest, popupsOfCommentsAreOnlyListedInTheFile)
     EXPECT_EQ(reopenedAnnotations().size(), 1);
 }
 
-// Some programs write annotations as direct objects into /Annots. References to such an annotation contain a copy of
-// it.
+// Some programs write annotations as direct objects into /Annots. A popup cannot refer to such an annotation, and would
+// contain a copy of it with the previous comment.
 TEST_F(ElementOperationsTest, replacedCommentsAreRemovedFromTheirPopup)
 {
     const auto engine = rudu::PDFDoc::create();
@@ -521,7 +523,7 @@ TEST_F(ElementOperationsTest, editsAreUndoneExactly)
         EXPECT_EQ(painted[0].isStroked, i != 5 && i != 10) << i;
     }
 
-    _document->detachElements({all[0]}); // is undone before the edit, so that the indexes are the same again
+    _document->detachElements({all[0]}); // attached again before the edits are undone, so that the indexes are the same
     _document->attachElements({all[0]});
     const auto redo = _document->editAnnots(inverse);
     EXPECT_EQ(described(), before);

@@ -124,7 +124,8 @@ TEST_F(FlatteningTest, freeTextWithoutAnAppearanceKeepsItsCharacters)
     }
 }
 
-// This program draws text as paths, which cannot be searched or copied.
+// The appearance of a free text consists of paths, which cannot be searched or copied. Flattening therefore adds
+// invisible text to the page.
 TEST_F(FlatteningTest, flattenedTextIsFoundAtItsPosition)
 {
     for (const int degrees : {0, 90, 270}) {

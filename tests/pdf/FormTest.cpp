@@ -175,7 +175,7 @@ TEST_F(FormTest, textInAStreamCanBeEdited)
 }
 
 // If the form sets /NeedAppearances, other viewers regenerate the fields, and omit characters that the font lacks. A
-// font without an /Encoding contains those of English.
+// font without an /Encoding only has the characters of English texts.
 TEST_F(FormTest, otherViewersShowAllCharactersDespiteNeedAppearances)
 {
     for (const QString& name : {QStringLiteral("Wałęsa"), QStringLiteral("Müller")}) {
@@ -218,8 +218,8 @@ TEST_F(FormTest, checkMarksWithoutAnAppearanceAreDrawn)
     EXPECT_NE(after.second, before.second);
 }
 
-// Some forms contain appearances for check boxes, but also set /NeedAppearances. Some viewers have no font for check
-// marks. These forms contain no appearances for push buttons.
+// Some forms set /NeedAppearances, although they contain appearances for check boxes. Other viewers would then
+// regenerate the check marks, and some have no font for them. Such forms lack the appearances of push buttons.
 TEST_F(FormTest, otherViewersShowTheCheckMarksOfTheForm)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));

@@ -55,7 +55,7 @@ TEST_F(MarkupHistoryTest, containsTheMostRecentMarkupOfEachPage)
         {1, "B", "2026-03-12T10:00:00Z"},
         {1, nullptr, "2026-03-09T10:00:00Z"},
         {3, "A", nullptr},
-        {3, "C", "2026-03-10T23:30:00-02:00"}, // on that day in the time zone of the author
+        {3, "C", "2026-03-10T23:30:00-02:00"}, // already March 11 in UTC
         {3, "A", "2026-03-01T10:00:00Z"},
         {4, "  ", nullptr},
     });

@@ -115,10 +115,10 @@ TEST_F(PageOperationsTest, pagesAreImported)
     expectPages(source, {1, 2, 3, 4, 5});
 }
 
-// Hidden and visible layers keep their state, whatever the two documents define for new layers.
+// Hidden and visible layers keep their state, whichever default state (/BaseState) the two documents define.
 TEST_F(PageOperationsTest, importedPagesKeepTheirHiddenLayers)
 {
-    // The left half is black on a hidden layer, the right half on another layer.
+    // The left half of the page is black on a hidden layer, the right half on a visible one.
     const auto layered = [](bool isHiddenAtFirst) {
         const auto engine = rudu::PDFDoc::create();
         rudu::Page page = engine->createPage({0, 0, 200, 100});

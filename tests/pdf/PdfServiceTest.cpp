@@ -89,8 +89,8 @@ TEST_F(PdfServiceTest, imageBecomesPages)
     ASSERT_EQ(elements.size(), 1);
     EXPECT_EQ(elements[0].state.transform, Matrix2D::createScale(720, 360));
 
-    // 96 dpi would make a photo of 12 megapixels a page of a metre, and A3 would be too short for a long screenshot. No
-    // side may be longer than 14,400 points.
+    // Large images are reduced to the length of A3, because a photo of 12 megapixels would be a meter wide at 96 dpi.
+    // Long screenshots keep at least the width of A4, unless they would exceed the maximum of 14,400 points.
     const std::pair<QSize, Dimensions> large[] = {
         {{2000, 1500}, {1191, 893.25}}, {{1200, 9000}, {595, 4462.5}}, {{100, 20000}, {72, 14400}}};
     for (const auto& [pixels, page] : large) {

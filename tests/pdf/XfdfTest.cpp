@@ -74,7 +74,7 @@ TEST_F(XfdfTest, replacedAnnotationsAreFoundByUndo)
     EXPECT_TRUE(page->searchAnnotations({}).empty());
 }
 
-// Other viewers would not draw these annotations as intended.
+// Other viewers would not draw annotations without an appearance as intended.
 TEST_F(XfdfTest, missingAppearancesAreGeneratedOnImport)
 {
     const auto document = copy(QStringLiteral("a.pdf"));
