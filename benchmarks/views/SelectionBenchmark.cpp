@@ -4,7 +4,8 @@
 #include <QTemporaryFile>
 #include <viewer/tools/ToolHandlerConverter.h>
 
-// Measures selecting thousands of drawings or much text: the work of the UI thread, and in `wait` the elapsed time.
+// Measures how long it takes to select thousands of annotations, or much text. Results with "wait" in their name are
+// elapsed times, all others are CPU times of the UI thread.
 
 namespace {
 

@@ -99,7 +99,7 @@ TEST_F(DocumentPanelsTest, optionsApplyToTheCurrentDocument)
     EXPECT_EQ(item("saveAndClose").property("text"), "Save As & Close");
     takePictures();
 
-    // An entry opens its own page. When the panel is opened again, it shows the list.
+    // A menu item replaces the list with its own controls. When the panel is opened again, it shows the list.
     press("entry");
     EXPECT_TRUE(item("page").isVisible());
     EXPECT_FALSE(item("entry").isVisible());

@@ -202,7 +202,7 @@ TEST_F(NavigationPanelsTest, bookmarksCanBeExpandedAndShowTheirPages)
     EXPECT_TRUE(waitUntil([&] { return list.hasActiveFocus(); })) << "the list did not get the focus";
 }
 
-// Lists report their row count last, and screen readers immediately read an item that appears.
+// A list updates its row count late, and screen readers immediately read a message that appears.
 TEST_F(NavigationPanelsTest, screenReadersDoNotReadThatAFilledListIsEmpty)
 {
     bookmark("Water", 7);

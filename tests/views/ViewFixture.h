@@ -48,8 +48,8 @@ protected:
             _shown->setSize({double(width), double(height)});
     }
 
-    // Saves a light and a dark screenshot of the view in its current state. Each view needs them, so call it when the
-    // view shows typical content.
+    // Saves a light and a dark screenshot of the view. One test of each view must call this, at a moment when the view
+    // shows typical content. `./check` reports views without screenshots.
     void takePictures() { takePictures(*_view); }
     // The same for a view inside of another one.
     void takePictures(const QQuickItem& view)

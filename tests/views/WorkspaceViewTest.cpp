@@ -274,7 +274,7 @@ TEST_F(WorkspaceViewTest, clicksThatClosePanelsOrActivateTheWindowDoNotDraw)
     pageMenu->setProperty("parent", QVariant::fromValue(&item("showAll")));
     pageMenu->setProperty("visible", true);
     ASSERT_GT(item("turnLeft").mapToScene({116, 0}).x(), item("menu").width());
-    press("turnLeft"); // extends beyond the panel, but belongs to it
+    press("turnLeft"); // its menu extends beyond the panel, but belongs to it
     EXPECT_EQ(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
     pageMenu->setProperty("visible", true);
     key(Qt::Key_Escape);
@@ -593,7 +593,7 @@ TEST_F(WorkspaceViewTest, popUpGetsTouchesAfterOneDuringItsFadeOut)
     open(1);
     key(Qt::Key_Escape); // closes the panel that opens with a file
     const auto* const controls = item("zoomLevel").parentItem()->parentItem();
-    constexpr int writingHand = 9; // the hand that holds the pen touches the screen
+    constexpr int writingHand = 9; // id of a touch by the hand that holds the pen
     desk().pen(QEvent::TabletMove, {100, 500}, Qt::NoButton);
     desk().fingerDown(writingHand, {150, 550});
     const auto otherHand = [&] {
@@ -774,7 +774,7 @@ TEST_F(WorkspaceViewTest, protractorStaysInsideTheView)
     resize(600, 400);
     const QPointF corner = viewer().mapToScene({viewer().width(), viewer().height()});
     EXPECT_EQ(middle(), corner);
-    press("protractor"); // hides and shows the protractor
+    press("protractor"); // hides the protractor, and the next press shows it again
     EXPECT_TRUE(waitUntil([&] { return !view().findChild<QQuickItem*>("inset"); }));
     press("protractor");
     ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("inset"); }));

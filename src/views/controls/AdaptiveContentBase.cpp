@@ -9,7 +9,7 @@
 
 namespace {
 
-// Returns the address of the view's QML file. Empty if there is no such file.
+// Returns the URL of a view's QML file, or an empty URL if there is none.
 QUrl fileOfView(const QString& name)
 {
     static const QHash<QString, QUrl> files = [] {

@@ -4,7 +4,7 @@
 #include <QQmlComponent>
 #include <QQuickItem>
 
-// Shows one content item, created from QML, in its own size. Its implicit size is that of the content.
+// Shows one item that it creates from QML: the content. The content fills this item, and determines its implicit size.
 class AdaptiveContentBase : public QQuickItem {
     Q_OBJECT
     QML_ANONYMOUS
@@ -31,8 +31,9 @@ protected:
     // Returns the name of the view for this view model, as declared with VIEW_MODEL.
     static QString viewNameOf(const QObject* viewModel);
 
-    // Shows the view with this name. If there is none, shows the item that the fallback creates, or nothing. Returns
-    // whether the content gets the view model, which it then keeps alive. Only a fallback may not get it.
+    // Shows the view with this name. If there is no such view, shows the item that `fallback` creates, or nothing if it
+    // is null. Returns true if the content gets the view model, which it then keeps alive. That is always the case for
+    // views, and depends on `isFallbackDataBound` for fallbacks.
     bool showView(const QString& name, QObject* viewModel, QQmlComponent* fallback, bool isFallbackDataBound = true);
     // Shows the item that the template creates, or nothing.
     void apply(QQmlComponent* contentTemplate, QObject* viewModel);

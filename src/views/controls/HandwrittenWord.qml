@@ -6,8 +6,8 @@ Item {
     id: word
 
     property real progress: 1
-    // Rotation of the paper. The strokes are rotated themselves, because a rotated image has jagged edges with software
-    // rendering.
+    // Rotation of the paper on which the word is written. It is applied to the path instead of the rendered item,
+    // because the software renderer draws rotated items with jagged edges.
     property real paperRotation: 0
     readonly property point tip: Qt.point(hand.x, hand.y) // position of the pen
     readonly property string strokes: "M8 52C22 16 38 4 42 14 46 26 20 60 30 64 42 68 52 32 60 34 68 36 54 62 64 64 74 66 82 "

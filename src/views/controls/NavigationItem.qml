@@ -1,7 +1,7 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// List item that opens a page of the screen. In narrow windows, it shows only its icon.
+// List item that opens a part of a full-screen view, such as the settings. In narrow windows, it shows only its icon.
 ListItem {
     id: entry
 

@@ -2,7 +2,8 @@ import QtQuick
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// List of menu items. The selected one shows its page in place of the list, with a back button above it.
+// List of menu items. Selecting one replaces the list with the controls of that item (its "page", which is not a page
+// of the document) and a back button.
 FocusScope {
     id: menu
 
@@ -12,8 +13,8 @@ FocusScope {
     // Item that was opened last.
     property ListItem _entry: null
 
-    // Opens the page of an item. If the user does this with the keyboard, the page gets the focus, and `back` returns
-    // it.
+    // Opens the page of an item. If the user does this with the keyboard, the focus moves to the page, and `back`
+    // returns it to the item.
     function show(entry: ListItem, item: PageNavigationMenuItem) {
         const isByKeys = entry.visualFocus
         _entry = entry

@@ -1,6 +1,6 @@
 import QtQuick
 
-// Item of a PageNavigationMenu, with the page that it opens.
+// Item of a PageNavigationMenu, and the controls that it opens.
 QtObject {
     property string icon
     property string title

@@ -18,7 +18,8 @@ class ViewRegion : public AdaptiveContentBase {
     Q_PROPERTY(bool isFallbackDataBound MEMBER _isFallbackDataBound)
     // Creates the content if there is no view model.
     Q_PROPERTY(QQmlComponent* emptyTemplate MEMBER _emptyTemplate)
-    // Keeps the view for another view model of the same type. That view model is not activated.
+    // When `viewModel` changes, keeps the content if the new view model has the same view. The new view model is then
+    // not activated.
     Q_PROPERTY(bool isRecyclingEnabled MEMBER _isRecyclingEnabled)
 
 public:

@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// List of the folders and files on one level.
+// List of the folders and files on one level of the folder tree.
 RowList {
     id: list
 

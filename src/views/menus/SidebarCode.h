@@ -9,7 +9,7 @@ class SidebarCode : public QObject {
     QML_ELEMENT
 
 public:
-    // A maximized window is maximized again afterwards.
+    // Does not change the maximized state, so that it is restored when the window leaves full screen.
     Q_INVOKABLE static void toggleFullscreen(QQuickWindow* window)
     {
         window->setWindowStates(window->windowStates() ^ Qt::WindowFullScreen);

@@ -7,8 +7,8 @@ Item {
     id: message
 
     property int loadingState: LoadingState.Idle
-    // Must also depend on the model, because a ListView updates its `count` late, and screen readers read this message
-    // as soon as it appears.
+    // The condition must check the `count` of the model, too. A ListView updates its own `count` late, and screen
+    // readers read this message as soon as it appears.
     property bool isListEmpty: false
     property string emptyText
 

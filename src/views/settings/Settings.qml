@@ -4,7 +4,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// Screen with all settings: the list of pages on the left, the selected page next to it.
+// Screen with all settings: a list of topics on the left, and the settings of the selected topic next to it.
 ScreenFrame {
     id: screen
 

@@ -3,8 +3,8 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// Dialog with a slide for each new feature of the version. The last one closes the dialog. Without slides, the dialog
-// closes immediately.
+// Dialog with a slide for each new feature of the version. The button of the last slide closes the dialog. Without
+// slides, the dialog closes immediately.
 DialogFrame {
     id: dialog
 

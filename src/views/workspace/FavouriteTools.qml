@@ -85,7 +85,7 @@ Item {
                     if (!isOver)
                         return
                     isLongPressed = false
-                    // A removed tool takes along the bindings that would reset these properties.
+                    // Removing a tool also deletes the bindings that would reset these properties.
                     bin.isDropTarget = false
                     list.isDragging = false
                     if (!isTouchCanceled)

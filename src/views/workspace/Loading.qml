@@ -23,7 +23,7 @@ Surface {
         id: row
         anchors.centerIn: parent
         spacing: Theme.gap
-        // Also runs behind a dialog.
+        // Also runs while a dialog disables this item. By default, that would stop the animation.
         LoadingAnimation { running: visible; size: Theme.iconSmall; anchors.verticalCenter: parent.verticalCenter }
         Label {
             // Leaves room for the controls at the sides.

@@ -197,8 +197,8 @@ FocusScope {
             readonly property bool letsWheelThrough: true
             container: freeRegion
             pages: documentRegion
-            // Next to the zoom controls, even if there are no favorite tools above them. Covers them in a narrow
-            // window.
+            // Next to the zoom controls, even if there are no favorite tools above them. In a narrow window, the radial
+            // menu covers the zoom controls.
             anchors {
                 right: parent.right
                 bottom: parent.bottom

@@ -53,8 +53,8 @@ void WorkspaceCode::setMenu(QQuickItem* menu)
     watchWindow();
 }
 
-// The event filter that was installed last is called first. Installing this one after that of PointerHub lets it also
-// see events that a tool or a button handles.
+// Calls `PointerHub::of` only because that installs the event filter of the hub. The most recently installed filter is
+// called first, so this one also receives the events that a tool or a button handles.
 void WorkspaceCode::watchWindow()
 {
     _window = _menu->window();

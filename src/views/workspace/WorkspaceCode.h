@@ -68,11 +68,12 @@ private:
     QPointer<QQuickItem> _menu;
     QPointer<QQuickItem> _pages;
     QPointer<QQuickWindow> _window;
-    // While this has not expired, only drags draw on the page, and clicks do not. Lasts while another window has the
-    // focus, and for the time of a double click after that, and after the menu was closed by a click.
+    // Until this expires, only drags draw on the page, and clicks do not. It never expires while another window has the
+    // focus. After this window has got the focus, or a click has closed the menu, it expires after the time of a double
+    // click.
     QDeadlineTimer _ignoreClicksUntil{0};
     std::unique_ptr<QMouseEvent> _delayedPress; // delayed until it is known to be a click or a drag
     bool _closesMenuOnRelease = false; // lifting the finger closes the menu
-    // The touch is withheld from the pages, with all fingers that follow. Otherwise, the second one would draw.
+    // The touch is withheld from the pages, including later fingers. Otherwise, the second finger would draw.
     bool _isTouchWithheld = false;
 };
