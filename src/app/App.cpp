@@ -166,9 +166,9 @@ Task<bool> App::onSuspending()
     if (!isRunning())
         co_return true;
     try {
-        // A running save may need to ask the user something, but only does so when the user pauses writing. This waits
-        // up to a second for it: `deactivate` closes a dialog that is already open, but one that appears later would
-        // keep the program running until it is answered.
+        // A running save may open a dialog, but not before the user stops writing. Waits up to a second until the saves
+        // have ended or a dialog is open. `deactivate` closes an open dialog, but one that appears later would keep the
+        // program running until it is answered.
         const auto& tabs = _bootstrapper.context().documents().tabbedDocs();
         const auto isSaving = [](const auto& tab) { return tab->savingState.value() == LoadingState::Loading; };
         std::vector<std::shared_ptr<ContextDoc>> saving;
@@ -185,17 +185,17 @@ Task<bool> App::onSuspending()
                     QStringLiteral("“%1” was not saved. It will be open again the next time you start Quillmark.")
                         .arg(document->sourceName.value()),
                     {}, false);
-        // Removes the data of closed documents that are in no list any more. `deactivate` must have stored the lists
-        // before, because the previous ones still refer to that data. The time is limited, because this can be slow on
-        // a network home folder, and the next start may already be waiting. Skipped while files are being opened,
-        // because these may not be in a list yet.
+        // Removes the data of documents that are neither open nor among the recent files. `deactivate` must have stored
+        // both lists before, because the previously stored ones still refer to that data. The time is limited, because
+        // this can be slow on a network home folder, and the next start may already be waiting. Skipped while files are
+        // being opened, because these may not be in a list yet.
         if (context.notifications().runningOperations.isEmpty())
             co_await withLoggedFailure(context.trimData(QDeadlineTimer(1s)));
         co_return true;
     } catch (const CanceledError&) {
         co_return false;
     } catch (...) {
-        Logger::write(std::current_exception(), true); // working copies still exist
+        Logger::write(std::current_exception(), true); // the program still ends, because the working copies exist
     }
     co_await _bootstrapper.context().analytics().flush();
     co_return true;

@@ -11,7 +11,9 @@ Task<> SheetDialogService::send(QString title, QString message, QString dismissL
 Task<int> SheetDialogService::show(QString title, QString message, std::vector<QString> labels, int enterAnswer)
 {
     const auto workspace = _workspace();
-    if (workspace && labels.size() == 1) // a message that the user has not asked for
+    // A dialog with a single button is a message, which may come at any time. It waits until the user stops writing,
+    // because the next keystroke would close it.
+    if (workspace && labels.size() == 1)
         co_await workspace->presentation().context.userActivity().untilIdle();
     if (!workspace || !workspace->isActive())
         co_return co_await DialogService::show(std::move(title), std::move(message), std::move(labels), enterAnswer);

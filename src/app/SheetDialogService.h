@@ -4,7 +4,8 @@
 #include <presentation/workspace/WorkspaceViewModel.h>
 
 // Shows dialogs as sheets in the main window or, while there is no active workspace, as message boxes. Messages are
-// delayed until the end of the start, because some desktops show a message box behind the window, which it blocks.
+// delayed until the program has started, because some desktops place a message box behind the main window, which then
+// seems to hang.
 class SheetDialogService : public DialogService {
 public:
     using Workspace = std::function<std::shared_ptr<WorkspaceViewModel>()>;

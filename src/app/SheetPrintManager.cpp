@@ -2,7 +2,7 @@
 
 Task<> SheetPrintManager::ask(std::shared_ptr<IPrintTask> task)
 {
-    // Otherwise, the next Enter key would start printing.
+    // Waits until the user stops writing. Otherwise, an Enter key that was meant for a text would start printing.
     co_await _workspace()->presentation().context.userActivity().untilIdle();
     if (const auto previous = _openDialog.lock())
         previous->commandCancel.execute();

@@ -207,7 +207,9 @@ Task<> run(StartRequest request, QString switches, QString screenshotPath)
     while (true) {
         co_await end.task();
         instance.reset(); // the next start of the program opens its own window
-        window.window().close(); // after a signal, this keeps the word that an input method is composing
+        // After a signal, the window is still open. Closing it makes `FocusKeeper` commit the word that an input method
+        // is composing, which would be lost otherwise.
+        window.window().close();
         co_await waitForTasks(openings);
         reportsEnd = ReportQueue::flushTimeout;
         if (co_await app.onSuspending() && (isSignalled || co_await confirmUnsavedDocuments(bootstrapper)))
@@ -250,8 +252,8 @@ void choosePlatformTheme()
         qputenv(theme, "xdgdesktopportal");
 }
 
-// GNOME 43 passes the activation token in DESKTOP_STARTUP_ID only, which GTK removes from the environment. So it is
-// copied to the newer variable before.
+// Copies the activation token from DESKTOP_STARTUP_ID to the newer variable. GNOME 43 sets only the old one, which GTK
+// removes from the environment.
 void chooseActivationToken()
 {
     constexpr auto token = "XDG_ACTIVATION_TOKEN";
@@ -335,7 +337,8 @@ int main(int argc, char** argv)
     choosePlatformTheme();
     chooseActivationToken();
     chooseTextSize();
-    qputenv("QSG_DISTANCEFIELD_ANTIALIASING", "gray"); // no colored edges, also for text that is typed into a form
+    // Turns off subpixel antialiasing, which would draw colored edges around text, for example in form fields.
+    qputenv("QSG_DISTANCEFIELD_ANTIALIASING", "gray");
     QApplication::setApplicationName(QStringLiteral("quillmark"));
     QApplication::setApplicationVersion(QStringLiteral(QUILLMARK_VERSION));
     Arguments arguments;
