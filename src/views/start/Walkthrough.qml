@@ -61,7 +61,7 @@ FocusScope {
         innerContent: Item {
             anchors.fill: parent
 
-            HandwrittenWord { id: ink; objectName: "ink"; x: 292; y: 222 } // below the explanations of the menu
+            HandwrittenWord { id: ink; objectName: "ink"; x: 292; y: 222 } // covered by the explanations of the menu buttons
             Surface {
                 id: rail
                 x: Theme.margin

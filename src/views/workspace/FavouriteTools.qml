@@ -62,7 +62,7 @@ Item {
                 property bool isByPen: false
                 property bool isLongPressed: false
                 property real pressedAt: 0 // vertical position of the press; moving away from it is not a long press
-                property bool wasDragged: false // the button is not notified when a drag ends its press
+                property bool wasDragged: false // `pressed` stays true when a drag takes over
                 // Touches of the hand that holds the pen are canceled, and must not move a tool.
                 readonly property bool isTouchCanceled: PointerWatch.isTouchCanceled
                 width: 48
