@@ -5,8 +5,8 @@
 #include <chrono>
 #include <stop_token>
 
-// Throttles a burst of requests to one execution per time window: at its start, for immediate feedback, or at its end,
-// for saving when things are quiet. Use it on the UI thread.
+// Throttles a burst of requests to one execution per time window: at the start of the window, for immediate feedback,
+// or at its end, so that one save covers all requests. Use it on the UI thread.
 //
 //     if (co_await throttle.requestExecute()) save();
 class AsyncCapacitor {
@@ -19,7 +19,7 @@ public:
     // Returns true if the caller must execute now, and false if another request covers this one.
     Task<bool> requestExecute();
 
-    // Closes the current time window, so that the next request is treated as the first one.
+    // Lets the next request start a new time window. Unlike with `endWindow`, waiting requests continue to wait.
     void reset();
 
     // Ends the current time window immediately. Requests that wait for its end continue.

@@ -38,8 +38,8 @@ public:
     CollectionBindingTwoWayAsync& operator=(const CollectionBindingTwoWayAsync&) = delete;
 
 private:
-    // Target item of a source item. It is kept as long as the source contains its item, even if the user has removed it
-    // from the target, because drag and drop may insert it again.
+    // Source item, and the target item that shows it. The pair is kept while the item is in the source, even if the
+    // user has removed it from the target, because drag and drop may insert it again.
     struct Row {
         TTarget target;
         TSource source;

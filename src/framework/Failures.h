@@ -5,9 +5,9 @@
 #include <QString>
 #include <source_location>
 
-// Handles failures that no caller can handle: those of forgotten tasks, of commands called by QML, and of posted
-// functions. Calls the handler that was set with `setFailureHandler`. Without a handler, writes to the log, or to
-// stderr if there is no log. Ignores cancellations.
+// Handles failures that no caller can handle: those of tasks that are not awaited, of commands called by QML, and of
+// posted functions. Calls the handler that was set with `setFailureHandler`. Without a handler, writes to the log, or
+// to stderr if there is no log. Ignores cancellations.
 void reportFailure(
     const std::exception_ptr& failure, std::source_location caller = std::source_location::current()) noexcept;
 

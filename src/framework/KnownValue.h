@@ -4,7 +4,7 @@
 
 #include <QMetaEnum>
 
-// Whether this version has a name for the enumeration value. Files of a later version may contain other values.
+// Whether this version of the program defines the enumeration value. Files of a later version may contain other values.
 template <class T> bool isKnownValue(const T& value)
 {
     if constexpr (std::is_enum_v<T>)

@@ -19,8 +19,8 @@ class ILoggingService {
 public:
     virtual ~ILoggingService() = default;
 
-    // Returns the lowest severity that the service records. The logger checks it only before it builds an expensive
-    // message.
+    // Returns the lowest severity that the service records. The logger uses it only to avoid building an expensive
+    // message, so `write` must also check the severity.
     virtual SeverityLevel minimumLevel() const = 0;
 
     virtual void write(SeverityLevel level, const QString& message, const std::optional<LogProperties>& properties,

@@ -34,8 +34,8 @@ namespace {
 constexpr char createdAttribute[] = "user.quillmark.created";
 const auto tempFilePrefix = QStringLiteral(".quillmark-");
 
-// Resolves symlinks, so that a save replaces the target and keeps the link. “..” in a link refers to the real folder of
-// the link, even if the path leads through a linked folder.
+// Resolves symlinks, so that a save replaces the target and keeps the link. Keeps “..” in the path until all
+// symlinks are resolved, because after a symlink, it refers to the parent folder of the target.
 QString resolveSymlinks(const QString& path)
 {
     std::filesystem::path file(QFile::encodeName(path).toStdString());
@@ -102,7 +102,7 @@ void copyExtendedAttributes(const QString& from, const QString& to)
         ::setxattr(target.constData(), name, value.constData(), static_cast<std::size_t>(value.size()), 0);
     };
 
-    // Inherited from the folder's default ACL, which the old file may not have.
+    // The new file has inherited this ACL from its folder. The old file may not have one.
     ::removexattr(target.constData(), "system.posix_acl_access");
     QByteArray names(qMax<ssize_t>(0, ::listxattr(source.constData(), nullptr, 0)), '\0');
     names.truncate(
@@ -341,6 +341,7 @@ bool removeLockOfEndedProcess(const QString& path)
 ScopedRelease lockForSaving(const QString& target)
 {
     const QFileInfo file(target);
+    // The lock's name contains a hash instead of the file name, which may already have the maximum length.
     const auto hash = QCryptographicHash::hash(file.fileName().toUtf8(), QCryptographicHash::Md5);
     const auto path = file.dir().filePath(tempFilePrefix + QStringLiteral("turn-") + QString::fromLatin1(hash.toHex()));
     const auto name = QFile::encodeName(path);
@@ -349,6 +350,8 @@ ScopedRelease lockForSaving(const QString& target)
         return status ? status->stx_mtime.tv_sec * 1'000'000'000 + status->stx_mtime.tv_nsec : 0;
     };
     const auto scope = processIdScope();
+    // Random, so that waiting processes do not all remove a stale lock at once. Otherwise, one of them could remove the
+    // lock that another one has just created.
     const int staleLockTimeout = 10'000 + QRandomGenerator::global()->bounded(5'000);
     std::pair<qint64, qint64> lastDates;
     QElapsedTimer sinceChange;
@@ -402,7 +405,7 @@ void replace(const QString& path, const std::function<void(QIODevice&)>& write, 
         throwStorageError(target, EILSEQ);
     if (expectedDate.isValid() && !old)
         throwStorageError(target, ENOENT);
-    // `checkVersion` then also detects changes that were made before this call.
+    // Makes `checkVersion` also detect changes that were made between the expected date and this call.
     if (expectedDate.isValid())
         old->st_mtim.tv_sec = expectedDate.toSecsSinceEpoch();
     if (isReadOnlyFile(target))

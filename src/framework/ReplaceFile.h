@@ -12,8 +12,8 @@
 // the owner, the permissions and the extended attributes.
 //
 // The old file is overwritten in place only if the folder is not writable, if the owner would change, or if the file
-// has further hard links. If that fails midway, the new content is kept as “Saved …”, and the error names its path. On
-// GVFS WebDAV mounts, GVFS uploads the new file, and the server keeps the old one until the upload is complete.
+// has further hard links. If that fails midway, the new content is kept in a file “Saved …”, and the error names its
+// path. On GVFS WebDAV mounts, the server keeps the old file until the new one is completely uploaded.
 //
 // Throws if the file is read-only, or if another program has changed it during this call or since the date
 // `expectedDate`. So if several users save a file at once, the first one succeeds. Blocks until the content is on the

@@ -146,7 +146,7 @@ QString distinguishingFolder(const QString& path, const QStringList& pathsWithSa
     };
     while (std::ranges::any_of(pathsWithSameName, isShared))
         --first;
-    // Up to the folder of the file, because the first folder that differs may contain several files of this name.
+    // Includes the folders below the one that differs, because that one may contain several files of this name.
     return path.section(u'/', first, -2);
 }
 

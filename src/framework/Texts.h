@@ -15,7 +15,7 @@ bool isValidEmailAddress(const QString& email);
 QString expandLigature(QChar character);
 
 // Kind of line break after a line, which decides how its text is joined with the next line. Chinese, Japanese and Thai
-// are written without spaces between words. Without the next line, each hyphen after a letter counts as hyphenation.
+// are written without spaces between words. Without `nextLine`, each hyphen after a letter counts as hyphenation.
 enum class LineBreak { BetweenWords, WithinWord, WithoutSpace };
 LineBreak lineBreakAfter(QStringView line, QStringView nextLine = {});
 

@@ -7,8 +7,8 @@
 #include <QPointer>
 
 // Base class of all view models. A view model is activated when its view is shown, deactivated when the view is hidden,
-// and finally disposed. Overlapping calls run one after the other. Its dependents (child view models and collections of
-// them) follow, and change their state first. Subclasses override the four hooks.
+// and finally disposed. Each of these calls is first passed on to the dependents: child view models, and collections of
+// them. Overlapping calls run one after the other. Subclasses override the four hooks.
 class ViewModelBase : public NotifyBase, public virtual IViewModel {
     Q_OBJECT
     QML_ANONYMOUS

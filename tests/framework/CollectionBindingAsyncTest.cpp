@@ -41,8 +41,7 @@ TEST(CollectionBindingAsync, changesDuringInitializationAreAppliedInOrder)
 
 namespace {
 
-// Model with the list that shows it. The owner of the model is asked to insert dropped items, and to delete removed
-// ones.
+// Model, and the list in which the user sees and edits it.
 struct Favorites {
     ObservableCollection<QString> model{{"a", "b", "c"}};
     ObservableCollection<std::shared_ptr<QString>> shown;

@@ -59,8 +59,8 @@ protected:
     {
         constexpr int size = 2'000'000;
         const auto file = create("a.pdf", "old");
-        // The file has a second hard link, so it is overwritten in place. This exceeds the size limit, and the handler
-        // of that signal ends the process.
+        // The file has a second hard link, so it is overwritten in place. This exceeds the size limit of the process,
+        // and the handler of SIGXFSZ ends it.
         EXPECT_EQ(::link(QFile::encodeName(file).constData(), QFile::encodeName(path("other")).constData()), 0);
         const pid_t child = fork();
         if (child == 0) {
@@ -189,7 +189,7 @@ TEST_F(ReplaceFile, ofManyWhoSaveAtOnceOneSucceedsAndTheOthersAreTold)
     constexpr int people = 8;
     for (int round = 0; round < 20; ++round) {
         const auto file = create("a.pdf", "paper");
-        create(lockFile, staleLock); // all of them try to remove it
+        create(lockFile, staleLock); // all threads try to remove it
         std::barrier together(people);
         const auto save = [&](int person) {
             const auto write = [&](QIODevice& out) {
