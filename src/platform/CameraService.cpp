@@ -43,8 +43,7 @@ public:
         for (auto* const button : _buttons.buttons())
             button->setMinimumSize(88, 44); // large enough for touch
 
-        // Queued, because a camera stops permanently if the handler blocks a frame for 300 ms, as it does for the first
-        // one.
+        // Queued, because a camera stops permanently if the handler takes 300 ms, as it does for the first frame.
         connect(&_videoSink, &QVideoSink::videoFrameChanged, this, &CameraDialog::showLive, Qt::QueuedConnection);
         // Queued, because the dialog may not be open yet.
         connect(&_camera, &QCamera::errorOccurred, this, &CameraDialog::giveUp, Qt::QueuedConnection);

@@ -228,7 +228,8 @@ Task<std::vector<std::shared_ptr<IDirectoryItem>>> DirectoryWrapper::getItems()
     co_return itemsOf(path(), storageType());
 }
 
-// Compares only the text of the path, because symlinks in the user's folders may lead to other folders.
+// Throws if the name leads out of this folder. Does not resolve symlinks, because those in the user's folders may lead
+// to other folders.
 QString DirectoryWrapper::pathOf(const QString& name) const
 {
     const auto key = name.startsWith(u'/') ? getKey(name) : name;

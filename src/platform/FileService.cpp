@@ -29,8 +29,8 @@ namespace {
 
 using Item = std::shared_ptr<IDirectoryItem>;
 
-// Returns the path of the future access list, which is next to the list of tabs, because the tabs need it. Copies the
-// list from the state folder, where earlier versions stored it.
+// Returns the path of the future access list. It is in the data folder, like the list of tabs, which refers to its
+// tokens. Copies the list from the state folder, where earlier versions stored it.
 QString futureAccessPath(const IDirectory& folder)
 {
     const auto name = QStringLiteral("/FutureAccess.json");
@@ -154,8 +154,8 @@ void raiseGtkDialog(QFileDialog& dialog, const QWindow* active)
     if (mode == QFileDialog::ExistingFile || mode == QFileDialog::ExistingFiles)
         QObject::connect(&dialog, &QFileDialog::directoryEntered, &dialog, select, Qt::SingleShotConnection);
     dialog.show();
-    // Checks again, because another click may have moved the dialog back meanwhile. A busy computer needs some time to
-    // show it.
+    // Checks again, because another click may have moved the dialog back meanwhile. Waits for two seconds, because a
+    // busy computer needs some time to show the dialog.
     QTimer::singleShot(2s, &dialog, [&dialog] { raiseGtkDialog(dialog, QGuiApplication::focusWindow()); });
 }
 
@@ -253,7 +253,7 @@ std::shared_ptr<QFileDialog> makeFileDialog(const QString& folder, QWindow* wind
 
 Task<QStringList> showFileDialog(std::shared_ptr<QFileDialog> dialog)
 {
-    // The user has requested another dialog while the program was waiting for a slow disk.
+    // Another dialog may be open by now, because the user could continue while the program was waiting for a slow disk.
     if (QGuiApplication::modalWindow())
         co_return QStringList();
     const TaskSource<QStringList> answer;

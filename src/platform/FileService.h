@@ -8,8 +8,8 @@
 #include <QFileDialog>
 
 // Returns the initial folder of a file dialog: the first of the `preferred` folders that can be read in time.
-// Otherwise, returns the folder in which the user has last chosen a file, even before a restart. Skips read-only
-// folders if `isForSaving`.
+// Otherwise, returns the folder in which the user has last chosen a file, which is also known after a restart. Skips
+// read-only folders if `isForSaving`.
 Task<QString> folderForDialog(QStringList preferred = {}, bool isForSaving = false);
 // Creates a file dialog above this window. Opening it accesses only this folder, and closing it does not wait for any
 // disk. Qt's own dialogs also access other folders on the UI thread, where an unresponsive network mount would block

@@ -248,8 +248,8 @@ Task<> PrintManager::print(PrintJob job)
 {
     auto running = std::make_shared<RunningJob>(std::move(job));
     co_await toUi();
-    // The plugin opens password dialogs for printer queries of the thread that has loaded it. That must be the UI
-    // thread, because no other one may open windows.
+    // Loads Qt's print plugin on the UI thread. For queries on the thread that has loaded it, the plugin may open a
+    // password dialog, which only works on the UI thread.
     QPlatformPrinterSupportPlugin::get();
     co_await toPool(); // the print server may take long to respond
     const auto printers = QPrinterInfo::availablePrinterNames();

@@ -192,7 +192,8 @@ void RadialService::setEnabled(bool isEnabled)
     setHighlighted(-1);
 }
 
-// Selects the item again even if it is already selected, because what it had shown may have been closed.
+// Selects the item again even if it is already selected, because the user may have closed the tool that it shows, such
+// as the protractor.
 void RadialService::pick(int index)
 {
     setHighlighted(-1);

@@ -6,13 +6,13 @@
 
 #include <QTimer>
 
-// Item in the menu of the wheel.
+// Item in the menu of the wheel, which is a rotary input device, not the wheel of a mouse.
 class RadialServiceItem : public IRadialServiceItem {
     Observable<IRadialServiceItem, bool> _isSelected{this};
     ObservableReadOnly<IRadialServiceItem, bool> _readOnlyIsSelected{_isSelected};
 
 public:
-    // `icon` is the name of an icon in the toolkit. `position` determines the position in the menu.
+    // `icon` is the name of an icon in the toolkit. The menu is sorted by `position`.
     RadialServiceItem(QString label, QString icon, Angle resolution, int position = 0);
 
     // Throws if there is no such type.

@@ -92,7 +92,7 @@ void SessionEvents::onPrepareForSleep(bool isSuspending)
 
 Task<> SessionEvents::handleSuspend()
 {
-    // Released at the end of this function. The next suspend gets a new one.
+    // Destroyed at the end of this function, which lets the computer suspend. A new one is requested on resume.
     const auto delay = std::exchange(_delay, {});
     co_await withLoggedFailure(_handlers.sleep());
 }

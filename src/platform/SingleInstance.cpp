@@ -120,7 +120,7 @@ bool SingleInstance::tryBecomeFirst()
         return _bus.registerService(serviceName);
     }
     if (!_lock.tryLock())
-        return _lock.error() != QLockFile::LockFailedError; // no instance can be reached without a runtime folder
+        return _lock.error() != QLockFile::LockFailedError; // without a runtime folder, each instance is the first
     _server = std::make_unique<QDBusServer>(socketAddress());
     connect(_server.get(), &QDBusServer::newConnection, this,
         [this](QDBusConnection starter) { starter.registerVirtualObject(objectPath, this); });

@@ -22,7 +22,7 @@ QDBusMessage serverCall(const QString& method)
 
 } // namespace
 
-// Shows toasts, and calls their handler when the user activates them. Each toast is activated or closed once.
+// Shows toasts, and calls the handler of a toast when the user activates it.
 class ToastListener : public QObject, public std::enable_shared_from_this<ToastListener> {
     Q_OBJECT
 

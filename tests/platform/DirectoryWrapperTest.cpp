@@ -105,7 +105,7 @@ TEST_F(DirectoryWrapperTest, changesAreReportedUntilTheSubscriptionEnds)
     EXPECT_TRUE(waitUntil([&] { return first > 0; }));
     EXPECT_EQ(second, 0);
 
-    // A subscriber that unsubscribes while it is notified.
+    // A handler ends the subscription of another one while both are being notified.
     auto last = folder->subscribeChanged([&] { firstSubscription.reset(); });
     create("other/d.pdf");
     EXPECT_TRUE(waitUntil([&] { return first > 1; }));

@@ -73,7 +73,7 @@ TEST_F(RadialServiceTest, longPressOpensTheMenuAndTheNextPressSelects)
     EXPECT_EQ(service.selectedItem().value(), opacity);
     EXPECT_FALSE(protractor->isSelected().value());
     EXPECT_EQ(turns, 0);
-    service.pick(1); // selecting it again must report it, because the item that it shows may have been closed
+    service.pick(1); // reported although it is already selected, because the user may have closed its tool
     EXPECT_EQ(selections, 2);
 }
 

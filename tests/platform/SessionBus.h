@@ -5,8 +5,8 @@
 #include <QProcess>
 #include <QTemporaryFile>
 
-// Private D-Bus session bus on which a test simulates the desktop. It does not start the services of this computer. A
-// process only connects to the first bus.
+// Private D-Bus session bus on which a test simulates the desktop. It does not start the services of this computer. In
+// a process, QDBusConnection::sessionBus() stays connected to the first bus, even if a later test creates another one.
 class SessionBus {
 public:
     SessionBus()

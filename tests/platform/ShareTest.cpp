@@ -63,7 +63,7 @@ protected:
     }
     ~ShareServiceTest() override { qputenv("PATH", _path); }
 
-    // Creates a command of the desktop. `outputOf` returns what the command writes to $0.txt.
+    // Creates a shell script that replaces a command, such as xdg-open. `outputOf` returns what it writes to $0.txt.
     void createCommand(const QString& name, const QByteArray& script)
     {
         QFile command(_commands.filePath(name));

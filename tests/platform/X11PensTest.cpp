@@ -15,8 +15,8 @@ struct DeviceEvent : xcb_input_button_press_event_t {
     quint32 buttons; // pressed buttons
 };
 
-// Returns the events that Qt receives. Each event ends with the number of its button. The release is not received if
-// the pen is lifted "unseen".
+// Returns the events that Qt receives. Each event ends with the number of its button. "unseen" means that the button is
+// released while the window is hidden, so that X11 sends no event.
 std::string filteredEvents(const std::string& sent, quint16 device)
 {
     X11Pens pens;
