@@ -104,7 +104,7 @@ void refuseWritingIntoFiles()
 
 } // namespace
 
-TEST_F(ReplaceFile, aKilledProgramLeavesTheOldContentAndNothingElse)
+TEST_F(ReplaceFile, killedProcessLeavesTheOldContentAndNoTempFile)
 {
     const auto file = create("a.pdf", "old");
     const pid_t child = fork();
@@ -123,7 +123,7 @@ TEST_F(ReplaceFile, aKilledProgramLeavesTheOldContentAndNothingElse)
     EXPECT_EQ(names(), QStringList("a.pdf"));
 }
 
-TEST_F(ReplaceFile, onlyCopiesOfProgramsThatHaveEndedAreLeft)
+TEST_F(ReplaceFile, onlyOldTempFilesOfEndedProcessesAreRemoved)
 {
     const pid_t child = fork();
     if (child == 0)
@@ -144,7 +144,7 @@ TEST_F(ReplaceFile, onlyCopiesOfProgramsThatHaveEndedAreLeft)
     EXPECT_EQ(names(), left);
 }
 
-TEST_F(ReplaceFile, aFailedWriteLeavesTheOldContentAndNothingElse)
+TEST_F(ReplaceFile, failedWriteLeavesTheOldContentAndNoTempFile)
 {
     const auto file = create("a.pdf", "old");
     const auto fail = [](QIODevice& out) {
@@ -157,7 +157,7 @@ TEST_F(ReplaceFile, aFailedWriteLeavesTheOldContentAndNothingElse)
 }
 
 // Temporary files on a disk that was unplugged are still there when it is mounted again. The next save removes them.
-TEST_F(ReplaceFile, whatHasBrokenOffMakesRoomForTheNextTry)
+TEST_F(ReplaceFile, nextSaveRemovesOrphanedTempFiles)
 {
     const auto file = create("a.pdf", "old");
     const auto breakOff = [&](QIODevice& out) {
@@ -170,7 +170,7 @@ TEST_F(ReplaceFile, whatHasBrokenOffMakesRoomForTheNextTry)
     EXPECT_EQ(names(), QStringList("a.pdf"));
 }
 
-TEST_F(ReplaceFile, whatSomebodyElseSavesMeanwhileStays)
+TEST_F(ReplaceFile, fileThatWasChangedMeanwhileIsNotReplaced)
 {
     const auto file = create("a.pdf", "old");
     const auto write = [&](QIODevice& out) {
@@ -182,7 +182,7 @@ TEST_F(ReplaceFile, whatSomebodyElseSavesMeanwhileStays)
     EXPECT_EQ(names(), QStringList("a.pdf"));
 }
 
-TEST_F(ReplaceFile, ofManyWhoSaveAtOnceOneSucceedsAndTheOthersAreTold)
+TEST_F(ReplaceFile, onlyOneOfSeveralConcurrentSavesSucceeds)
 {
     folder = QTemporaryDir("/dev/shm/quillmark"); // in memory, because a disk would serialize the threads
     const auto staleLock = lockOfCrashedProcess();
@@ -215,7 +215,7 @@ TEST_F(ReplaceFile, ofManyWhoSaveAtOnceOneSucceedsAndTheOthersAreTold)
     }
 }
 
-TEST_F(ReplaceFile, whoeverComesSecondWaitsButNotForACrashedProgram)
+TEST_F(ReplaceFile, saveWaitsForTheLockUnlessItIsStale)
 {
     const auto save = [file = create("a.pdf", "old")] { replaceFile(file, [](QIODevice& out) { out.write("new"); }); };
     create(lockFile, "");
@@ -232,7 +232,7 @@ TEST_F(ReplaceFile, whoeverComesSecondWaitsButNotForACrashedProgram)
     EXPECT_EQ(names(), QStringList("a.pdf"));
 }
 
-TEST_F(ReplaceFile, aLockIsRemovedAtOnceOnlyIfItsProcessHasEndedOnThisComputer)
+TEST_F(ReplaceFile, onlyLocksOfEndedLocalProcessesAreRemovedImmediately)
 {
     const QByteArray ended = lockOfCrashedProcess();
     const QByteArray process = ended.left(ended.indexOf(' '));
@@ -261,7 +261,7 @@ TEST_F(ReplaceFile, aLockIsRemovedAtOnceOnlyIfItsProcessHasEndedOnThisComputer)
     }
 }
 
-TEST_F(ReplaceFile, aFullDiskIsNoticedWhereAPartStillFits)
+TEST_F(ReplaceFile, partialWriteToAFullDiskIsReported)
 {
     const auto file = create("a.json", "old");
     QString reason;
@@ -277,7 +277,7 @@ TEST_F(ReplaceFile, aFullDiskIsNoticedWhereAPartStillFits)
 }
 
 // The file has a second hard link, so it is overwritten in place, which fails halfway.
-TEST_F(ReplaceFile, whatCannotBeWrittenOverAFileToItsEndStaysBesideIt)
+TEST_F(ReplaceFile, newContentIsKeptIfOverwritingInPlaceFails)
 {
     constexpr int size = 2'000'000;
     const auto file = create(QString(247, 'n') + ".pdf", QByteArray(size, 'o'));
@@ -297,7 +297,7 @@ TEST_F(ReplaceFile, whatCannotBeWrittenOverAFileToItsEndStaysBesideIt)
     EXPECT_EQ(kept, QStringList({QString(size, 'a'), QString(size, 'b')}));
 }
 
-TEST_F(ReplaceFile, followsLinksAlsoToFilesThatAreNotThereYet)
+TEST_F(ReplaceFile, symlinksAreFollowedEvenToMissingFiles)
 {
     const auto file = create("a.pdf", "old");
     QFile::link("a.pdf", path("link"));
@@ -311,7 +311,7 @@ TEST_F(ReplaceFile, followsLinksAlsoToFilesThatAreNotThereYet)
     EXPECT_EQ(read(path("new.pdf")), "first");
 }
 
-TEST_F(ReplaceFile, aLinkInALinkedFolderLeadsToItsOwnDisk)
+TEST_F(ReplaceFile, relativeSymlinkStartsAtTheRealFolderThatContainsIt)
 {
     QDir(path("")).mkpath("disk/documents");
     QDir(path("")).mkpath("disk/archive");
@@ -327,7 +327,7 @@ TEST_F(ReplaceFile, aLinkInALinkedFolderLeadsToItsOwnDisk)
     EXPECT_EQ(read(other), "of somebody else");
 }
 
-TEST_F(ReplaceFile, aLinkToANameThatIsNotUtf8MakesNoOtherFile)
+TEST_F(ReplaceFile, symlinkToANameThatIsNotUtf8IsRejected)
 {
     const auto file = path("M").toStdString() + "\xfcll.pdf";
     ASSERT_EQ(::rename(create("a.pdf", "old").toStdString().c_str(), file.c_str()), 0);
@@ -340,7 +340,7 @@ TEST_F(ReplaceFile, aLinkToANameThatIsNotUtf8MakesNoOtherFile)
     EXPECT_EQ(::unlink(file.c_str()), 0); // Qt cannot remove it either
 }
 
-TEST_F(ReplaceFile, aFileKeepsItsOtherNames)
+TEST_F(ReplaceFile, hardLinksAreKept)
 {
     const auto file = create("a.pdf", "old and long");
     const auto other = path("b.pdf");
@@ -350,7 +350,7 @@ TEST_F(ReplaceFile, aFileKeepsItsOtherNames)
     EXPECT_EQ(names(), (QStringList{"a.pdf", "b.pdf"}));
 }
 
-TEST_F(ReplaceFile, keepsModeAttributesAndCreationDate)
+TEST_F(ReplaceFile, permissionsAttributesAndCreationDateAreKept)
 {
     const auto file = create("a.pdf", "old");
     const auto name = file.toStdString();
@@ -371,7 +371,7 @@ TEST_F(ReplaceFile, keepsModeAttributesAndCreationDate)
 }
 
 // A default ACL of the folder applies to new files, and would give other users access to the saved file.
-TEST_F(ReplaceFile, aSavedFileDoesNotInheritTheAclOfItsFolder)
+TEST_F(ReplaceFile, savedFileDoesNotInheritTheAclOfItsFolder)
 {
     struct Entry {
         quint16 tag;
@@ -393,7 +393,7 @@ TEST_F(ReplaceFile, aSavedFileDoesNotInheritTheAclOfItsFolder)
     EXPECT_EQ(status(file).st_mode & 07777, 0640U);
 }
 
-TEST_F(ReplaceFile, refusesReadOnlyFilesAndWhatIsNoFile)
+TEST_F(ReplaceFile, readOnlyFilesDevicesAndMissingFoldersAreRejected)
 {
     const auto file = create("a.pdf", "old");
     setMode(file, 0444);
@@ -408,7 +408,7 @@ TEST_F(ReplaceFile, refusesReadOnlyFilesAndWhatIsNoFile)
     EXPECT_THROW(replaceFile(path("missing/a.pdf"), "new"), NotFoundError);
 }
 
-TEST_F(ReplaceFile, writesOverTheFileWhereTheFolderIsClosed)
+TEST_F(ReplaceFile, fileInAReadOnlyFolderIsOverwrittenInPlace)
 {
     const auto file = create("a.pdf", "old and long");
     setMode(file, 0666);
@@ -426,7 +426,7 @@ TEST_F(ReplaceFile, writesOverTheFileWhereTheFolderIsClosed)
     EXPECT_EQ(status(file).st_ino, before);
 }
 
-TEST_F(ReplaceFile, tellsWhenSomebodyElseWritesThereAtOnce)
+TEST_F(ReplaceFile, concurrentWriteInAReadOnlyFolderIsReported)
 {
     const auto file = create("a.pdf", "old");
     setMode(file, 0666);
@@ -443,7 +443,7 @@ TEST_F(ReplaceFile, tellsWhenSomebodyElseWritesThereAtOnce)
     setMode(folder.path(), 0755);
 }
 
-TEST_F(ReplaceFile, neverChangesTheOwner)
+TEST_F(ReplaceFile, ownerIsKept)
 {
     if (geteuid() != 0)
         GTEST_SKIP() << "needs a file that belongs to somebody else";
@@ -464,7 +464,7 @@ TEST_F(ReplaceFile, neverChangesTheOwner)
     EXPECT_EQ(names(), QStringList("a.pdf"));
 }
 
-TEST_F(ReplaceFile, aShareThatWritesIntoNoFileTakesANewOne)
+TEST_F(ReplaceFile, fileIsReplacedIfAGvfsMountCannotModifyIt)
 {
     if (geteuid() != 0)
         GTEST_SKIP() << "needs a file that belongs to somebody else";
@@ -482,7 +482,7 @@ TEST_F(ReplaceFile, aShareThatWritesIntoNoFileTakesANewOne)
     EXPECT_EQ(names(), QStringList("a.pdf"));
 }
 
-TEST_F(ReplaceFile, aWebDavShareIsSentTheFileAndRenamesNothing)
+TEST_F(ReplaceFile, fileOnAWebDavMountIsUploadedWithGio)
 {
     struct Case {
         QByteArray gio;
@@ -517,7 +517,7 @@ TEST_F(ReplaceFile, aWebDavShareIsSentTheFileAndRenamesNothing)
     qputenv("XDG_RUNTIME_DIR", runtime);
 }
 
-TEST_F(ReplaceFile, takesNamesOfFullLength)
+TEST_F(ReplaceFile, fileNameMayHaveTheMaximumLength)
 {
     const auto file = create(QString(251, 'n') + ".pdf", "old");
     replaceFile(file, "new");
