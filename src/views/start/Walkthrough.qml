@@ -158,7 +158,11 @@ FocusScope {
         readonly property string explained: stage.scale < 0.8 ? items.model[tour.step - tour.firstItem]?.text ?? "" : ""
         anchors { horizontalCenter: parent.horizontalCenter; bottom: buttons.top; bottomMargin: Theme.gap }
         width: parent.width - 2 * Theme.margin
-        text: ["", "Just write with your pen. No need to choose a tool.", "Tap the round button for all your tools."][tour.step] ?? explained
+        text: [
+            "",
+            "Just write with your pen. No need to choose a tool.",
+            "Tap the round button for all your tools."
+        ][tour.step] ?? explained
         font.pixelSize: explained ? Theme.body : Theme.title
         horizontalAlignment: Text.AlignHCenter
         wrapMode: Text.Wrap
