@@ -99,8 +99,8 @@ Task<PdfRuduDocument::Ptr> PdfRuduDocument::open(
     // signature.
     const bool isSlow =
         !engine->isLocked() && engine->hasManyUpdates() && !engine->invalidatesSignature(rudu::Compaction::On);
-    const bool claimsToBeWorkingCopy =
-        isUntrusted && engine->hasAppendedChanges(); // would be taken for a working copy at the next start
+    // At the next start, such a file would be mistaken for a working copy of this program.
+    const bool claimsToBeWorkingCopy = isUntrusted && engine->hasAppendedChanges();
     const bool isRepairDue =
         autoFix && (engine->wasRepaired() || isSlow || claimsToBeWorkingCopy) && !file->isReadOnly();
     if (!engine->isLocked())

@@ -543,8 +543,8 @@ void PointerHub::endLostPress(Pointer& pointer)
 // Cancels what the pointer has begun. Its remaining events are ignored, even if it is still pressed.
 void PointerHub::cancel(Pointer& pointer)
 {
-    _lastGestureEnd =
-        std::min(_lastGestureEnd, std::chrono::steady_clock::now()); // nothing must wait for the end of this gesture
+    // Nothing has to wait for the end of a canceled gesture.
+    _lastGestureEnd = std::min(_lastGestureEnd, std::chrono::steady_clock::now());
     pointer.pendingSamples.clear();
     pointer.mayTap = false;
     PointerSample last = pointer.latest;

@@ -225,8 +225,7 @@ void ViewerInput::pressKey(QKeyEvent& event) const
 {
     constexpr double line = 48;
     constexpr double far = 1e9;
-    constexpr auto shortcutModifiers =
-        Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier; // with these, keys are shortcuts
+    constexpr auto shortcutModifiers = Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier;
     if (event.key() == Qt::Key_Escape && (_viewer.cancelInteraction() || _viewer.selectNone()))
         return;
     if (event.key() == Qt::Key_Escape && !_viewer.hasActiveFocus()) // the focus is in a form field on a page

@@ -19,7 +19,8 @@ TEST(PageQuery, findsSizesInEitherOrientation)
 
     EXPECT_EQ(PageSearchQuery().run(pages), pages);
     EXPECT_EQ(PageSearchQuery().paperSize(a4).run(pages).size(), 2U);
-    EXPECT_EQ(PageSearchQuery().paperSize({7, 7}).run(pages), std::vector{pages[3]}) << "all custom sizes match each other";
+    EXPECT_EQ(PageSearchQuery().paperSize({7, 7}).run(pages), std::vector{pages[3]})
+        << "all custom sizes match each other";
     EXPECT_EQ(PageSearchQuery().paperSize(a4).rotation(PageRotation::Clockwise90).run(pages), std::vector{pages[1]});
     EXPECT_EQ(PageSearchQuery().hasNoAnnotations().hasAnnotations().run(pages), std::vector{pages[0]});
     EXPECT_EQ(

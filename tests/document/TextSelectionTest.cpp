@@ -47,7 +47,8 @@ TEST_P(Selection, takesTheSameTextInBothDirections)
     const Line2D drag(41, 95, 39, 65); // from before "two" into the gap after "five"
     const auto forward = select(drag);
     EXPECT_EQ(texts(forward), (Texts{"two", "three four", "five"}));
-    EXPECT_EQ(forward.elements()[1]->parent(), root->children()[0]->children()[0]) << "whole lines are nodes of the tree";
+    EXPECT_EQ(forward.elements()[1]->parent(), root->children()[0]->children()[0])
+        << "whole lines are nodes of the tree";
 
     const auto backward = select(drag.reverse());
     EXPECT_EQ(texts(backward), texts(forward));

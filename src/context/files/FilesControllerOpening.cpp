@@ -175,8 +175,7 @@ Task<bool> FilesController::releaseChangedFile(std::shared_ptr<ContextDoc> tab)
         co_return false;
     const QString key = tab->sourceKey();
     const bool isSourceTruncated = co_await tab->isSourceTruncated();
-    const bool hasAnnotations =
-        co_await mayHaveAnnotations(tab); // even saved annotations may be missing in the new version
+    const bool hasAnnotations = co_await mayHaveAnnotations(tab); // the new version may lack even saved annotations
     co_await context().userActivity().untilIdle(); // after the checks above, which are slow on some network mounts
     if (tab->isClosed()) // closed while waiting
         co_return true;

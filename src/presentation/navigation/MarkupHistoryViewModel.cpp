@@ -206,8 +206,8 @@ void MarkupHistoryViewModel::showData(const MarkupHistoryData& data)
     QStringList all{MarkupFilter::allAuthors};
     all.append(QStringList(data.authors.begin(), data.authors.end()));
     const bool isAuthorMissing = !all.contains(_filter.author);
-    const bool isAuthorObsolete =
-        isAuthorMissing && filters().pages.empty(); // else the author may occur on other pages
+    // With a filter for pages, the author may occur on other pages.
+    const bool isAuthorObsolete = isAuthorMissing && filters().pages.empty();
     if (isAuthorMissing && !isAuthorObsolete)
         all.append(_filter.author);
     setAuthors(all);

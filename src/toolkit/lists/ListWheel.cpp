@@ -29,8 +29,8 @@ bool ListWheel::eventFilter(QObject* watched, QEvent* event)
     if (!list || !list->isInteractive())
         return false;
     const auto& wheel = static_cast<const QWheelEvent&>(*event);
-    const double distancePerNotch =
-        qMin(100.0, list->height() / 2); // as in documents, but at most half of the visible part
+    // The same distance as in documents, but at most half of the visible part.
+    const double distancePerNotch = qMin(100.0, list->height() / 2);
     // Touchpads that report scroll phases are left to Qt, which follows them exactly.
     if (wheel.phase() != Qt::NoScrollPhase || !scrollBy(*list, -wheel.angleDelta().y() / notch * distancePerNotch))
         return false;
