@@ -14,8 +14,8 @@ struct Curve2D {
 
     Point2D interpolate(double percentage) const;
     Curve2D transform(const Matrix2D& matrix) const;
-    // The signed area between the curve and its chord. Positive if the curve runs around it in the direction of
-    // increasing angles, which `direction` calls clockwise, as arcs do.
+    // The signed area between the curve and its chord. Positive if the curve runs around this area in the direction of
+    // increasing angles. `direction` calls that clockwise, like `Arc2D`.
     double area() const;
     RotationDirection direction() const;
     Rectangle2D computeBounds() const;

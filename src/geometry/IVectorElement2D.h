@@ -59,7 +59,7 @@ private:
 class Path2D : public VectorElementBase2D {
 public:
     PathGeometry2D data;
-    // The box that the path was drawn in, for callers that scale it. The element itself ignores it.
+    // Size of the area that a signature was drawn in. Previews of the signature show this whole area.
     std::optional<Dimensions> size;
 
     Path2D() = default;
@@ -102,8 +102,8 @@ public:
     bool operator==(const Text2D& other) const = default;
 };
 
-// A path or text that shapes produce, the viewer paints, and files store. Use `element->fill` for members that both
-// types have, and `std::get_if<Path2D>(&element)` to distinguish them.
+// A single path or text. The appearance of an annotation is a list of such elements. Use `element->fill` for members
+// that both types have, and `std::get_if<Path2D>(&element)` to distinguish them.
 class IVectorElement2D : public std::variant<Path2D, Text2D> {
 public:
     using variant::variant;

@@ -20,7 +20,8 @@ double minorLength(const Line2D& line, UFloat thickness)
     return majorLength(line, thickness) / 2 + 2 * thickness;
 }
 
-// Shortens the line, because the tip of an arrow head extends beyond its end by the stroke thickness.
+// Shortens the line by the stroke thickness, because the mitered tip of an arrow head would extend that far beyond the
+// end of the line.
 Line2D withoutTip(const Line2D& line, UFloat thickness)
 {
     return line.cutEnd(std::min<float>(thickness, line.length()));

@@ -47,7 +47,8 @@ public:
 
     static Path2D create(const Line2D& line, LineEndStyle startStyle, LineEndStyle endStyle, UFloat thickness,
         ColorComponents stroke, ColorComponents fill = {});
-    // Creates the arrow head at the end of the line. If the angle is larger than 90°, it is reversed.
+    // Creates the arrow head at the end of the line. `angle` is the angle between the line and each side of the head.
+    // Above 90°, the head points back to the start of the line.
     static PathFigure2D createOpenArrow(const Line2D& line, double arrowLength, Angle angle);
 
 private:

@@ -52,7 +52,8 @@ enum class RelativePoint : quint8 {
 PageRotation rotate(PageRotation rotation, PageRotation byRotation, RotationDirection direction);
 
 // Returns the corner of the unrotated page that is at the top left, where text starts, after the page was rotated. The
-// result assumes that y points down: use `flipY` for page space.
+// result is for coordinates in which y points down, so that the upper left corner is `BottomLeft`. Use `flipY` for page
+// space.
 Corner getTextRotationCorner(PageRotation rotation);
 
 Quadrant opposite(Quadrant quadrant);

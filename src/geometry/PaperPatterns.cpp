@@ -143,8 +143,8 @@ void IsometricGridPaper::addSlantedLines(PathGeometry2D& geometry) const
                 {low.y < bounds.minY() ? at(bounds.minY()) : low, high.y > bounds.maxY() ? at(bounds.maxY()) : high}));
     };
 
-    // Both sets of slanted lines cross the left edge at the same heights. The lowest one is at or below the lower edge
-    // of the page, because rising lines that start there still cross the page.
+    // Both sets of slanted lines cross the left edge at the same heights. The first height may be below the page,
+    // because a rising line that starts there still reaches the page.
     const double first = bounds.minY() - std::floor(rise / step) * step;
     for (int i = 0; i < PathGeometry2D::maxLineCount && first + i * step <= bounds.maxY() + rise; ++i) {
         const double y = first + i * step;

@@ -30,7 +30,7 @@ Q_ENUM_NS(PageType)
 } // namespace PageTypes
 using PageTypes::PageType;
 
-// The size of a page in PDF points, and its standard size in portrait or landscape, if any: `PaperSize(PageType::A4)`.
+// The size of a page in PDF points. `type` is the standard size that it matches in portrait or landscape, such as A4.
 class PaperSize {
 public:
     PaperSize() = default;

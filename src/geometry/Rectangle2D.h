@@ -11,7 +11,7 @@ struct Line2D;
 // functions with "Screen" in their name, y points down.
 class Rectangle2D {
 public:
-    // An empty rectangle, which `unite` ignores. A rectangle of size 0 at another position is not empty.
+    // The empty rectangle, which `unite` ignores. A rectangle of size 0 only counts as empty if it is at the origin.
     constexpr Rectangle2D() = default;
     constexpr Rectangle2D(double x1, double y1, double x2, double y2) : _minX(x1), _minY(y1), _maxX(x2), _maxY(y2)
     {
@@ -202,7 +202,8 @@ public:
 
     // The matrix that maps this rectangle to the destination, with separate scales for both axes.
     Matrix2D computeTransformation(const Rectangle2D& destination) const;
-    // Same, for the bounds of this rectangle after `transform`, which the result does not include.
+    // First applies `transform` to this rectangle, and returns the matrix that maps the resulting bounds to the
+    // destination. The returned matrix does not include `transform`.
     Matrix2D computeTransformation(const Rectangle2D& destination, const Matrix2D& transform) const;
 
     Polygon2D toPolygon() const;

@@ -56,7 +56,7 @@ public:
     double roundness = 0.5;
     // Adjusts the period so that each line has a whole or half number of waves.
     bool autoFit = true;
-    // Starts the waves on the other side of the line.
+    // Mirrors the waves at the baseline.
     bool flip = false;
 
     Rectangle2D computeBounds(std::span<const TextQuad2D> regions) const override;

@@ -30,8 +30,8 @@ struct TextQuad2D {
     friend TextQuad2D operator+(const TextQuad2D& a, const TextQuad2D& b) { return a.unite(b); }
     // Whether both have the same rotation and reading direction.
     bool isSameFlow(const TextQuad2D& other, double tolerance = 0) const;
-    // With `asSingular`, whether a selection along this line runs in reading direction. Otherwise, whether it runs down
-    // to the next lines of text.
+    // Despite its name, returns true if a selection along this line runs forward: in reading direction if only one line
+    // of text is selected (`asSingular`), otherwise down to the next lines.
     bool isOpposing(const Line2D& selectionLine, bool asSingular) const;
     // The gap between two quads of one line of text.
     static TextQuad2D createSpace(const TextQuad2D& quad1, const TextQuad2D& quad2);

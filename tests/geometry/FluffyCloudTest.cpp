@@ -48,7 +48,7 @@ TEST(FluffyCloud, fitsIntoBoundsOfAnySize)
             }
         }
 
-    // Here, a bump of the normal size would be covered at the corner.
+    // With bumps of the normal size, those at the corners would be covered, and the cloud would not reach its bounds.
     const PathFigure2D flat = outlineOf(FluffyCloud::createFromBounds({0, 0, 206.431, 39.6161}, 16.7889F, 3.35778F));
     EXPECT_GT(flat.computeBounds(3.35778F).width(), 200);
 
@@ -58,7 +58,7 @@ TEST(FluffyCloud, fitsIntoBoundsOfAnySize)
         return outline.computeBounds();
     };
     EXPECT_EQ(plainOutlineOf({0, 0, 2, 30}, 10, 2), Rectangle2D(1, 1, 1, 29)); // not wider than the stroke
-    EXPECT_EQ(plainOutlineOf({0, 0, 20, 30}, 0, 0), Rectangle2D(0, 0, 20, 30)); // no stroke
+    EXPECT_EQ(plainOutlineOf({0, 0, 20, 30}, 0, 0), Rectangle2D(0, 0, 20, 30)); // radius 0
     // The bumps would be too small to be visible.
     EXPECT_EQ(plainOutlineOf({0, 0, 2e6, 3e6}, 1, 0), Rectangle2D(1, 1, 2e6 - 1, 3e6 - 1));
 }

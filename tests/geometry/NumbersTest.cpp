@@ -53,7 +53,7 @@ TEST(Dimensions, scaleToCoverOrToFit)
     EXPECT_EQ(Dimensions::calculateOptimalScale(100, 50, 200, 200, false), 2);
     EXPECT_EQ(Dimensions::calculateOptimalScale(50, 100, 200, 200), 4);
     EXPECT_EQ(Dimensions::calculateOptimalScale(50, 100, 200, 200, false), 2);
-    // Because 49 * (1 / 49.0) is slightly less than 1.
+    // Uses the scale of the width, although 49 * (1 / 49.0) is slightly less than 1 because of a rounding error.
     EXPECT_EQ(Dimensions::calculateOptimalScale(49, 100, 1, 1), 1 / 49.0);
     EXPECT_EQ(Dimensions::getOptimalPixelSize(1000, 250.2), 251U);
     EXPECT_EQ(Dimensions::getOptimalPixelSize(1000, 5000), 1000U);

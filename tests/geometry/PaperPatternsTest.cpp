@@ -112,7 +112,7 @@ TEST(IsometricGridPaper, slantedLinesRunFromEdgeToEdge)
         EXPECT_NEAR(std::abs(std::tan(line.angle().radians)), std::tan(Angle::toRadians(30)), 1e-6);
     }
     EXPECT_EQ(lines.size() - slantedCount, 16); // the page is 17 half inches wide
-    // Lines start every 41.569 points on the left edge, and below it as far as one line rises.
+    // Rising and falling lines cross the left edge, or its extension above or below the page, every 41.569 points.
     EXPECT_EQ(slantedCount, 28 + 27);
 
     paper.angle = 0;
