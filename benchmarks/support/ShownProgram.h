@@ -50,7 +50,7 @@ private:
     std::unique_ptr<QQuickItem> _view;
 };
 
-// Runs the benchmarks with separate data folders. Call it in `main`.
+// Runs the benchmarks with temporary data folders, not those of the user. Call it in `main`.
 inline void runBenchmarks(int argc, char** argv)
 {
     const QTemporaryDir folder;

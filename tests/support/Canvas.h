@@ -3,7 +3,8 @@
 #include <drawing/CanvasService.h>
 #include <geometry/FrameworkSettings.h>
 
-// Makes elements measure text and curves as in the program. One call per process is enough.
+// Installs the canvas service of the program, so that text and curves have the same bounds as there. One call per
+// process is enough.
 inline void installCanvas()
 {
     [[maybe_unused]] static const bool isInstalled =

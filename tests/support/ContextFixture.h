@@ -15,7 +15,7 @@
 #include <support/Canvas.h>
 #include <support/FakeUserActivity.h>
 
-// Tests with real documents in real folders, laid out as in the program.
+// Tests with real PDF documents in a temporary folder.
 class ContextTest : public testing::Test, protected IContextDocDelegate {
 protected:
     using Doc = std::shared_ptr<ContextDoc>;
@@ -35,8 +35,8 @@ protected:
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     }
 
-    // Copies a folder as a crash would leave it. Repeats the copy if a file disappears or shrinks meanwhile, because
-    // its owner keeps writing.
+    // Copies the data folder of open documents, in a state that a crash could leave. Repeats the copy if a file
+    // disappears or shrinks meanwhile, because the documents continue to write there.
     void copyFolder(const QString& from, const QString& to) const
     {
         std::error_code failure;
@@ -93,7 +93,7 @@ protected:
             widths.push_back(qRound(page->bounds().width()));
         return widths;
     }
-    // Opens the file on its own, as another program would.
+    // Opens the file without a `ContextDoc`, as another program would.
     std::shared_ptr<IPdfDocument> read(const QString& name) const
     {
         auto pdf = await(pdfService->open(fileRecord(name)->data, false));

@@ -9,7 +9,7 @@ public:
     int id() const override { return static_cast<int>(ViewType::Pages); }
 };
 
-// Delegate of the main menu that works on the documents that are really open.
+// Delegate of the main menu that returns the documents that are open in `IDocuments`.
 class FakeWorkspace : public IMainMenuDelegate {
 public:
     explicit FakeWorkspace(IDocuments& documents) : _documents(documents) { }

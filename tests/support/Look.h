@@ -9,8 +9,8 @@
 // Saves screenshots of views and controls in both themes to build/check/look, for visual inspection.
 namespace look {
 
-// Sets the theme and the background. Views without a background of their own are shown on a panel, the workspace on the
-// desk.
+// Sets the theme, and fills the window with the theme color `ground`: "panel" for views without a background of their
+// own, "desk" for the workspace.
 inline void setTheme(Desk& desk, QQmlEngine& engine, bool isDark, const char* ground = "panel")
 {
     QQmlComponent component(&engine);

@@ -40,7 +40,7 @@ public:
 
 class ScriptedDialogs : public ScriptedAnswers, public IDialogService {
 public:
-    Task<> reading = completedTask(); // notices and questions stay open until this task is done
+    Task<> reading = completedTask(); // notices, and questions with a Cancel button, stay open until this is done
 
     Task<> send(QString title, QString message) override { return send(title, message, QString()); }
     Task<> send(QString title, QString message, QString dismissLabel) override

@@ -3,8 +3,8 @@
 #include <engine/Field.h>
 #include <engine/PDFDoc.h>
 
-// Adds a form field to the page. `type` is its /FT: "Tx", "Btn" or "Ch". A field that is shown in several places is the
-// parent of its widgets.
+// Adds a form field to the page. `type` is its /FT: "Tx", "Btn" or "Ch". With a parent, only adds a widget of that
+// field, because a field that is shown in several places has a widget for each (see `addParentField`).
 inline rudu::Annot addWidget(rudu::PDFDoc& engine, int pageNumber, const Rectangle2D& bounds, const char* type,
     const QString& name, int flags = 0, rudu::Obj parent = {})
 {
@@ -30,8 +30,8 @@ inline rudu::Annot addWidget(rudu::PDFDoc& engine, int pageNumber, const Rectang
 
 inline rudu::Obj addParentField(rudu::PDFDoc& engine, const char* type, const QString& name, int flags = 0)
 {
-    // Creates the field like a widget, which adds it to the form, and removes it from the page, because a parent is not
-    // shown itself.
+    // Creates the field as a widget, because that adds it to the form. Then removes it from the page, because a parent
+    // field is not displayed itself.
     rudu::Annot first = addWidget(engine, 1, {}, type, name, flags);
     engine.page(1).removeAnnot(first);
     first.obj().put("Kids", rudu::NewArray());

@@ -12,9 +12,8 @@ extern "C" const char* __lsan_default_suppressions()
     return "leak:libpulse\nleak:libdbus\nleak:QGenericUnixServices\n";
 }
 
-// Waits after each test until its background work has ended, such as the drawing of a page that is no longer needed.
-// Otherwise, it would disturb the next test, and the end of the program would interrupt it while it still keeps a
-// document open.
+// Waits after each test until its background work has ended, such as rendering a page that is no longer needed.
+// Otherwise, this work would disturb the next test, or still use a document when the program ends.
 class WorkEnds : public testing::EmptyTestEventListener {
     void OnTestEnd(const testing::TestInfo&) override
     {
