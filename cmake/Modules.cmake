@@ -31,8 +31,8 @@ function(quillmark_module name)
     list(REMOVE_DUPLICATES modules)
     list(REMOVE_DUPLICATES imports)
     set_property(GLOBAL PROPERTY QML_MODULES_OF_${name} ${modules} ${MODULE_QML})
-    # Only the topmost QML modules, because they import the others. If those were named, too, each QML file would load
-    # them again.
+    # Contains only the topmost QML modules, because they import the others. If all were listed, each QML file would
+    # load the others again.
     set_property(GLOBAL PROPERTY QML_IMPORTS_OF_${name} ${imports})
     if(MODULE_QML)
         set_property(GLOBAL PROPERTY QML_IMPORTS_OF_${name} ${MODULE_QML})

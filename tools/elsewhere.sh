@@ -9,7 +9,7 @@ withOwnMounts=(unshare --mount --propagation private) # mounts disappear when th
 if [[ ! -e $root/quillmark ]]; then
     command -v debootstrap >/dev/null || apt-get install -y -q --no-install-recommends debootstrap
     "${withOwnMounts[@]}" debootstrap --variant=minbase "$release" "$root"
-    cp /etc/apt/apt.conf.d/99* "$root/etc/apt/apt.conf.d/" 2>/dev/null || true # such as a proxy
+    cp /etc/apt/apt.conf.d/99* "$root/etc/apt/apt.conf.d/" 2>/dev/null || true # local settings of apt, such as a proxy
     mkdir -p "$root"/{built,quillmark}
 fi
 exec "${withOwnMounts[@]}" bash -ec '

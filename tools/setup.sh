@@ -24,7 +24,7 @@ installMissingPackages() {
     # `apt-get update` fails if another process holds the lock. `apt-get install` can wait for it.
     local failure
     until failure=$("${asRoot[@]}" env LC_ALL=C apt-get update -qq 2>&1); do
-        [[ $failure == *"Could not get lock"* ]] || { echo "$failure" >&2; break; } # other sources may suffice
+        [[ $failure == *"Could not get lock"* ]] || { echo "$failure" >&2; break; } # other repositories may suffice
         sleep 1
     done
     "${asRoot[@]}" env DEBIAN_FRONTEND=noninteractive \
