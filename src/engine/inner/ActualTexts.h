@@ -8,7 +8,8 @@
 namespace rudu::inner {
 
 // Collects the text that a file specifies for some characters of a page (/ActualText). It is needed for Thai, Hindi and
-// Hebrew with vowel points, whose characters are reordered or share glyphs, and for fonts with unnamed ligatures.
+// Hebrew with vowel points, whose characters are reordered or share glyphs, and for ligatures that the font does not
+// map to characters.
 class ActualTexts {
 public:
     struct Text {

@@ -14,7 +14,7 @@ void synthesize(const Page& page, const Annot& annot)
 {
     PDFDoc& document = *page.obj().document();
     const EditLock lock(document);
-    // If a document has no changes yet, MuPDF discards the appearances that it generates. So this change comes first.
+    // MuPDF discards generated appearances if the document has no other changes yet. So /P is set first.
     annot.obj().put("P", page.obj());
     const LoadedPage loaded(page, true);
     edit(document, [&](fz_context* context, auto) {
@@ -51,7 +51,7 @@ int fieldFlagsOf(const Annot& annot)
 
 bool hasTooManyWaves(const Annot& annot)
 {
-    constexpr double maxAspectRatio = 1000; // ratio of width to height
+    constexpr double maxAspectRatio = 1000;
     return annot.type() == AnnotType::Squiggly && !annot.appearance()
         && !std::ranges::all_of(annot.quads(), [](const TextQuad2D& quad) {
                const double width =

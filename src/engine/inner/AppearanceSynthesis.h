@@ -14,10 +14,10 @@ void synthesizeAppearance(const Page& page, const Annot& annot);
 // memory: squiggly underlines without a height, because the length of a wave is a fraction of the height, and comb
 // fields with billions of cells. This object hides the entries in question from MuPDF during its lifetime.
 //
-// Set `isForDocument` to generate an appearance that is stored in the document. Otherwise, MuPDF would add its
-// appearances to temporary copies of the annotation dictionaries. It returns these copies instead of the originals
-// until the next change of the document, and then destroys them with their direct objects. To prevent this, annotations
-// without an appearance are hidden, too, and signature fields look signed.
+// Set `isForDocument` to generate an appearance that is stored in the document. Otherwise, MuPDF must not generate any
+// appearance, so annotations without one are hidden, too, and signature fields look signed. If it did, it would replace
+// the annotation dictionaries with temporary copies until the next change of the document, and then destroy these
+// copies with their direct objects.
 class AppearanceSynthesisGuard {
 public:
     explicit AppearanceSynthesisGuard(const Page& page, bool isForDocument = false);

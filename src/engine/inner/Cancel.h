@@ -8,7 +8,7 @@
 
 namespace rudu::inner {
 
-// Cancels MuPDF's work from another thread. MuPDF checks the cookie regularly.
+// Cancels MuPDF's work from another thread, through a cookie (`fz_cookie`) that MuPDF checks regularly.
 class Cancel {
 public:
     void set(bool isCanceled) { std::atomic_ref(_cookie.abort).store(isCanceled); }

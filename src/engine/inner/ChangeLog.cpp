@@ -56,7 +56,7 @@ bool isSame(fz_context* context, pdf_obj* copy, pdf_obj* object)
 
 bool ChangeLog::isPossibleFor(const PDFDoc& document)
 {
-    const EditLock lock(document); // determines whether the document has to be repaired
+    const EditLock lock(document); // reads the whole document first, which determines `wasRepaired`
     const State& state = Access::state(document);
     return state.source && !state.isLocked && !state.wasRepaired;
 }
@@ -80,13 +80,16 @@ qint64 ChangeLog::completeSize(const QByteArray& content)
         const qint64 end = at + markerSize + size;
         if (size < 0 || end > content.size() || (hashBudget -= size) < 0)
             continue;
-        // Attachments and images may contain markers, too. Their sections end before the section that contains them.
+        // Attachments and images may contain markers, too. Their sections are ignored, because they end before the
+        // section that contains the attachment or image.
         if (markerOf(QByteArray::fromRawData(content.constData() + at + markerSize, size))
             == content.mid(at, markerSize))
             completeEnd = std::max(completeEnd, end);
         if (completeEnd == content.size())
             return completeEnd;
-        isTruncated |= end == content.size(); // after a crash, a file may have its new size, but not its new content
+        // This section ends with the file, but its hash is wrong: after a crash, a file may have its new size without
+        // the new data.
+        isTruncated |= end == content.size();
     }
     return isTruncated && completeEnd > 0 ? completeEnd : content.size();
 }
@@ -134,7 +137,8 @@ void ChangeLog::begin(const QString& path)
         return isSameFile(source.handle(), path) && QFileInfo(path).size() == source.size();
     };
 
-    // The marker of an empty section shows where the opened file ends, even if the first real section is incomplete.
+    // The marker of an empty section. It is written first, so that the end of the opened file can be found even if the
+    // program dies while writing the first real section.
     const QByteArray start = markerOf({});
     if (isOpenedFile()) {
         openFile(path);
@@ -153,8 +157,9 @@ void ChangeLog::begin(const QString& path)
     recordSection(std::move(all));
 }
 
-// Collects the objects in the sections that were written before the document was opened. The first new section lists
-// them, too, so that the chain of sections stays short.
+// Fills `_written` with the objects that were saved to the working copy before the document was opened. The first new
+// cross-reference section lists them again, so that it can follow that of the user's file directly, and the chain of
+// sections stays short.
 void ChangeLog::collectEarlierSections()
 {
     const EditLock lock(_document);
@@ -177,7 +182,8 @@ void ChangeLog::openFile(const QString& path)
         throw StorageError(QStringLiteral("Cannot write “%1”: %2").arg(path, _file.errorString()));
 }
 
-// Overwrites the remains of a failed write, because `_end` only moves once all bytes are on disk.
+// Appends the bytes at `_end`, which only moves once they are all on disk. So the next call overwrites the remains of a
+// failed write.
 void ChangeLog::write(const QByteArray& bytes)
 {
     if (!_file.resize(_end) || !_file.seek(_end) || _file.write(bytes) != bytes.size())
@@ -197,7 +203,8 @@ void ChangeLog::recordSection(Section section)
         _written[number] = std::move(written);
 }
 
-// Locks the document only while the section is created, not while it is written to the file.
+// Creates the section that the next save appends. The document is only locked during this call, not while the section
+// is written to the file.
 ChangeLog::Section ChangeLog::makeSection(qint64 offset)
 {
     constexpr int maxChainLength = 50; // MuPDF needs seconds to open a file with thousands of linked sections
@@ -215,7 +222,7 @@ ChangeLog::Section ChangeLog::makeSection(qint64 offset)
     const int encryption = encryptionNumber(pdf);
     const auto& unreadable = Access::state(_document).unreadable;
     std::vector<int> changed; // objects changed since the document was opened
-    call([&](fz_context* context) { // a single call, because a notebook may have 600,000 objects
+    call([&](fz_context* context) { // one `call` for all objects, because a notebook may have 600,000 of them
         for (int number = 1; number < count; ++number)
             if (pdf_xref_is_incremental(context, pdf, number))
                 changed.push_back(number);
@@ -232,15 +239,15 @@ ChangeLog::Section ChangeLog::makeSection(qint64 offset)
             BufferPtr(fz_keep_buffer(context(), entry->stm_buf))};
         body += _writer.serialize(*entry, number); // deleted objects are written as null
     }
-    // The trailer may have changed, too, for example its /Info entry. `_written` keeps it as number 0, which is the
-    // head of the free list in the file.
+    // The trailer may have changed, too, for example its /Info entry. `_written` contains the trailer under number 0,
+    // because no real object has this number.
     if (next.written.empty() && isWritten(0, trailer, nullptr))
         return next;
     next.written[0] = {ObjectWriter::freeListHead, copyOf(trailer), nullptr};
 
     ObjectWriter::FilePositions listed(next.written.begin(), next.written.end());
     if (next.isCumulative)
-        listed.insert(_written.begin(), _written.end()); // does not replace the new entries
+        listed.insert(_written.begin(), _written.end()); // does not replace entries from `next.written`
     next.xref = offset + markerSize + body.size();
     body += _writer.xrefAndTrailer(
         std::move(listed), count, next.xref, next.isCumulative ? _openedXref : _lastXref, {_openedSize, _openedXref});

@@ -19,13 +19,14 @@ public:
     static bool endsWithSection(const QByteArray& content);
     // Size of the content without an incomplete section at the end.
     static qint64 completeSize(const QByteArray& content);
-    // Whether the source consists only of such sections from this offset on. Does not check their hashes.
+    // Whether everything from this offset to the end of the source consists of sections that `save` has appended. Does
+    // not check their hashes.
     static bool consistsOfSections(qint64 offset, Source& source);
 
     explicit ChangeLog(const PDFDoc& document) : _document(document), _writer(document) { }
 
-    // Appends to the file of the previous save, even if its folder was renamed, or to the file that the document was
-    // opened from. Replaces any other file.
+    // Saves the document to this file. If it is the file of the previous save (even in a folder that was renamed
+    // since), or the file that the document was opened from, only appends the changes. Replaces any other file.
     void save(const QString& path);
 
 private:
@@ -53,7 +54,7 @@ private:
     Section makeSection(qint64 offset);
     bool isWritten(int number, pdf_obj* object, const fz_buffer* stream) const;
 
-    const PDFDoc& _document; // owns this
+    const PDFDoc& _document; // owns this object
     ObjectWriter _writer;
     CheckedWrites<QFile> _file;
     qint64 _end = 0; // end of the sections that were synced to disk

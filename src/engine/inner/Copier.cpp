@@ -124,7 +124,7 @@ ObjPtr Copier::copyReference(pdf_obj* original, Copies& copies)
     });
     if (isDangling) // keeps the reference if other software may be able to read the object
         return _isSameDocument && Access::state(_source).unreadable.contains(number) ? keep(original) : nullptr;
-    // Does not copy other pages, because they refer to the whole document.
+    // Does not follow references to other pages, because the copy would then include the whole document.
     const bool isPageStructure = call([&](fz_context* context) {
         return isNamed(context, original, PDF_NAME(Type), PDF_NAME(Page))
             || isNamed(context, original, PDF_NAME(Type), PDF_NAME(Pages))

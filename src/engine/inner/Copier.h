@@ -8,8 +8,8 @@
 
 namespace rudu::inner {
 
-// Copies objects, and all objects that they refer to, into another document or within one. References to a page become
-// references to its copy, if there is one.
+// Copies objects, and all objects that they refer to, into another document or within the same one. References to a
+// page that was copied, too, become references to the copy.
 class Copier {
 public:
     Copier(const PDFDoc& source, PDFDoc& target);
@@ -22,7 +22,7 @@ public:
     Obj copyShared(const Obj& original) { return copy(original, _shared); }
     Obj sharedCopy(const Obj& original) const { return find(original, _shared); } // null if it was not copied
     // Copies an object for the current owner only, because it may be edited later. Images, fonts and other large
-    // objects are still shared by all owners, and are not copied at all within one document.
+    // objects are still shared by all owners. If the source is also the target, they are not copied at all.
     Obj copyOwned(const Obj& original) { return copy(original, _owned); }
     void beginNextOwner();
     // Returns the current owner's copy of this object, or null if it was not copied.

@@ -25,8 +25,8 @@ private:
     const DisplayListPtr _whole;
     const float _pageHeight;
     std::mutex _mutex;
-    float _rowHeight = 0; // height of the rows in `_rows`
-    std::map<int, DisplayListPtr> _rows; // by row number; each list also covers the next row
+    float _rowHeight = 0; // changes with the zoom level; `_rows` is cleared then
+    std::map<int, DisplayListPtr> _rows; // by row number; includes the next row, into which a tile may extend
 };
 
 } // namespace rudu::inner

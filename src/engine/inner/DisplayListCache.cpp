@@ -20,8 +20,8 @@ namespace {
 // Enough for the pages in the view, the pages before and after them, and some thumbnails.
 constexpr std::size_t maxDisplayLists = 24;
 constexpr qint64 maxBytes = 1'000'000'000;
-// Above this size, only `minDisplayLists` pages are kept. They may all be visible at the same time. If they replaced
-// each other in the cache, they would be recorded again for each tile.
+// If the cached lists are larger than this, only those of `minDisplayLists` pages are kept. These pages may all be
+// visible: with a smaller cache, they would replace each other, and be recorded again for each tile.
 constexpr qint64 maxKeptBytes = 100'000'000;
 constexpr std::size_t minDisplayLists = 4;
 
@@ -78,7 +78,7 @@ bool recordContent(PageDisplayList& displayList, const Page& page, const LoadedP
     constexpr int denseCalls = 10'000;
     if (cost->calls >= denseCalls) {
         displayList.denseContent = std::make_shared<DenseContent>(displayList.content, page.cropBox().height());
-        displayList.contentBytes *= 3; // the lists of the rows contain each element twice
+        displayList.contentBytes *= 3; // each element is also in the lists of two rows
     }
     return true;
 }
@@ -161,7 +161,9 @@ public:
             } else if (annot.type() == AnnotType::Link && (!_isForPrinting || annot.isPrinted())) {
                 drawLinkBorder(annot, deviceFor(false));
             } else if (annot.isValid() && annot.type() != AnnotType::Popup && !annot.appearance()) {
-                if (!add(nullptr, annot, annot.type() == AnnotType::Widget)) // missing in MuPDF's lists
+                // Annotations without an appearance are not in MuPDF's lists, because `AppearanceSynthesisGuard` hides
+                // them.
+                if (!add(nullptr, annot, annot.type() == AnnotType::Widget))
                     return false;
             }
         }
@@ -182,13 +184,13 @@ private:
         return annot.type() == AnnotType::Widget && annot.field().type() == FieldType::Signature;
     }
 
-    // Whether to omit this marker: on paper, and if there is another annotation in the field, such as a handwritten
-    // signature.
+    // Whether to omit the flag of a signature field. This is the case on paper, and if there is another annotation in
+    // the field, such as a handwritten signature.
     bool isFlagHidden(const Annot& annot)
     {
         if (!isSignatureFlag(annot))
             return false;
-        constexpr int maxFlags = 500; // limits the memory, because each marker has its own font
+        constexpr int maxFlags = 500; // limits the memory, because each flag has its own font
         if (_isForPrinting || ++_flagCount > maxFlags)
             return true;
         if (!_annotCenters) {
@@ -223,8 +225,9 @@ private:
         if (_isForPrinting && !annot.isPrinted())
             return true;
         fz_matrix noRotateTransform = toMuPdf(annot.noRotateTransform(_page.rotation()));
-        // Adapts the annotation flags (/F), because MuPDF always draws annotations as on the screen, and keeps notes
-        // upright only if they have the NoRotate flag. This flag is removed, and `noRotateTransform` replaces it.
+        // Temporarily changes the annotation flags (/F). Otherwise, MuPDF would not print annotations that are only
+        // hidden on the screen. The NoRotate flag is removed, because `noRotateTransform` already keeps annotations
+        // upright, including sticky notes without the flag.
         const int flags = annot.obj().find("F").asInt().value_or(0);
         const int temporaryFlags = (_isForPrinting && annot.isHidden() ? printFlag : flags) & ~noRotateFlag;
         std::optional<TemporaryEntry> flagsEntry;
@@ -280,7 +283,7 @@ private:
     std::unique_ptr<DisplayListRecorder> _openLayer;
     bool _isFieldLayer = false;
     int _flagCount = 0;
-    std::vector<fz_rect> _fillable; // fields in the open layer
+    std::vector<fz_rect> _fillable; // rectangles of the fillable fields in the open layer
     ScratchPage _scratch;
 };
 
@@ -376,7 +379,7 @@ void DisplayListCache::refresh(const PDFDoc& document)
 
 void DisplayListCache::clear()
 {
-    std::vector<PageDisplayListPtr> displayLists; // destroyed without the lock
+    std::vector<PageDisplayListPtr> displayLists; // destroyed after unlocking the mutex
     const std::lock_guard lock(_mutex);
     displayLists.swap(_displayLists);
 }

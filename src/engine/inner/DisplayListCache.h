@@ -31,8 +31,8 @@ using PageDisplayListPtr = std::shared_ptr<const PageDisplayList>;
 // Cache with the display lists of a document's most recently shown pages.
 class DisplayListCache {
 public:
-    // Returns the display lists of a page. Records those that are missing or outdated, and stores them in the cache if
-    // `keep` is set or an older version is there. Returns null if it was canceled.
+    // Returns the display lists of a page. Records those that are missing or outdated. Stores them in the cache if
+    // `keep` is set, or if the cache contains an older version. Returns null if it was canceled.
     PageDisplayListPtr forPage(const Page& page, bool keep, Cancel& cancel);
     // Records a page for printing. Some annotations are only visible on the screen, others only on paper.
     PageDisplayListPtr forPrinting(const Page& page, Cancel& cancel);

@@ -64,7 +64,8 @@ public:
         for (const int number : _unreadable)
             if (const QString error = readError(number);
                 error.endsWith(QStringLiteral("was not found in its object stream"))) {
-                // MuPDF does not find null objects in object streams. They are null for other software, too.
+                // MuPDF does not find null objects in object streams. Marks them as free, because references to free
+                // objects are null, too.
                 call([&](fz_context* context) { pdf_get_xref_entry_no_null(context, _state.pdf, number)->type = 'f'; });
             } else if (!error.isEmpty()) {
                 call([&](fz_context* context) { pdf_delete_object(context, _state.pdf, number); });
@@ -169,8 +170,8 @@ private:
             _state.signedFields.insert(number);
     }
 
-    // If the /Length of a stream is a reference, MuPDF does not save the object that it refers to, and writes the
-    // length itself instead. In damaged files, that object may be something else, and would be lost.
+    // Sets /Length to 0 if it is a reference. MuPDF writes the correct length when it saves the stream, but omits the
+    // object to which a reference points. In damaged files, this object may be needed elsewhere.
     void fixLength(fz_context* context, pdf_obj* object, int number)
     {
         if (pdf_is_dict(context, object) && pdf_obj_num_is_stream(context, _state.pdf, number)
@@ -194,8 +195,8 @@ private:
         });
     }
 
-    // Restores the /Encrypt dictionary, because a repair has read it again and decrypted its strings, which are not
-    // encrypted.
+    // Restores the /Encrypt dictionary as it is in the file. Its strings are never encrypted, but after a repair, MuPDF
+    // reads the dictionary again and decrypts them nevertheless, which corrupts them.
     void restoreEncryption(fz_context* context)
     {
         if (const int number = encryptionNumber(_state.pdf))
@@ -207,8 +208,9 @@ private:
     State& _state;
     int _count = 0;
     std::vector<int> _unreadable;
-    std::vector<bool> _hasMatchingReference; // by object number: whether a reference has the right generation
-    std::unordered_map<int, int> _expectedGenerations; // by object number, from references with another generation
+    std::vector<bool> _hasMatchingReference; // by object number: whether any reference has the object's generation
+    // By object number: the generation in references that do not match the object.
+    std::unordered_map<int, int> _expectedGenerations;
     std::unordered_set<int> _annotationLists;
 };
 
@@ -220,7 +222,7 @@ void removeHexFilter(pdf_document* pdf, pdf_obj* stream)
     const StreamPtr hexStream(call([&](fz_context* context) { return fz_open_buffer(context, raw.get()); }));
     const StreamPtr decoder(call([&](fz_context* context) { return fz_open_ahxd(context, hexStream.get()); }));
     const BufferPtr decoded(call([&](fz_context* context) {
-        int isTruncated = 0; // damaged data is decoded as far as possible
+        int isTruncated = 0; // makes MuPDF return the beginning of damaged data instead of an error
         return fz_read_best(context, decoder.get(), 0, &isTruncated, 0);
     }));
     for (pdf_obj* const key : {PDF_NAME(Filter), PDF_NAME(DecodeParms)}) {

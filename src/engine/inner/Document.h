@@ -28,13 +28,13 @@ struct State {
     std::unique_ptr<ChangeLog> changes; // none before the first `saveChanges`; guarded by `saving`
 
     bool isLocked = false; // whether the password is still missing
-    qint64 readingBudget = std::numeric_limits<qint64>::max(); // see ReadingLimit
+    qint64 readingBudget = std::numeric_limits<qint64>::max(); // how much may still be read, see ReadingLimit
     ObjPtr encryption; // the /Encrypt dictionary as it is in the file
     std::atomic<quint64> revision = 0; // changed under the mutex only
     quint64 savedRevision = 0;
     bool isFullyRead = false; // all objects were read, see EditLock
     bool wasRepaired = false; // only valid if `isFullyRead`
-    bool trustsAppendedChanges = true; // whether to trust the file's `changesKey`
+    bool trustsAppendedChanges = true; // false for files from outside the program, whose `changesKey` may be forged
     std::unordered_set<int> signedFields; // fields whose signatures stay valid only if saving appends to the file
     std::unordered_set<int> unreadable; // objects that are null for MuPDF, but that other software may be able to read
     std::unordered_map<int, quint64> contentRevisions; // by the page's object number
@@ -42,7 +42,8 @@ struct State {
     std::unordered_set<int> sharedAnnotLists; // /Annots arrays that several pages share
 
     std::unordered_set<int> removed; // removed pages and annotations, which undo may need
-    // Structure elements (tagged PDF) that only describe removed pages. Reset when a page is inserted or removed.
+    // Structure elements (tagged PDF) that only describe removed pages. Has no value after a page was inserted or
+    // removed, until the elements are determined again.
     std::optional<std::unordered_set<int>> removedStructure = std::unordered_set<int>();
 
     // Text that was entered into password fields, by object number of the field. It is never written to a file.
@@ -56,7 +57,8 @@ struct State {
     bool hasReadablePages = false; // determined when `pages` is filled
     bool hasLostPages = false;
     std::unordered_map<int, int> pageNumbers; // by object number; cleared by each change and filled on demand
-    // Reorderings that have moved page labels, as object numbers of the reordered pages. See `PageTree::reorderLabels`.
+    // Page reorderings that have moved page labels, too, so that undo can move them back. Each contains the object
+    // numbers of the reordered pages in their old and new order. See `PageTree::reorderLabels`.
     struct LabelMove {
         std::vector<int> before;
         std::vector<int> after;
@@ -88,8 +90,8 @@ inline pdf_obj* raw(const Page& page)
 
 constexpr int maxObjectDepth = 100; // maximum nesting of arrays and dictionaries
 
-// Uses up `count` numbers, characters or entries of the current ReadingLimit. Returns 0 if that exceeds the limit,
-// otherwise `count`.
+// Counts `count` numbers, characters or entries towards the current ReadingLimit. Returns `count`, or 0 if the limit is
+// exceeded.
 qsizetype consumeReadingLimit(const PDFDoc& document, qsizetype count);
 
 // Returns the object number of a reference, and 0 for a direct object.
@@ -107,8 +109,8 @@ int indexIn(const Obj& list, const Obj& entry);
 
 // Returns the dictionary under this key. Creates it if it is missing.
 Obj dictAt(Obj dictionary, const char* key);
-// Like `dictAt`, for a dictionary that is about to change. Copies an indirect one, because other objects may refer to
-// it.
+// Like `dictAt`, for a border or border effect of an annotation that is about to change. Replaces an indirect
+// dictionary with a direct copy, because other objects may refer to it.
 Obj unsharedDictAt(Obj dictionary, const char* key);
 
 // Removes the XFA version of a form. Otherwise, viewers that prefer XFA would show the old values.

@@ -102,9 +102,10 @@ void drawEmbeddedText(Annot annot, const QString& text)
     frame.type = Element::Type::Form;
     frame.form = annot.appearance();
     const Rectangle2D box = frame.form.find("BBox").asRectangle().value_or(Rectangle2D());
-    const Point2D corner(box.minX(), box.minY()); // MuPDF 1.25 draws free text annotations in page coordinates
+    // MuPDF 1.25 draws free text annotations in page coordinates, so their /BBox does not begin at (0, 0).
+    const Point2D corner(box.minX(), box.minY());
     const Matrix2D matrix = frame.form.find("Matrix").asMatrix().value_or(Matrix2D());
-    frame.form.put("Matrix", Matrix2D()); // applied to the new appearance instead
+    frame.form.put("Matrix", Matrix2D()); // set for the new appearance instead, which contains this one
     if (Obj resources = frame.form.find("Resources"))
         resources.erase("Font"); // not needed without text
     writer.write(frame);
@@ -116,7 +117,7 @@ void drawEmbeddedText(Annot annot, const QString& text)
     const double height = std::max(1.0, box.height() - 4 * border);
     const bool isMultiline =
         annot.type() == AnnotType::FreeText || (field.type() == FieldType::Text && field.has(FieldFlag::Multiline));
-    // Combining marks may extend far above and below the letters.
+    // Measures the text if it is a single line, because combining marks may extend far above and below the letters.
     const Rectangle2D line = isMultiline ? Rectangle2D() : boundsOfLine(text, family);
     const double above = std::max(1 - baselineLift, line.maxY());
     const double below = std::max(baselineLift, -line.minY());

@@ -105,8 +105,8 @@ bool isInvalidJpeg(fz_context* context, fz_image* image)
 void fillImage(fz_context* context, fz_device* device, fz_image* image, fz_matrix transform, float alpha,
     fz_color_params parameters)
 {
-    // Most images stay compressed in a display list. They count twice, because they also occupy MuPDF's store, which
-    // then has less room for decoded images.
+    // Adds the memory that the image needs in a display list. Images that are still compressed count twice, because
+    // they also occupy MuPDF's store, which then has less room for decoded images.
     GuardedDevice& guard = guardOf(device);
     if (image != std::exchange(guard.lastImage, image))
         guard.imageBytes += qint64(fz_image_size(context, image)) * (image->decoded ? 1 : 2);
@@ -152,9 +152,9 @@ void clipPath(
     fz_catch(context) fz_rethrow(context);
 }
 
-// Used as `clip_path` for devices without such a function, which are those that extract text. `TextExtractor` ignores
-// clipping paths, so MuPDF only clips to the bounds of form XObjects. Each form XObject counts as `callsPerForm` calls,
-// because it takes as much time as several lines of text.
+// Counts a form XObject as `callsPerForm` calls, because it takes as much time as several lines of text. Used as
+// `clip_path` for devices that extract text, and so have no such function. MuPDF calls it only to clip to the bounds of
+// a form XObject, because `TextExtractor` ignores clipping paths.
 void countForm(fz_context* context, fz_device* device, const fz_path*, int, fz_matrix, fz_rect)
 {
     constexpr int callsPerForm = 50;

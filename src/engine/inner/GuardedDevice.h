@@ -15,8 +15,8 @@ struct DrawingCost {
 // Draws a page or an annotation to a device, up to the first error. Then closes all clips and groups that are still
 // open, so that everything before the error is visible. Returns nothing if it was canceled.
 //
-// Malicious files have patterns and glyphs that contain each other endlessly, and MuPDF does not check the cookie
-// inside of them. So all calls to the device are counted, and their number is limited.
+// Malicious files have patterns and glyphs that contain each other endlessly, and MuPDF does not check for cancellation
+// (`fz_cookie`) while it draws them. So all calls to the device are counted, and their number is limited.
 std::optional<DrawingCost> runGuarded(
     fz_device& target, Cancel& cancel, const std::function<void(fz_context*, fz_device*)>& run);
 

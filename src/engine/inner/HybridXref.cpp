@@ -42,7 +42,7 @@ std::vector<pdf_xref_entry> readXrefStream(pdf_document* pdf, const pdf_xref& se
             return int64_t(value);
         };
         if (sizeOf(0) + sizeOf(1) + sizeOf(2) == 0)
-            return; // would lead to an endless loop
+            return; // entries without any bytes would never reach the end of the stream
         pdf_obj* const ranges = pdf_dict_get(context, list.get(), PDF_NAME(Index)); // null: a single range from 0
         for (int range = 0; range == 0 || range < pdf_array_len(context, ranges); range += 2) {
             const int64_t first = pdf_array_get_int(context, ranges, range);

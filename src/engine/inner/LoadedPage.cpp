@@ -28,8 +28,8 @@ std::forward_list<TemporaryEntry> hideUnsupportedEntries(const Page& page)
             }
             ancestors.push_back(parent);
         }
-        // Adds an empty name to the topmost ancestor. If a descendant had the name, MuPDF would not look for the
-        // field's value in the ancestors of that descendant.
+        // Adds an empty name to the topmost ancestor, not to the field itself, because MuPDF does not look for the
+        // value of a field above the dictionary with the name.
         if (annot.type() == AnnotType::Widget && !inheritedValue(node, "T") && ancestors.back().isDict())
             entries.emplace_front(ancestors.back(), "T", makeObject(*node.document(), QString()).get());
     }

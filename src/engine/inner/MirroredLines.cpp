@@ -33,7 +33,8 @@ bool hasRightToLeft(const fz_stext_line* line)
 
 void unmirror(fz_stext_line& line)
 {
-    // Numbers and words in other scripts run from left to right. The positions of their characters must be swapped.
+    // Characters of a number, or of words in another script, such as Latin. Within right-to-left text, they still run
+    // from left to right, so their positions are swapped.
     std::vector<fz_stext_char*> leftToRight;
     const auto isLetter = [](const fz_stext_char* character) {
         return QChar::isLetterOrNumber(char32_t(character->c));
@@ -72,7 +73,7 @@ void unmirrorLines(fz_stext_page& text)
             for (fz_stext_line* line = block->u.t.first_line; line; line = line->next)
                 if (isMirrored(*line))
                     lines.push_back(line);
-    if (std::ranges::any_of(lines, hasRightToLeft)) // otherwise, it may be a mirrored drawing
+    if (std::ranges::any_of(lines, hasRightToLeft)) // otherwise, the text may be mirrored on purpose, as in a drawing
         for (fz_stext_line* line : lines)
             unmirror(*line);
 }

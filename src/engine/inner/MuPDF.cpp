@@ -25,7 +25,7 @@ void restoreLegacyMetrics(fz_text_span& span)
         font.ascender = font.bbox.y1;
         font.descender = font.bbox.y0;
     }
-    if (span.wmode == 1) // vertical; otherwise characters get the position of the next one
+    if (span.wmode == 1) // vertical text; with negative advances, characters would get the position of the next one
         for (fz_text_item& item : std::span(span.items, std::size_t(span.len)))
             item.adv = std::abs(item.adv);
 }

@@ -35,7 +35,8 @@ Obj childFor(const Obj& kids, const QByteArray& name, int depth)
             high = middle;
     }
     const Obj found = kids.at(low);
-    constexpr int usualDepth = 4; // limits the time for malicious files with deeper trees
+    // Deeper levels are not searched with the slow `childContaining`, because only malicious files have them.
+    constexpr int usualDepth = 4;
     const bool isElsewhere = depth < usualDepth && name < bytesAt(found.find("Limits"), 0);
     const Obj other = isElsewhere ? childContaining(kids, name) : Obj();
     return other ? other : found;

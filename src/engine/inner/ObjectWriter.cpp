@@ -127,7 +127,7 @@ void ObjectWriter::writeObjects(QIODevice& file, const std::vector<int>& numbers
     put(file, xrefAndTrailer(std::move(listed), objectCount, offset, previous));
 }
 
-// Returns an object stream that contains these objects.
+// Returns an object stream that contains these objects, and adds their positions to `listed`.
 QByteArray ObjectWriter::serializeObjectStream(std::span<const int> numbers, int streamNumber, FilePositions& listed)
 {
     QByteArray offsets;

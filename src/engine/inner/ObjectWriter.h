@@ -43,7 +43,8 @@ public:
         FilePositions listed, int objectCount, qint64 offset, qint64 previous, const std::vector<qint64>& changes = {});
 
 private:
-    // Adds those of `others` to `needed` that are reachable from the trailer or from the objects in `needed`.
+    // Adds to `needed` all objects from `others` to which the trailer or an object in `needed` refers, directly or
+    // through other objects.
     void collectReachable(std::set<int> others, std::vector<int>& needed) const;
     void writeObjects(QIODevice& file, const std::vector<int>& numbers, int objectCount, qint64 offset, qint64 previous,
         bool usesObjectStreams = false);

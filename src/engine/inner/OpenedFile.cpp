@@ -9,7 +9,7 @@ namespace rudu::inner {
 
 namespace {
 
-// Makes MuPDF read objects as of this cross-reference section during its lifetime.
+// During its lifetime, MuPDF reads the objects as they were when this cross-reference section was the latest one.
 class XrefSectionScope {
 public:
     XrefSectionScope(pdf_document* pdf, int section) : _pdf(pdf) { _pdf->xref_base = section; }
@@ -48,16 +48,18 @@ bool isTextOnlyInAppearance(fz_context* context, pdf_obj* annotation)
 
 bool isValuePreserved(fz_context* context, pdf_obj* before, pdf_obj* now);
 
-// Compares the entries of dictionaries. For streams, the caller compares the data.
+// Whether the dictionary `now` contains all information of `before`. Ignores derived entries, such as appearances,
+// which can be generated again. For streams, the caller also compares the data.
 bool areEntriesPreserved(fz_context* context, pdf_obj* before, pdf_obj* now)
 {
     for (int i = 0; i < pdf_dict_len(context, before); ++i) {
         pdf_obj* const key = pdf_dict_get_key(context, before, i);
         bool isDerived = pdf_name_eq(context, key, PDF_NAME(AP)) && !isTextOnlyInAppearance(context, before);
         for (pdf_obj* const name : {PDF_NAME(AS), PDF_NAME(M), PDF_NAME(ModDate), PDF_NAME(Length), PDF_NAME(Filter),
-                 PDF_NAME(DecodeParms), PDF_NAME(XFA)}) // XFA is another version of the form
+                 PDF_NAME(DecodeParms), PDF_NAME(XFA)}) // XFA repeats the form as XML
             isDerived |= pdf_name_eq(context, key, name) != 0;
-        isDerived |= std::string_view(pdf_to_name(context, key)) == "NeedAppearances"; // set until they are generated
+        // Removed from the form once all appearances were generated.
+        isDerived |= std::string_view(pdf_to_name(context, key)) == "NeedAppearances";
         if (!isDerived
             && !isValuePreserved(context, pdf_dict_get_val(context, before, i), pdf_dict_get(context, now, key)))
             return false;
@@ -69,7 +71,8 @@ bool areEntriesPreserved(fz_context* context, pdf_obj* before, pdf_obj* now)
 // grown at the end.
 bool isValuePreserved(fz_context* context, pdf_obj* before, pdf_obj* now)
 {
-    constexpr float rounding = 0.002F; // of numbers in working copies, and of colors with 8 bits per channel
+    // Working copies contain rounded numbers, and colors are rounded to 8 bits per channel.
+    constexpr float rounding = 0.002F;
     if (pdf_objcmp(context, before, now) == 0)
         return true;
     pdf_obj* const resolved = pdf_resolve_indirect(context, before);
@@ -77,7 +80,7 @@ bool isValuePreserved(fz_context* context, pdf_obj* before, pdf_obj* now)
         return true;
     if (!now || pdf_is_indirect(context, now))
         return false;
-    if (pdf_is_indirect(context, before)) // a page may have its own copy of an annotation array now
+    if (pdf_is_indirect(context, before)) // the page may have got its own copy of a shared /Annots array
         return pdf_is_array(context, resolved) && isValuePreserved(context, resolved, now);
     if (pdf_is_number(context, before) && pdf_is_number(context, now))
         return std::abs(pdf_to_real(context, before) - pdf_to_real(context, now)) < rounding;
@@ -149,8 +152,9 @@ OpenedFile::OpenedFile(const PDFDoc& document)
         && ChangeLog::consistsOfSections(_size, *_state.source);
 }
 
-// Derived from the cross-reference sections, because the /Size in the file is not reliable. If it was too small, new
-// objects would get the numbers of existing ones. Some viewers do not accept it if it is too large.
+// Returns the highest object number in the cross-reference sections plus one. The /Size in the file is not reliable: if
+// it is too small, new objects would get the numbers of existing ones, and if it is too large, some viewers reject the
+// file.
 int OpenedFile::objectCount() const
 {
     int count = 0;

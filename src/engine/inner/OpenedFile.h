@@ -17,14 +17,14 @@ public:
     // they are not reliable if other software has written to the working copy.
     bool isKnown() const { return _isKnown; }
     qint64 size() const { return _size; }
-    qint64 xref() const { return _xref; } // its `startxref`
+    qint64 xref() const { return _xref; } // offset of its latest cross-reference section (`startxref`)
     int objectCount() const;
 
     std::set<int> changedObjects() const; // numbers of objects that were added or changed after opening
     std::set<int> objectsAfter(qint64 offset) const; // numbers of objects after this offset, except in object streams
     bool hasObject(int number) const;
     bool isPreserved(int number) const; // whether the document still contains all information of this object
-    bool hasSamePages() const; // ignores annotations
+    bool hasSamePages() const; // whether no page was added, removed, moved, rotated or drawn on
 
 private:
     const PDFDoc& _document;

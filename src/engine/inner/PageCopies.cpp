@@ -82,8 +82,9 @@ public:
 
     void copyBookmarks()
     {
+        // In reverse order, so that bookmarks refer to the first copy of a page that was copied several times.
         for (std::size_t i = _originals.size(); i-- > 0;)
-            _copier.selectPageCopy(_originals[i], _copies[i]); // the first of several copies stays selected
+            _copier.selectPageCopy(_originals[i], _copies[i]);
         copyBookmarks({}, {}, 0);
     }
 
@@ -154,7 +155,8 @@ private:
 
     static int countOf(const Bookmark& bookmark) { return bookmark.obj().find("Count").asInt().value_or(0); }
 
-    // Remembers the last child of each parent, because searching for it would take quadratic time in a long outline.
+    // Appends a bookmark to the children of `parent`. `_lastBookmarks` contains the last child of each parent, because
+    // searching for it would take quadratic time in a long outline.
     void append(const Bookmark& copy, const Bookmark& parent)
     {
         Bookmark& last = _lastBookmarks[parent.isValid() ? parent.number() : 0];
@@ -247,7 +249,7 @@ private:
         if (originalParent.isDict() && depth < inner::maxObjectDepth) {
             Obj parent = copyField(originalParent, depth);
             copy.put("Parent", parent);
-            if (!parent.find("Kids").isArray()) // the parent is a widget itself
+            if (!parent.find("Kids").isArray()) // the parent was copied as a widget, and so without /Kids
                 parent.put("Kids", NewArray());
             parent.find("Kids").append(copy);
             return;

@@ -276,11 +276,12 @@ Obj PageTree::flattenTree()
         return root;
     auto& document = const_cast<PDFDoc&>(_document);
     if (!_document.catalog().isDict()) {
-        // Created before calling `trailer`, because MuPDF replaces the trailer when it creates the first new object.
+        // Creates the catalog before calling `trailer`, because MuPDF replaces the trailer when it creates the first
+        // new object.
         const Obj created = document.createObject(NewDict());
         _document.trailer().put("Root", created).put("Type", Name{"Catalog"});
     }
-    if (!isNode(raw(root))) // it may be the only page
+    if (!isNode(raw(root))) // the catalog of a damaged file may refer to its only page instead of a page tree
         root = _document.catalog().put("Pages", document.createObject(NewDict()));
 
     Obj kids = document.createObject(NewArray());
@@ -311,17 +312,19 @@ void PageTree::moveLabels(int firstIndex, int offset)
     writeLabels(tree, moved);
 }
 
-// Moves the labels together with their pages. But if each page stays within its range of consecutive labels, the labels
-// keep their positions, so that a misplaced scan gets the number of its new position. Such a range may have several
-// entries in the file: Apache FOP writes one for each chapter. Call this before reordering the pages.
+// Moves the page labels together with the pages. But if each page stays within its range of consecutive labels, the
+// labels stay where they are, so that a misplaced scan gets the number of its new position. Call this before reordering
+// the pages.
 void PageTree::reorderLabels(int first, const std::vector<int>& numbers)
 {
     const Obj tree = labelTree(_document);
     const std::map<int, Obj> listed = tree ? readLabels(tree) : std::map<int, Obj>();
-    if (!listed.contains(0)) // required by the standard
+    if (!listed.contains(0)) // the standard requires a label for the first page
         return;
     std::vector<PageLabel> labels;
-    std::vector<int> ranges; // index of the first page in the range of each page
+    // For each page, the index of the first page in its range of consecutive labels. Such a range may have several
+    // entries in the file: Apache FOP writes one for each chapter.
+    std::vector<int> ranges;
     PageLabel next;
     for (int index = 0; index < count(); ++index) {
         const auto found = listed.find(index);
@@ -340,7 +343,8 @@ void PageTree::reorderLabels(int first, const std::vector<int>& numbers)
         move.before.push_back(inner::numberOf((*_state.pages)[to].get()));
         move.after.push_back(inner::numberOf((*_state.pages)[from].get()));
     }
-    // Moved labels may be consecutive by chance. Undo must move them back, although they form one range then.
+    // Undo must move the labels back even if each page stays within its range, because moved labels may be consecutive
+    // by chance.
     if (!_state.labelMoves.empty() && _state.labelMoves.back() == State::LabelMove{move.after, move.before})
         _state.labelMoves.pop_back();
     else if (isWithinRanges)

@@ -36,7 +36,7 @@ fz_pixmap* convertPixelsToRgb(fz_context* context, fz_pixmap* pixels)
             const float opacity = pixels->alpha ? from[4] : 255;
             const float full = std::max(1.F, opacity);
             for (const float part : cmykToRgb({from[0] / full, from[1] / full, from[2] / full, from[3] / full}))
-                *to++ = uchar(part * opacity); // truncated, as MuPDF does when it fills an area
+                *to++ = uchar(part * opacity); // truncated, not rounded, to match areas that MuPDF fills
             if (pixels->alpha)
                 *to++ = uchar(opacity);
         }
@@ -76,14 +76,14 @@ void convertToRgb(fz_context* context, fz_image& image)
     image.n = 3;
 }
 
-// Makes MuPDF's store find the RGB version of an image by the CMYK version, so that an image on several pages is
-// decoded only once.
+// Type of the RGB images in MuPDF's store. Two of them are equal if they have the same CMYK image, so that an image on
+// several pages is converted and decoded only once.
 constexpr fz_store_type rgbImageType = {"RGB image",
     [](fz_context*, fz_store_hash* hash, void* image) {
         hash->u.pi.ptr = cmykImageOf(image);
         return 1;
     },
-    [](fz_context*, void* image) { return image; }, // no reference needed, because the key is the image itself
+    [](fz_context*, void* image) { return image; }, // adds no reference, because the key is the stored image itself
     [](fz_context*, void*) {}, [](fz_context*, void* a, void* b) { return int(cmykImageOf(a) != cmykImageOf(b)); },
     [](fz_context*, char* text, std::size_t size, void* image) { fz_snprintf(text, size, "(%p)", image); }, nullptr};
 
@@ -98,8 +98,8 @@ float* colorIn(auto& gradient, int index)
         return gradient.use_function ? gradient.function[index] : nullptr;
 }
 
-// Moves the colors of a gradient's table to a palette, and replaces them with indices, because the table may have no
-// room for three components.
+// Moves the colors of a gradient's table to an RGB palette, and replaces them with indices into the palette. The table
+// itself has no room for RGB colors if the gradient uses a single ink.
 fz_colorspace* newPalette(fz_context* context, fz_shade& gradient)
 {
     auto* const colors = static_cast<uchar*>(fz_malloc(context, 3 * tableSize));
@@ -117,7 +117,7 @@ fz_colorspace* newPalette(fz_context* context, fz_shade& gradient)
     return palette;
 }
 
-// Creates a color space that converts each color when it is used.
+// Creates a color space with the same components as `cmykSpace`, which converts each color to RGB when it is used.
 fz_colorspace* newRgbColorSpace(fz_context* context, fz_colorspace* cmykSpace)
 {
     fz_colorspace* const space = fz_new_colorspace(context, FZ_COLORSPACE_SEPARATION, 0, cmykSpace->n, "Print");
@@ -145,7 +145,8 @@ Rgb cmykToRgb(const std::array<float, 4>& cmyk)
                 mixed[i][part] = mixed[2 * i][part] * (1 - amount) + mixed[2 * i + 1][part] * amount;
     }
     for (float& part : mixed[0])
-        part *= 1 - std::clamp(cmyk[3], 0.F, 1.F); // black stays black, because most text is printed in it
+        // Black ink darkens all colors to pure black, not to the dark gray of a real print, because most text is black.
+        part *= 1 - std::clamp(cmyk[3], 0.F, 1.F);
     return mixed[0];
 }
 
@@ -193,8 +194,8 @@ fz_image* findRgbImage(fz_context* context, fz_image* cmykImage)
 
 void dropUnusedRgbImages(fz_context* context)
 {
-    // Whether only the store refers to the image: the entry of the image itself, and those of its decoded pixmaps,
-    // whose key is the image.
+    // Whether only the store refers to the image. The store has one reference to the image itself, and `store_key_refs`
+    // more for its decoded pixmaps, whose key is the image.
     const auto isUnused = [](fz_context*, void*, void* image) {
         const fz_key_storable& users = static_cast<fz_image*>(image)->key_storable;
         return int(users.storable.refs == users.store_key_refs + 1);

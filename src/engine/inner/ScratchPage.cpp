@@ -69,7 +69,7 @@ bool needsGeneratedAppearance(const Annot& annot)
 void generateAppearance(const Page& page, const Annot& annot)
 {
     if (annot.type() == AnnotType::Widget && showsValue(annot.field()))
-        annot.field().refreshAppearance(); // supports characters of all scripts
+        annot.field().refreshAppearance(); // supports characters of all scripts, unlike MuPDF
     else
         synthesizeAppearance(page, annot);
 }
@@ -88,7 +88,7 @@ Annot ScratchPage::drawCopy(const Annot& original)
         return pdf_add_object_drop(context, Access::pdf(*_document), grafted);
     })));
     if (original.type() == AnnotType::Widget && isToggle(original.field().type()) && original.field().isOn())
-        annotCopy.obj().put("AS", Name{"On"}); // MuPDF ignores the value of the field
+        annotCopy.obj().put("AS", Name{"On"}); // MuPDF chooses the appearance by /AS, not by the field's value
     _page.obj().put("Annots", NewArray()).append(annotCopy.obj());
     generateAppearance(_page, annotCopy);
     return annotCopy;

@@ -7,9 +7,9 @@ namespace rudu::inner {
 
 bool showsValue(const Field& field); // whether its appearance shows the value as text, unlike that of a check box
 
-// Whether this program has to generate the appearance of an annotation. Some files have no appearances, or mark those
-// of the form as outdated (/NeedAppearances). Those of password fields are never used, because they may show characters
-// although the file contains no password.
+// Whether this program has to generate the appearance of an annotation, because the file has none, or marks those of
+// its form as outdated (/NeedAppearances). Always true for password fields, because their appearance in the file may
+// show characters although the file contains no password.
 bool needsGeneratedAppearance(const Annot& annot);
 void generateAppearance(const Page& page, const Annot& annot);
 

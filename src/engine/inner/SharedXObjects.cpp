@@ -72,7 +72,7 @@ private:
             const Obj own = form.find("Resources");
             if (!form.isStream())
                 addAppearances(form, depth + 1);
-            else if (!own || own.find("XObject") || own.find("Pattern")) // others only draw lines
+            else if (!own || own.find("XObject") || own.find("Pattern")) // other appearances draw no XObjects
                 addForm(form, _pageResources, depth);
         }
     }
@@ -166,7 +166,7 @@ Numbers xObjectsListedByBoth(const Pages& some, const Pages& others)
     return numbers;
 }
 
-// Returns those of the objects that the pages do not draw.
+// Returns the XObjects from `numbers` that none of the pages draws.
 Numbers notDrawnBy(Numbers numbers, const Pages& pages)
 {
     DrawnXObjects drawn;
@@ -211,7 +211,7 @@ void PDFDoc::removeResourcesOnlyUsedBy(const std::set<int>& pageNumbers)
     const auto [these, others] = split(*this, pageNumbers);
     Numbers removable = xObjectsListedByBoth(these, others);
     std::erase_if(removable, [undrawn = notDrawnBy(removable, these)](int number) { return undrawn.contains(number); });
-    // Reads the content of all other pages, but only if there is something to remove.
+    // Reads the content of the other pages, but stops as soon as they draw all removable objects.
     removable = notDrawnBy(std::move(removable), others);
     forEachXObjectDict(removable.empty() ? Pages() : others, [&](Obj parts) {
         for (const QByteArray& name : parts.keys())

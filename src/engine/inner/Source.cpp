@@ -8,7 +8,7 @@ namespace rudu::inner {
 
 namespace {
 
-constexpr qint64 endSize = 4096; // bytes at the end of a file, see `reopen`
+constexpr qint64 endSize = 4096; // size of the end of a file, by which `reopen` recognizes it
 
 // State of an fz_stream that reads from a source.
 struct Reader {
@@ -26,7 +26,7 @@ int readBlock(fz_context* context, fz_stream* stream, size_t)
     auto* const reader = static_cast<Reader*>(stream->state);
     const qint64 count = reader->source->read(
         reader->offset, reinterpret_cast<char*>(reader->begin()), qint64(reader->buffer.size()) - 1);
-    if (count < 0) // MuPDF treats other errors as the end of the file, and drops the rest in a repair
+    if (count < 0) // with another error code, MuPDF would repair the document without the rest of the file
         fz_throw(context, FZ_ERROR_TRYLATER, Source::readErrorMessage);
     if (count == 0)
         return EOF;

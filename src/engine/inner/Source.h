@@ -20,7 +20,7 @@ public:
     // Creates a stream with its own position. Several streams can exist, but only one thread may read at a time.
     static StreamPtr openStream(std::shared_ptr<Source> source);
 
-    qint64 size() const { return _size; } // the file itself may grow
+    qint64 size() const { return _size; } // without bytes that were appended to the file later
     qint64 read(qint64 offset, char* target, qint64 count);
     void copyTo(QIODevice& target) { copyTo(target, _size); }
     void copyTo(QIODevice& target, qint64 size); // the first `size` bytes

@@ -92,7 +92,7 @@ private:
 
     const Obj _numbers;
     std::map<ObjectId, std::map<int, Obj>> _elements; // by leaf of the parent tree, then by /StructParent
-    std::map<ObjectId, std::map<ObjectId, int>> _indices; // index of each element, by parent element
+    std::map<ObjectId, std::map<ObjectId, int>> _indices; // by parent and child element: index within the parent
 };
 
 } // namespace

@@ -20,7 +20,7 @@ const char* substituteFontFor(const QString& family)
         {"cour", "Courier"},
         {"consolas", "Courier"},
         {"times", "Times-Roman"},
-        {"tiro", "Times-Roman"}, // used in forms
+        {"tiro", "Times-Roman"}, // name of Times in form fields
         {"serif", "Times-Roman"},
         {"georgia", "Times-Roman"},
     };
@@ -89,7 +89,7 @@ std::vector<EncodedLine> encodeText(PDFDoc& document, const QString& text, const
         EncodedLine& line = result.emplace_back();
         QString glyphText;
         const fz_font* currentFont = nullptr;
-        double end = 0; // end of the current run, by the glyph widths in the font
+        double end = 0; // where the current run ends according to the glyph widths in the font
         for (const ShapedGlyph& shaped : lines[i]) {
             constexpr double tolerance = 0.001;
             Point2D offset(line.width + shaped.offset.x - end, shaped.offset.y);

@@ -9,7 +9,7 @@ namespace rudu::inner {
 struct TextRun {
     Obj font;
     QByteArray codes;
-    Point2D offset; // from the end of the previous run, and above the baseline; at a font size of 1
+    Point2D offset; // distance from the end of the previous run, and height above the baseline; at a font size of 1
 };
 
 struct EncodedLine {
@@ -25,7 +25,7 @@ double widthOfLine(const QString& line, const QString& family); // at a font siz
 // Returns a rectangle as wide as the line, and as high as its glyphs extend above and below the baseline.
 Rectangle2D boundsOfLine(const QString& line, const QString& family);
 
-// Fraction of the free space that is to the left of a line, or fraction of a line that is to the left of its origin.
+// Returns where the origin of aligned text is, as a fraction of the width of its line or text box: 0 is the left edge.
 constexpr double leftFraction(CharacterAlignment alignment)
 {
     return alignment == CharacterAlignment::Left ? 0 : alignment == CharacterAlignment::Center ? 0.5 : 1;

@@ -57,7 +57,7 @@ std::vector<Span> subtract(std::vector<Span>& free, const Rectangle2D& box, doub
 struct Row {
     double y = 0;
     double fontSize = 0;
-    double width = 0; // of the longest piece, in font sizes; ignores line numbers and other table cells
+    double width = 0; // width of the longest piece, in font sizes; line numbers and other short pieces do not count
 };
 using Rows = std::vector<Row>;
 
@@ -84,7 +84,7 @@ bool isColumn(const Rows& rows, double minWidth = minColumnWidth)
     return rows.size() >= minLineCount && width >= minWidth * double(rows.size());
 }
 
-// Counts the rows that follow the previous one at a normal line spacing, including the first row.
+// Counts the rows that are at a normal line spacing below the previous row. The first row counts, too.
 std::size_t countClose(std::span<const Row> rows)
 {
     constexpr double maxLineSpacing = 1.8;
@@ -100,7 +100,7 @@ bool areClose(std::span<const Row> rows)
     return 3 * countClose(rows) >= 2 * rows.size();
 }
 
-// Whether at least half of the rows have the minimum width and are as long as the longest, or shorter by one word.
+// Whether at least half of the rows have the minimum width, and are at most one word shorter than the longest row.
 bool areFull(std::span<const Row> rows, double minWidth)
 {
     const double shortest = std::max(minWidth, std::ranges::max(rows, {}, &Row::width).width - maxWordWidth);
@@ -180,13 +180,16 @@ std::optional<Columns> findColumns(Pieces pieces)
     for (const Piece& piece : pieces)
         extent = {std::min(extent.from, piece.box.minX()), std::max(extent.to, piece.box.maxX())};
 
-    const double minWidth = cellGap * medianSize(pieces); // a large heading must not require a wider strip
+    // Depends on the median font size, because a large heading must not require a wider strip.
+    const double minWidth = cellGap * medianSize(pieces);
     std::vector<std::size_t> wide;
     for (std::size_t i = 0; i < pieces.size(); ++i)
         if (pieces[i].box.width() >= minColumnWidth * pieces[i].fontSize)
             wide.push_back(i);
 
-    constexpr double muchWider = 2; // like the gap between two tables, compared to the gaps between cells
+    // If two strips divide the same number of pieces, the first one is used unless the other is this much wider. Then
+    // it is probably the gap between two tables, and the first one is a gap between their cells.
+    constexpr double muchWider = 2;
     Columns best;
     const auto consider = [&](const Span& strip, std::size_t first, std::size_t end) {
         const std::size_t count = end - first;
@@ -248,9 +251,9 @@ bool hasLargerSpacing(const Line& line, const Line& next, double medianDistance)
     return line.box.center().y - next.box.center().y > 1.4 * std::max(medianDistance, 1.1 * next.fontSize);
 }
 
-// Whether a paragraph ends between these lines. It does at a larger line spacing. Unless a word is divided between the
-// lines, it also ends where the font size changes, after a table row or a line with leader dots, and if the next word
-// would have fitted into the line.
+// Whether a paragraph ends between these lines. Signs of it are a larger line spacing, another font size, a table row,
+// leader dots, and space in which the next word would have fitted. If a word is divided between the lines, only the
+// line spacing counts.
 bool endsParagraph(const Line& line, const Line& next, double medianDistance, double end)
 {
     if (hasLargerSpacing(line, next, medianDistance))
@@ -368,7 +371,8 @@ private:
 // Returns the median angle of the text.
 double medianAngle(const std::vector<TextFragment>& fragments)
 {
-    constexpr double steps = 10; // per degree; rounding keeps straight text exactly straight
+    // Steps per degree. The angles are rounded, so that straight text is not rotated by a tiny angle.
+    constexpr double steps = 10;
     std::vector<double> angles;
     std::ranges::transform(fragments, std::back_inserter(angles), &TextFragment::angle);
     return std::round(steps * median(std::move(angles))) / steps;

@@ -65,8 +65,8 @@ std::ptrdiff_t countPairs(const std::vector<Character>& characters, char32_t ope
     return pairs;
 }
 
-// The characters are in visual order here, so the code of a bracket must match its shape. In right-to-left text, some
-// software uses the code for the opposite shape. In that case, the brackets only form pairs after they are mirrored.
+// Mirrors brackets that only form pairs after they are mirrored. In right-to-left text, some software uses the code of
+// the opposite bracket. The characters must be in visual order, in which the code of a bracket matches its shape.
 void fixBracketCodes(std::vector<Character>& characters)
 {
     for (const char32_t opening : {U'(', U'[', U'{', U'\u00AB', U'\u2039'}) {
@@ -112,7 +112,7 @@ void putInReadingOrder(std::vector<Character>& characters)
 void append(TextWord& word, const Character& character)
 {
     const TextQuad2D& q = character.quad;
-    // The first side of a quad is in reading direction.
+    // `point1` and `point2` of the result are in reading direction, so the sides are swapped for right-to-left letters.
     const TextQuad2D quad =
         isRightToLeftLetter(character.code) ? TextQuad2D{q.point2, q.point1, q.point4, q.point3} : q;
     for (const char16_t unit : QChar::fromUcs4(character.code)) {
@@ -176,9 +176,9 @@ std::vector<double> spacingsWithinLine(const std::vector<Glyph>& glyphs, const s
     return spacings;
 }
 
-// Whether the glyph shares the position of another one. This is the case for combining marks. It also applies to
-// invisible characters that separate letters, as in Persian, because some software draws a space for them, and the next
-// letter over it. Some fonts draw the end of "لا" as a zero-width letter over the first one.
+// Whether the glyph is drawn over another one. This applies to combining marks, and to invisible characters that
+// separate letters, as in Persian: some software draws a space for them, and the next letter over it. Some fonts also
+// draw the end of "لا" as a zero-width letter over the first one.
 bool isAttached(const Glyph& glyph)
 {
     const auto& [code, quad] = *glyph.character;
@@ -194,8 +194,8 @@ bool isOverLast(const Character& mark, double start, const Piece& piece)
 }
 
 // Moves the vowel points of right-to-left scripts to the position of their letter, because fonts draw them anywhere
-// near it. In text that is drawn in reading order, they follow their letter. In text that is drawn from left to right,
-// they come before it. Points at exactly the position of the next glyph are not moved, because that is their letter.
+// near it. The letter is the previous glyph if the text is drawn in reading order, and the next glyph if it is drawn
+// from left to right. A point at exactly the position of the next glyph always belongs to that glyph, and is not moved.
 void attachVowelPoints(std::vector<Glyph>& glyphs)
 {
     std::ptrdiff_t balance = 0;

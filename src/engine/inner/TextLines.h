@@ -16,10 +16,10 @@ struct Span {
 
 constexpr double cellGap = 0.8; // in font sizes; columns and table cells have at least this distance
 
-// A fragment that is rotated to a horizontal baseline.
+// A TextFragment, rotated so that its baseline is horizontal.
 struct Piece {
     struct Glyph {
-        const Character* character; // in the fragment
+        const Character* character; // owned by the fragment
         Span range;
         double fontSize = 0;
         bool isBeforeSpace = false;

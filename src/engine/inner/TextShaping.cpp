@@ -38,7 +38,8 @@ std::vector<BidiRun> bidiRunsOf(const QString& line)
         call([&](fz_context* context) {
             fz_bidi_fragment_text(context, text.data(), text.size(), &direction, collect, &runs, 0);
         });
-    // Puts the parts into visual order: each level reverses all sequences at this level or above.
+    // Puts the parts into visual order. Starts at the highest level, and reverses each sequence of parts that have this
+    // level or a higher one.
     const int maxLevel = runs.empty() ? 0 : std::ranges::max(runs, {}, &BidiRun::level).level;
     for (int level = maxLevel; level > 0; --level)
         for (auto first = runs.begin(); first != runs.end();) {
@@ -144,10 +145,13 @@ std::vector<ShapedGlyph> shape(std::vector<ShapedGlyph> characters, bool isRight
     for (std::size_t i = 0; i < count; ++i)
         result.push_back({characters.front().font, int(glyphs[i].codepoint), {}, positions[i].x_advance * unit,
             {positions[i].x_offset * unit, positions[i].y_offset * unit}});
-    for (std::size_t first = 0, last = 0; first < count; first = last) { // characters may share glyphs
+    // Assigns the characters to the glyphs, one HarfBuzz cluster at a time.
+    for (std::size_t first = 0, last = 0; first < count; first = last) {
         while (last < count && glyphs[last].cluster == glyphs[first].cluster)
             ++last;
-        const std::size_t next = isRightToLeft ? first - 1 : last; // out of range for the last characters
+        // Index of a glyph in the next cluster in reading order. It is `count` or higher if there is none (0 - 1 wraps
+        // around).
+        const std::size_t next = isRightToLeft ? first - 1 : last;
         const std::size_t end = next < count ? glyphs[next].cluster : characters.size();
         assignCharacters(std::span(result).subspan(first, last - first),
             std::span(characters).subspan(glyphs[first].cluster, end - glyphs[first].cluster));

@@ -40,14 +40,17 @@ fz_rect boundsOf(fz_font* font)
 
 void fixMetrics(fz_stext_char& character, const fz_stext_line& line, const fz_rect& bounds)
 {
-    constexpr float highest = 5; // font sizes; the largest math symbols have three, so the font size is wrong
+    // Maximum height in font sizes. The largest math symbols have a height of three, so higher glyphs mean that the
+    // font size in the file is wrong.
+    constexpr float highest = 5;
     constexpr float usual = 1.15F; // from the bottom of "g" to the top of "f", in font sizes
     const auto [upperLeft, upperRight, lowerLeft, lowerRight] = character.quad;
     const fz_point up = {line.dir.y * character.size, -line.dir.x * character.size};
     const fz_point declaredUp = {upperLeft.x - lowerLeft.x, upperLeft.y - lowerLeft.y};
     const float height = bounds.y1 - bounds.y0;
     const bool isUpsideDown = declaredUp.x * up.x + declaredUp.y * up.y < 0;
-    const bool isInUpsideDownText = isUpsideDown && bounds.y0 + bounds.y1 < 0; // upside-down glyphs in upside-down text
+    // Glyphs that are upside down themselves are drawn below the baseline.
+    const bool isInUpsideDownText = isUpsideDown && bounds.y0 + bounds.y1 < 0;
     if (isInUpsideDownText || std::hypot(declaredUp.x, declaredUp.y) < height * character.size / 4) {
         const fz_point width = {lowerRight.x - lowerLeft.x, lowerRight.y - lowerLeft.y};
         const auto at = [&](float x, float y) {

@@ -11,7 +11,8 @@ pdf_obj* objectOf(pdf_document* pdf, int number)
     return call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, pdf, number)->obj; });
 }
 
-// Skips arrays in `seenLists`, because thousands of pages may share one.
+// Calls `work` for each annotation of the page. Skips /Annots arrays in `seenLists`, because thousands of pages may
+// share one.
 template <class F> void forEachAnnotation(pdf_obj* page, std::unordered_set<int>& seenLists, F work)
 {
     call([&](fz_context* context) {
@@ -33,8 +34,8 @@ std::unordered_set<int> findRemoved(const State& state)
             if (isAnnotation(context, annotation))
                 removed.insert(pdf_to_num(context, annotation));
         });
-    // Keeps annotations that are also on another page, and widgets with remaining child fields. Parents are only
-    // searched if a widget was removed, because a notebook may have 200,000 strokes.
+    // Excludes annotations that are also on a remaining page, and widgets that are the parent of a remaining field.
+    // Parents are only looked up if a widget was removed, because a notebook may have 200,000 strokes.
     const bool hasFields = std::ranges::any_of(removed, [&](int number) {
         return call([&](fz_context* context) {
             pdf_obj* const kind = pdf_dict_get(context, objectOf(state.pdf, number), PDF_NAME(Subtype));

@@ -24,7 +24,7 @@ private:
         char type;
         unsigned short generation;
         pdf_obj* object;
-        fz_buffer* stream; // some files have form fields that are streams
+        fz_buffer* stream; // null for most objects, but in some files, form fields are streams
         int64_t streamOffset;
     };
     std::unordered_map<int, Hidden> _hidden;

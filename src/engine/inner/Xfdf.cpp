@@ -49,7 +49,7 @@ constexpr Mapping elements[] = {
     {"defaultstyle", "DS", nullptr, ValueFormat::Text},
 };
 
-// In the order of their bits.
+// Names of the annotation flags (/F), in the order of their bits.
 constexpr std::array flagNames = {
     "invisible", "hidden", "print", "nozoom", "norotate", "noview", "readonly", "locked", "togglenoview"};
 
