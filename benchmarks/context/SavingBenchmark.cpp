@@ -15,7 +15,7 @@
 #include <QTemporaryDir>
 #include <thread>
 
-// Times for a document of 100 MB: until a stroke is stored, and while the file is saved.
+// Measures with a document of 100 MB how long it takes to store a stroke, and how long a save blocks the UI thread.
 
 namespace {
 
@@ -63,7 +63,8 @@ template <class T> Milliseconds longestPause(const Task<T>& task)
     return longest;
 }
 
-// Uses a folder in the current directory, because the temporary folder is often in memory (tmpfs).
+// Creates and opens a large document. Its folder is in the current directory, because the folder for temporary files is
+// often in memory (tmpfs), which is faster than a disk.
 class OpenDocument : Owner {
 public:
     OpenDocument()
@@ -138,7 +139,8 @@ void strokeIsSafe(benchmark::State& state)
         longestPause(doc->addAnnotation(handwriting(*doc, ++number)));
         longestPause(doc->saveScratch());
     };
-    // Excluded from the measurement, because the first edit after opening also marks the document as changed.
+    // The first stroke is not measured, because the first edit also marks the document as changed, which takes extra
+    // time.
     write();
     {
         const qint64 before = bytesWritten();

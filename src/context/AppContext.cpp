@@ -155,8 +155,8 @@ Task<> AppContext::trimData(QDeadlineTimer end)
     _services.fileService->trimFutureAccess(keys);
 }
 
-// Returns all quoted strings in malformed list files. `trimData` keeps the data of documents whose keys are among them,
-// because the user may still fix the files.
+// Returns all quoted strings in malformed JSON files, because some of them are the keys of documents. `trimData` keeps
+// the data of these documents, so that nothing is lost if the user fixes the file.
 Task<std::vector<QString>> AppContext::stringsInMalformedFiles()
 {
     std::vector<QString> strings;
@@ -245,8 +245,8 @@ Task<> AppContext::reset()
     for (ControllerBase* controller : _controllers)
         tasks.push_back(controller->reset());
     co_await all(std::move(tasks));
-    // A reset keeps the tabs, the pinned folders and other documents with the user's work, which need their access
-    // tokens.
+    // Removes the access tokens that are no longer needed. A reset keeps the tabs, the pinned folders and other
+    // documents with the user's work, so their tokens must be kept, too.
     std::vector<QString> keys = _documents.getTabbedDocScratchDirNames();
     const auto scratch = co_await openScratchDirectory();
     for (const auto& item : co_await scratch->getItems())

@@ -3,9 +3,8 @@
 
 namespace {
 
-// File next to the cached thumbnails of a document that is not open. Contains the modification date of the file version
-// that they show. The thumbnails are valid only if the file still has exactly this date, because the user may also
-// have replaced it by an older file.
+// Text file in the thumbnail folder of a document. Contains the modification date that the PDF file had when its
+// thumbnails were created. If the PDF file now has another date, even an older one, the thumbnails are outdated.
 const auto thumbnailDateName = QStringLiteral("Pictures.txt");
 
 QString dateText(const QDateTime& date)
@@ -19,7 +18,8 @@ Task<QString> readThumbnailDate(std::shared_ptr<IDirectory> directory)
     co_return dateFile ? co_await dateFile->readText() : QString();
 }
 
-// Call it before `ThumbCache::lock`: all documents share that lock, and the disk of this file may not respond.
+// May take long if the disk does not respond. So call it before `ThumbCache::lock`, because all documents share that
+// lock.
 Task<QDateTime> modificationDateOf(std::shared_ptr<IFileService> files, QString key)
 {
     const auto file = co_await files->getFile(key);

@@ -42,8 +42,8 @@ QString takeoverNotePath(const QString& folder)
     return folder + QStringLiteral("/Taken.txt");
 }
 
-// Returns the takeover note, whose content is unique for each takeover. Empty if there is none; no value if it cannot
-// be read at the moment.
+// Returns the content of the note that an instance writes when it takes over the folder from another computer. Each
+// takeover has a different content. Returns an empty array if there is no note, and no value if it cannot be read.
 std::optional<QByteArray> readTakeoverNote(const QString& folder)
 {
     try {
@@ -80,8 +80,9 @@ Task<std::shared_ptr<DataLock>> DataLock::acquire(QString folder)
             throw StorageError(QStringLiteral(
                 "Quillmark cannot write to its folder “%1”. The disk may be full, or the folder read-only.")
                     .arg(folder));
-        // If the host name has changed since a crash, QLockFile takes the remaining lock for that of another computer,
-        // and never treats it as stale. `removeStaleLock` fails if the lock is still held.
+        // If the host name has changed since the program crashed, QLockFile assumes that the remaining lock file
+        // belongs to another computer, and never removes it. `removeStaleLock` does, unless a running process holds the
+        // lock.
         if (attempt == attemptsBeforeStaleCheck && removeStaleLock(*lock))
             continue;
         if (attempt == maxAttempts) {
@@ -94,7 +95,9 @@ Task<std::shared_ptr<DataLock>> DataLock::acquire(QString folder)
         }
         co_await delay(pause);
     }
-    if (hadLockFile) // the lock file may belong to an instance that still runs on another computer
+    // If another computer has created the lock file, the program may still run there. The note tells it to stop
+    // writing.
+    if (hadLockFile)
         co_await withLoggedFailure(writeTakeoverNote(folder));
     co_await toUi();
     co_return std::shared_ptr<DataLock>(new DataLock(folder, std::move(lock)));

@@ -25,7 +25,8 @@ private:
     QString takeoverMessage() const;
 
     const QString _folder;
-    // Takeover note at the time when the lock was taken. No value if it could not be read.
+    // Content of the takeover note when this process locked the folder. If the note has another content later, another
+    // computer has taken over the folder. No value if the note could not be read.
     const std::optional<QByteArray> _ownTakeoverNote;
     std::unique_ptr<QLockFile> _file;
 };

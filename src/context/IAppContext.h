@@ -22,7 +22,7 @@ class IAppContext {
 public:
     virtual ~IAppContext() = default;
 
-    virtual bool isInitialized() const = 0; // true as soon as the initialization has started
+    virtual bool isInitialized() const = 0; // already true while the controllers load their data
     virtual bool isTouchEnabled() const = 0;
 
     virtual IFiles& files() = 0;
@@ -37,15 +37,14 @@ public:
     virtual ISystemInfo& systemInfo() = 0;
     virtual const IUserActivity& userActivity() const = 0;
 
-    // How the program was installed.
     virtual bool isSideLoaded() const = 0;
     virtual bool isPreInstalled() const = 0;
     virtual bool isBeta() const = 0;
 
     Event<> resetRequested; // called before anything is reset
 
-    // Add a task to the startup, which runs right before the controllers load their data, or after all of them have
-    // loaded it.
+    // Add a task that runs during startup: a pre-initializer before the controllers load their data, and a
+    // post-initializer after they have loaded it.
     using Initializer = std::function<Task<>()>;
     virtual void attachPreInitializer(Initializer initializer) = 0;
     virtual void attachPostInitializer(Initializer initializer) = 0;

@@ -174,7 +174,7 @@ TEST_F(AnnotationEditTest, undoOfMoveRestoresScaleOfMeasurement)
 {
     const auto doc = openNew(2);
     for (int i = 0; i < 2; ++i)
-        await(turn(*doc, 2)); // a label that is upright on this page is upside down on the first one
+        await(turn(*doc, 2)); // rotates page 2 by 180°, so that the label of a line that moves there must be rotated
     const auto scale = [](double feet) {
         return DataMeasure::createNew(1, LengthUnit::Inches, feet, LengthUnit::Feet, 2);
     };

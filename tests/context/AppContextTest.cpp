@@ -28,7 +28,7 @@ protected:
     }
 };
 
-// Controller that fails to initialize, and counts the requests.
+// Controller that fails to initialize, and counts the calls of its functions.
 class Failing : public ControllerBase {
 public:
     using ControllerBase::ControllerBase;
@@ -59,7 +59,7 @@ TEST_F(AppContextTest, onlyOneProcessUsesTheDataAtATime)
     const auto next = AppContext::create(services());
     EXPECT_FALSE(waitUntil([&] { return next.isDone(); }, 1000));
     await(context().suspend());
-    context().releaseData(); // releases the lock, although the program may still be printing
+    context().releaseData(); // releases the lock before the process ends, because it may still be printing
     EXPECT_NO_THROW(await(await(next)->suspend()));
 }
 
@@ -82,7 +82,7 @@ TEST_F(AppContextTest, stopsWritingAfterTakeoverByAnotherComputer)
     await(doc->saveScratch());
 
     ASSERT_TRUE(QFile::remove(path("data/Lock")));
-    write("data/Lock", "1\nquillmark\noffice\n"); // the lock looks stale from the other computer
+    write("data/Lock", "1\nquillmark\noffice\n"); // on the other computer, only the file is visible, but not the lock
     const auto classroom = await(AppContext::create(services()));
     const auto lock = read("data/Lock");
     const auto sameDoc = classroom->documents().selectedContextDoc().value();

@@ -82,7 +82,7 @@ TEST_F(ContextDocTest, editIsNotedAsUnsavedBeforeItIsWritten)
 {
     const auto doc = openNew(1);
     const auto pdf = doc->getPage(1)->document();
-    // Delays the end of the edit, so that the working copy is written before it.
+    // Delays the end of the edit, so that the working copy is written while the edit is still running.
     const auto slowRest = pdf->docModified.subscribe([] { QThread::msleep(200); });
     const auto edit = annotate(*doc, 1);
     ASSERT_TRUE(waitUntil([&] { return contentOf(scratch) != contentOf("a.pdf"); }));
@@ -135,7 +135,8 @@ TEST_F(ContextDocTest, ignoresNewDateOfUnchangedFile)
     EXPECT_TRUE(alerts.empty());
 }
 
-// The working copy was rewritten when the damaged file was opened.
+// Opening a damaged file replaces the working copy with a repaired one. So the file differs from its working copy,
+// although no program has changed the file.
 TEST_F(ContextDocTest, ignoresNewDateOfUnchangedDamagedFile)
 {
     createPdf("a.pdf", 2);
@@ -151,7 +152,7 @@ TEST_F(ContextDocTest, ignoresNewDateOfUnchangedDamagedFile)
     setDate("a.pdf", QDateTime::currentDateTime().addSecs(60));
     EXPECT_FALSE(await(doc->isSourceChangedElsewhere()));
 
-    crash(); // restores the state before the edit
+    crash(); // copies the folder of the first session again, which lacks the edit
     EXPECT_FALSE(reopen()->isTemporary());
     EXPECT_TRUE(alerts.empty());
 }
@@ -243,7 +244,7 @@ TEST_F(ContextDocTest, editsMadeDuringASaveStayUnsaved)
     ASSERT_TRUE(waitUntil([&] { return slow->isBeingWritten; }));
     await(turn(*doc));
     await(doc->saveScratch());
-    crash(); // before the program has noted the save
+    crash(); // copies the state before the save is recorded
     slow->arrival.complete();
     await(saving);
     EXPECT_EQ(doc->changeCount.value(), 1u);
@@ -325,7 +326,8 @@ TEST_F(ContextDocTest, dropsPagesOnlyAfterFileIsWritten)
     EXPECT_EQ(widths(*read("b.pdf")), (std::vector{102}));
     EXPECT_EQ(widths(*doc), (std::vector{102}));
 
-    // If the document cannot switch to the new file, the old one must keep its pages.
+    // Without a call of `updateSourceFile`, the document has no file. A save must not remove the pages from the old
+    // file.
     EXPECT_THROW(await(doc->saveToSourceAndRefresh()), InvalidOperationError);
     EXPECT_TRUE(doc->isTemporary());
     EXPECT_TRUE(doc->hasUnsavedChanges.value());
@@ -429,7 +431,7 @@ TEST_F(ContextDocTest, closingWaitsForRunningEditAndRejectsLaterOnes)
     EXPECT_TRUE(QDir(path("Scratch/key a.pdf")).isEmpty());
 }
 
-// A new document has no saved version, but must not be closed without a question.
+// A new document is not in any file of the user yet. So it counts as changed, and closing it asks whether to save it.
 TEST_F(ContextDocTest, temporaryDocumentStartsAsChanged)
 {
     createPdf("a.pdf", 1);

@@ -55,7 +55,7 @@ public:
     }
 };
 
-// Desktop launchers that may refuse new entries.
+// Service for desktop shortcuts that can refuse to create them.
 class RefusingTileService : public TileService {
 public:
     bool isRefusing = false;
@@ -443,7 +443,7 @@ TEST_F(FilesTest, keepsOldVersionIfNewOneLacksAnnotations)
 {
     const QByteArray temporary = qgetenv("TMPDIR");
     ASSERT_TRUE(QDir().mkpath(path("tmp")));
-    qputenv("TMPDIR", path("tmp").toUtf8()); // the program treats files in a temporary folder differently
+    qputenv("TMPDIR", path("tmp").toUtf8()); // otherwise, the documents of this test would count as temporary files
     enum class End { Closed, Restarted, Reset, Discarded };
     struct Case {
         bool isSaved;
@@ -470,7 +470,8 @@ TEST_F(FilesTest, keepsOldVersionIfNewOneLacksAnnotations)
         else
             std::ofstream(name, std::ios::app) << '\n';
 
-        // The answer `false` keeps the old version, but discards unsaved edits when the tab is closed.
+        // Answers "Discard old?" if the new file lacks saved annotations, and "Save Changes?" if they were never saved.
+        // `false` means "Keep old" or "Discard Changes".
         dialogs->answers = {end == End::Discarded};
         if (end == End::Restarted)
             restart();

@@ -44,7 +44,8 @@ TEST_F(InteroperabilityTest, otherProgramsFindAllText)
              Case{"protected", variant({"--encrypt", "", "owner", "128", "--use-aes=y", "--"})},
              Case{"protected, with empty streams", sample("protected-empty-stream.pdf")}}) {
         SCOPED_TRACE(c.name);
-        // Not a constant, because Poppler 25 finds no text after an empty encrypted stream.
+        // The expected text is read from the original file, because Poppler 25 finds no text after an empty encrypted
+        // stream.
         const QString text = poppler::text(c.file);
         const auto expectWhole = [&](const QByteArray& pdf) {
             qpdf::expectValid(pdf);

@@ -45,7 +45,8 @@ protected:
     }
     bool hasNote(const QString& path) const
     {
-        const QFileInfo file(path); // temporary files are in folders of their own
+        const QFileInfo file(path);
+        // Searches the subfolders, too, because temporary copies are in subfolders with random names.
         QDirIterator found(file.path(), {file.fileName()}, QDir::Files, QDirIterator::Subdirectories);
         const auto pdf = await(pdfService->open(makeShared<FileWrapper>(found.next(), StorageType::External), false));
         pdf->initialize();

@@ -60,7 +60,7 @@ template <class Document> State stateOf(Document& doc)
             {page->bounds().width(), page->bounds().height()});
         for (const auto& item : page->searchAnnotations(AnnotationSearchQuery())) {
             if (item->type() == PdfAnnotationType::Unknown)
-                continue; // files list pop-up annotations that the open document does not have
+                continue; // pop-up annotations, which are in the saved file, but not in the open document
             const Rectangle2D box = item->bounds();
             const auto name = QStringLiteral("  %1 %2 '%3'").arg(int(item->type())).arg(item->id(), item->contents());
             state.add(name + looksOf(*item), {box.minX(), box.minY(), box.maxX(), box.maxY()});

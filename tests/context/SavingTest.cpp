@@ -557,7 +557,7 @@ TEST_F(SavingTest, suspendWaitsForPendingSaves)
     ASSERT_TRUE(waitForWork());
     EXPECT_FALSE(suspension.isDone() || saves[0].isDone() || saves[1].isDone());
 
-    // Now `suspend` continues with the second tab before the first pending save starts.
+    // Now `suspend` checks the second tab at a moment when no save is running, but two are pending.
     other->setSavingState(LoadingState::LoadSuccessful);
     doc->setSavingState(LoadingState::LoadFailed);
     await(suspension);
@@ -579,8 +579,8 @@ TEST_F(SavingTest, closingWaitsForPendingSave)
     EXPECT_EQ(user().shown, std::vector<QString>());
 }
 
-// If the user opens a file whose tab is being closed, the tab is reused. Otherwise, two documents would use the same
-// working copy.
+// During a save, the tab must stay in the list, so that opening the file again finds and reuses the tab. Otherwise, two
+// documents would use the same working copy.
 TEST_F(SavingTest, tabStaysOpenDuringSave)
 {
     const auto doc = openTab("a.pdf");

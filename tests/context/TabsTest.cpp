@@ -48,7 +48,8 @@ TEST_F(TabsTest, crashRightAfterSaveCreatesNoSecondVersion)
 {
     const auto doc = openTab("a.pdf");
     await(turn(*doc));
-    await(doc->saveScratchAndCopyTo(doc->sourceFile()->data)); // the program crashes before it notes the save
+    // Only writes the file, as if the program had crashed before it recorded the save.
+    await(doc->saveScratchAndCopyTo(doc->sourceFile()->data));
     restart();
     EXPECT_EQ(tabs(), Lines{"a.pdf selected"});
     EXPECT_EQ(turns(*documents().tabbedDocs().at(0)), 1);
@@ -99,7 +100,7 @@ TEST_F(TabsTest, missingFileBecomesTemporaryDocument)
     EXPECT_EQ(documents().tabbedDocs().at(0)->pageCount.value(), 3u);
 }
 
-// All files of these tests are in a temporary folder.
+// All test files are in a folder for temporary files, where other programs may delete them.
 TEST_F(TabsTest, keepsDocumentsSavedInTemporaryFolder)
 {
     openTab("read.pdf");
@@ -115,7 +116,7 @@ TEST_F(TabsTest, keepsDocumentsSavedInTemporaryFolder)
     await(documents().suspend());
     QFile::remove(path("b.pdf"));
     QFile::remove(path("read.pdf"));
-    createPdf("c.pdf", 1); // the user has opened the attachment again
+    createPdf("c.pdf", 1); // simulates a mail program that writes the same attachment again
     restart();
     EXPECT_EQ(tabs(),
         (Lines{"read.pdf temporary", "a.pdf temporary changed", "b.pdf temporary changed",
@@ -335,7 +336,8 @@ TEST_F(TabsTest, closingWaitsForTheLastEditBeforeItAsks)
     EXPECT_EQ(turns(*read("a.pdf")), 1);
 }
 
-// An edit that is requested after the question was answered fails with an error.
+// The view shows the closed document until the next one is ready. Edits that are requested meanwhile fail with an
+// error.
 TEST_F(TabsTest, rejectsEditsOfClosingDocument)
 {
     const auto next = openTab("a.pdf");
@@ -414,7 +416,7 @@ TEST_F(TabsTest, keepsEditsOfLockedDocument)
 TEST_F(TabsTest, reportsFailedAutosave)
 {
     const auto doc = openTab("a.pdf");
-    await(doc->saveScratch()); // otherwise, the note about the working copy might still be pending
+    await(doc->saveScratch()); // waits until the note next to the working copy is written
     const auto folder = doc->scratch()->directory()->path();
     ASSERT_TRUE(QDir().rename(folder, path("elsewhere")));
     await(turn(*doc));

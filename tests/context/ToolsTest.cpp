@@ -192,7 +192,8 @@ TEST_F(ToolsTest, aSignatureLooksTheSameAfterARestart)
 {
     start();
     const auto signature = std::make_shared<Signature>();
-    EXPECT_THROW(await(tools().addSignature(signature)), InvalidOperationError); // it would be invisible
+    // A signature without a drawing would be invisible.
+    EXPECT_THROW(await(tools().addSignature(signature)), InvalidOperationError);
     signature->name = "Ann";
     signature->path.stroke = ColorPalette::blue;
     signature->path.strokeThickness = 2;

@@ -28,7 +28,7 @@ QString formatVersion(const QVersionNumber& version)
         .arg(version.microVersion());
 }
 
-// Logs a failure instead of throwing, because missing details must not prevent the session.
+// Logs exceptions of `describe`, because the analytics session can also start without these details.
 template <class F> void withLoggedFailure(F describe)
 {
     try {

@@ -23,7 +23,9 @@ QString CampaignController::fromEmailToUserId(const QString& userEmail, int maxL
 void CampaignController::triggerUpdateCampaign()
 {
     const auto update = updateCampaign();
-    if (!update.isDone()) // otherwise, keeps the pending update in `_lastUpdate`, which may cover this one
+    // An update that finishes immediately is covered by an earlier one, which may still be waiting. `_lastUpdate` must
+    // keep the earlier one, because `onSuspend` waits for it.
+    if (!update.isDone())
         _lastUpdate = update;
 }
 
@@ -34,8 +36,8 @@ Task<> CampaignController::onSuspend()
     return _lastUpdate;
 }
 
-// Sends the user's details. Updates the settings only after the service has accepted them, so that the next update
-// repeats a failed one.
+// Sends the user's details. The settings are marked as sent only after the service has accepted them. So if this fails,
+// the next update sends them again.
 Task<> CampaignController::updateCampaign()
 {
     if (!co_await _throttler.requestExecute())

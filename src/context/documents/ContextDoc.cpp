@@ -105,7 +105,8 @@ Task<> ContextDoc::openPdf()
     if (isPasswordProtected())
         _thumbCache = createThumbCache(nullptr); // in memory only, because thumbnails on the disk are not encrypted
     if (_isTemporary)
-        co_await _scratch->flushToDisk(); // before the caller deletes the temporary file from which it was copied
+        // Must finish before the caller deletes the temporary file from which the working copy was created.
+        co_await _scratch->flushToDisk();
     else
         flushScratch().forget();
 }
@@ -125,7 +126,8 @@ Task<> ContextDoc::initializeScratch(std::shared_ptr<UserPdfFile> sourceFile, Co
         _sourceName.set(_fileName);
         co_return;
     }
-    if (!_isTemporary) // otherwise, it is a temporary file of the program
+    // A new document keeps its own name, because its source is a temporary file with a generated name.
+    if (!_isTemporary)
         _fileName = sourceFile->name;
     _sourceName.set(_fileName);
     const auto file = stub.isSourceUnresponsive ? nullptr : sourceFile->data;
@@ -140,8 +142,8 @@ Task<> ContextDoc::initializeScratch(std::shared_ptr<UserPdfFile> sourceFile, Co
             _dateModified.set(_scratch->sourceDate());
         co_return;
     }
-    // There are two versions now. The new one keeps the file and its key, and the working copy becomes a separate
-    // document.
+    // Another program has changed the file, but the working copy is still needed. So the working copy becomes a
+    // separate document with a new key, and the changed file keeps the old key.
     _isTemporary = true;
     _formerFile = std::move(sourceFile);
     _sourceKey = QUuid::createUuid().toString(QUuid::WithoutBraces);
@@ -191,7 +193,8 @@ Task<> ContextDoc::makeReady()
     co_await toPool();
     _pdf->initialize();
     co_await toUi();
-    _oldVersion = co_await findOldVersionWithAnnotations(); // before the user can add annotations
+    // Called before the user can add annotations, because it checks whether the new version has any.
+    _oldVersion = co_await findOldVersionWithAnnotations();
     subscribeToPdf();
     _title.set(_pdf->title());
     _pageCount.set(_pdf->pageCount());
@@ -203,9 +206,9 @@ Task<> ContextDoc::makeReady()
     _loadingState.set(_pdf->pageCount() == 0 ? DocLoadingState::Blank : DocLoadingState::Ready);
 }
 
-// Returns the old version if only that one has annotations of the user, or null. Programs that generate PDF files, such
-// as LaTeX, write the file again without annotations. If the new version has any, it was probably created from the old
-// one on another computer.
+// Returns the previous version of the file if it has annotations of the user, but the current version has no
+// annotations at all. Otherwise returns null. Programs such as LaTeX generate the whole file again, without
+// annotations. A new version with annotations was probably created from the old one on another computer.
 Task<std::shared_ptr<IFile>> ContextDoc::findOldVersionWithAnnotations()
 {
     const auto oldVersion = co_await _scratch->findOldVersion();
@@ -215,7 +218,8 @@ Task<std::shared_ptr<IFile>> ContextDoc::findOldVersionWithAnnotations()
     try {
         co_await toPool();
         bool areOnlyInOldVersion = !hasAny(*_pdf, AnnotationSearchQuery().isMarkup());
-        if (areOnlyInOldVersion && !mayHaveCausedCrash()) { // opening the old version may have caused the crash
+        // If an earlier run has crashed, the old version is not opened, because that may have caused the crash.
+        if (areOnlyInOldVersion && !mayHaveCausedCrash()) {
             const auto old = co_await _scratch->openCopy(oldVersion, _password);
             const bool isLocked = old->isPasswordProtected() && !old->setPassword(_password);
             areOnlyInOldVersion = isLocked || hasAny(*old, ownAnnotations);
@@ -413,7 +417,7 @@ Task<> ContextDoc::dispose()
     _subscriptions.clear();
     _pagesOfThumbs.clear();
     pageJumps = {};
-    clearHistory(); // references objects of the PDF, which is destroyed in the background
+    clearHistory(); // before `_pdf` is disposed, because the history references its objects
     if (_pdf)
         _pdf->dispose();
     _sourceFile = nullptr;

@@ -168,10 +168,10 @@ public:
     IDocumentView* view() const { return _view; }
     void attachView(IDocumentView& view);
     void detachView(const IDocumentView& view);
-    PageJumps pageJumps; // kept here while another document is shown
+    PageJumps pageJumps; // belongs to the document, so that it is kept while no viewer shows the document
     OpenEditors openEditors{*this};
 
-    // For `DocumentsController`.
+    // Members that only `DocumentsController` and `FilesController` use
     ContextDocStub stub() const;
     bool isSelected = false;
     AsyncLock activationLocker; // held while a password is checked
@@ -182,7 +182,8 @@ public:
     // from it. False: the file is only extended, so that its digital signature stays valid. No value: not decided yet.
     std::optional<bool> rewritesFile;
     bool mayInvalidateSignature = false; // the user has agreed that saving invalidates the digital signature
-    bool mayLoseAnnotations = false; // the user has discarded this version, although the file may lack its annotations
+    // The user has agreed to close this document, although its file may lack some of the annotations.
+    bool mayLoseAnnotations = false;
 
     // Reading
 
@@ -214,13 +215,15 @@ public:
     Task<std::shared_ptr<IPdfDocument>> openCopy(std::shared_ptr<IFile> copy);
     // Opens and initializes a second document with the current content. Later edits of this document do not change it.
     Task<std::shared_ptr<IPdfDocument>> openCurrentContent();
-    // `overwritesChanges`: also saves if another program has changed the source file.
+    // Saves the document to its source file. Fails if another program has changed the file, unless `overwritesChanges`
+    // is set.
     Task<> saveToSourceAndRefresh(bool overwritesChanges = false);
     // Detaches the document from its file if saving would remove content that only other programs can read. Returns
     // whether the document has no file now.
     Task<bool> detachIfSavingLosesContent();
-    // Effects of saving on a digital signature; see `IPdfDocument`.
+    // Whether saving invalidates the digital signature of the document.
     Task<bool> invalidatesSignature(bool isOptimized);
+    // Whether saving leaves removed content in the file, so that the digital signature stays valid.
     Task<bool> keepsRemovedContent();
     // Makes a file that was written by `saveScratchAndCopyTo` the source file of the document.
     Task<> updateSourceFile(
@@ -278,7 +281,8 @@ private:
     bool _isTemporary;
     bool _isDisposed = false;
     bool _isPrepared = false; // `prepareEdits` was called
-    // An older file keeps the content that this document has lost, so the source file may be overwritten.
+    // The source file may be overwritten, although a save loses content that only other programs can read. Set when the
+    // document is detached from the file that has this content.
     bool _mayOverwriteSource = false;
     QString _sourceKey;
     QString _fileName; // name of the file, or given name of a document without a file, or title of the PDF
@@ -299,5 +303,7 @@ private:
     bool _isScratchFailing = false; // writing has failed, and the user was notified
     std::stop_source _closing;
     std::vector<Subscription> _subscriptions;
-    std::shared_ptr<IFile> _oldVersion; // has annotations that the file lacks; opened when a view shows this document
+    // Previous version of the file, with annotations that the current version lacks; otherwise null. It is opened in
+    // another tab when the user views this document.
+    std::shared_ptr<IFile> _oldVersion;
 };

@@ -124,7 +124,7 @@ Task<bool> ContextDoc::writeScratch()
             co_await _scratch->recordEdits(true);
         const bool isQuick = co_await _pdf->saveChanges();
         if (!_isScratchStale && !isEditing())
-            co_await _scratch->recordEdits(isModified()); // they may have been undone
+            co_await _scratch->recordEdits(isModified()); // the user may have undone all edits
         co_return isQuick;
     } catch (...) {
         _isScratchStale = true;
@@ -171,7 +171,7 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
             failure = std::current_exception();
         }
         const auto lock = co_await lockScratch();
-        co_await withLoggedFailure(_scratch->removeSnapshot()); // later edits may need its space
+        co_await withLoggedFailure(_scratch->removeSnapshot()); // frees disk space, which later edits may need
         std::rethrow_exception(failure);
     }
     // Here, edits are locked until the file is written. Otherwise, an edit on a page that is about to be deleted would
@@ -236,8 +236,8 @@ Task<> ContextDoc::untilSaved()
     const auto self = sharedFrom(this);
     do {
         co_await whileIs(savingState, LoadingState::Loading);
-        // Passes through the event loop of the UI thread once, which resumes a pending save after the previous one has
-        // ended.
+        // Lets the event loop of the UI thread run once, because another save that waits for the previous one starts
+        // only then.
         co_await toPool();
         co_await toUi();
     } while (savingState.value() == LoadingState::Loading);
@@ -296,8 +296,9 @@ Task<> ContextDoc::updateSourceFile(
     co_await recordSave(saved);
 }
 
-// Updates the note next to the working copy after a save. Failures are only logged, because the user's file is already
-// written. In the worst case, the next start restores the working copy as a separate document.
+// Records a save in the folder of the working copy, so that the next start does not treat the saved edits as unsaved.
+// Failures are only logged, because the user's file is already written. In the worst case, the next start restores the
+// working copy as a separate document.
 Task<> ContextDoc::recordSave(std::shared_ptr<const SavePoint> saved)
 {
     const auto lock = co_await lockScratch();

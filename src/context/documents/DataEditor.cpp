@@ -36,8 +36,8 @@ std::shared_ptr<DataMarkupBase> withAuthor(const QString& author, std::shared_pt
     return annotation;
 }
 
-// Returns the annotation in the document from which a record was copied, also through copies of copies. Returns null
-// for measurement viewports.
+// Returns the annotation in the document from which `copy` was created, directly or through other copies. Returns null
+// for measurement viewports, which are not annotations.
 std::shared_ptr<IPdfAnnotation> originalOf(const std::shared_ptr<IPdfElement>& copy)
 {
     auto original = std::dynamic_pointer_cast<IPdfAnnotation>(copy);
@@ -84,7 +84,7 @@ Task<> DataEditor::applyToPages(Pages pages, MakeCommand makeCommand)
     co_await toPool();
     Guard::isNotDisposed(_isClosed, "DataEditor");
     std::vector<quint32> numbers;
-    for (const auto& page : pages) // deleted pages keep their last number, so it must be checked
+    for (const auto& page : pages) // skips deleted pages, which still have their last number
         if (const quint32 number = page->pageNumber(); getPdf()->getPage(number) == page)
             numbers.push_back(number);
     if (!numbers.empty())
@@ -118,8 +118,9 @@ void DataEditor::addToHistory(std::shared_ptr<IDocumentCommand> command)
     updateChangeCounts(id, true);
 }
 
-// Updates the distance between the document and each written file, after a step was done or undone. Doing a step that a
-// file contains decreases the distance, and undoing it increases it. For other steps, it is the opposite.
+// Updates the number of steps by which the document differs from each written file, after a step was done or undone. If
+// the file contains the step, doing it brings the document nearer to the file, and undoing it has the opposite effect.
+// If the file lacks the step, it is the other way around.
 void DataEditor::updateChangeCounts(quint64 stepId, bool isForward)
 {
     std::erase_if(_savePoints, [](const auto& point) { return point.expired(); });

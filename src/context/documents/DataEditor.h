@@ -32,7 +32,7 @@ public:
     using Markups = std::vector<std::shared_ptr<IPdfMarkup>>;
     using MakeAnnotation = std::function<std::shared_ptr<DataMarkupBase>()>;
 
-    // Number of steps between the document and its file.
+    // Number of undo steps by which the document differs from its file; 0 if everything is saved.
     const ObservableReadOnly<DataEditor, quint32> changeCount{_changeCount};
 
     Task<> undo();

@@ -16,7 +16,7 @@ namespace {
 
 const auto noteFileName = QStringLiteral("Source.txt");
 const auto snapshotName = QStringLiteral("Saved.pdf");
-const auto outdatedSnapshotName = QStringLiteral("Saved before.pdf"); // snapshot that lacks later edits
+const auto outdatedSnapshotName = QStringLiteral("Saved before.pdf"); // new name of the snapshot after the next edit
 const auto editedMark = QStringLiteral(" edited");
 const auto mayOverwriteMark = QStringLiteral(" damaged");
 const auto tempFolderMark = QStringLiteral(" passing");
@@ -94,7 +94,7 @@ Task<bool> DocumentScratch::initializeScratchFileFromScratchDir()
     if (!_scratchFile)
         co_return false;
     const bool hasNote = co_await readNote();
-    if (!hasNote || _hasEdits) // otherwise, no edit was being written
+    if (!hasNote || _hasEdits) // without edits, no write can have been interrupted
         co_await _pdfService->truncateIncompleteUpdate(_scratchFile);
     co_return true;
 }
@@ -136,7 +136,7 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
         const auto copy = co_await _directory->addCopy(source, newVersionName);
         if (_scratchFile && _sourceDate.isValid()) // without a note, the old copy may be incomplete
             co_await keepAsOldVersion();
-        co_await _directory->remove(noteFileName); // belongs to the old version, like the thumbnails
+        co_await _directory->remove(noteFileName); // the note and the thumbnails (*.jpg) belong to the old version
         co_await _directory->deleteAny(QStringLiteral("*.jpg"));
         _sourceHash.clear();
         _mayOverwriteSource = false;
@@ -202,7 +202,7 @@ Task<bool> DocumentScratch::isUnchangedSource(std::shared_ptr<IFile> file)
     const auto outdatedSnapshot = co_await _directory->getFile(outdatedSnapshotName);
     if (!outdatedSnapshot || co_await hashOf(outdatedSnapshot) != hash)
         co_return false;
-    _sourceHash = hash; // the program has crashed after the save, before this was noted
+    _sourceHash = hash; // the program has crashed between a save and the update of the note
     co_return true;
 }
 
@@ -282,13 +282,13 @@ Task<> DocumentScratch::removeSnapshot()
 Task<> DocumentScratch::recordEdits(bool hasEdits)
 {
     const auto snapshot = hasEdits && _mayHaveSnapshot ? co_await _directory->getFile(snapshotName) : nullptr;
-    if (snapshot) // content of a finished or running save, which lacks the new edits
+    if (snapshot) // the snapshot of an earlier save lacks the new edits
         co_await snapshot->rename(outdatedSnapshotName);
     if (hasEdits == _hasEdits && _isFlushed)
         co_return;
     if (hasEdits && _sourceHash.isEmpty() && _sourceDate.isValid())
         _sourceHash = co_await hashOf(_scratchFile); // before the first edit changes the working copy
-    // Otherwise, the note would create a deleted folder again, without a working copy.
+    // If the folder was deleted, writing a note would create it again, without a working copy.
     if (co_await _directory->exists(fileName))
         co_await writeNote(_sourceDate, hasEdits);
 }
@@ -414,8 +414,8 @@ Task<std::shared_ptr<IFile>> DocumentScratch::findOldVersion() const
     return _directory->getFile(oldVersionName);
 }
 
-// Keeps the working copy as the old version. If there already is an old version, keeps that one, because the user has
-// not seen the later ones.
+// Renames the working copy to `oldVersionName`. If such a file already exists, keeps that one instead, because the user
+// has not seen any of the versions after it.
 Task<> DocumentScratch::keepAsOldVersion()
 {
     if (!co_await _directory->exists(oldVersionName))

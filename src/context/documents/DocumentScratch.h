@@ -35,15 +35,15 @@ public:
     // Writes a note for the next start: the modification date of the source, and whether the working copy has edits
     // that the source lacks. Call it before edits are written to the working copy.
     Task<> writeNote(QDateTime date, bool hasEdits);
-    // Updates the note after the document was saved to the source. `mayOverwriteSource`: the source may be overwritten,
-    // although it lacks content that only other programs can read, because an older file still has that content.
+    // Updates the note after the document was saved to the source. `mayOverwriteSource`: later saves may overwrite the
+    // source, because an older file still has the content that this program cannot read and would lose.
     Task<> recordSave(std::shared_ptr<IFile> source, QDateTime date, bool hasEdits, bool mayOverwriteSource);
     // Whether the file still has the content from which the working copy was created, or that was saved last. Compares
     // hashes, because backup and copy programs can change the date of an unchanged file.
     Task<bool> isUnchangedSource(std::shared_ptr<IFile> file);
     Task<> recordEdits(bool hasEdits);
-    // Detaches the working copy from the source, because it lacks content of the source. The next start also treats it
-    // as a separate document, even after a crash that left no list of tabs.
+    // Makes the working copy a separate document, because it lacks content of the source. `flushToDisk` records this
+    // for the next start, in case the program crashes before it stores the list of tabs.
     void detachFromSource();
     QDateTime sourceDate() const { return _sourceDate; }
     bool hasEdits() const { return _hasEdits; }

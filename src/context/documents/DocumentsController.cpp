@@ -142,8 +142,8 @@ Task<DocumentsController::Doc> DocumentsController::restoreTab(
         const auto scratchLock = co_await _scratchLock.lock(stub.sourceKey);
         const auto doc = co_await ContextDoc::restore(*this, stub, source,
             context().settings().maxHistoryStates.value(), _scratchDirectory, serviceFactory().createPdfService());
-        // Only the tab file contains names. A document may be missing there because it could not be opened, so its PDF
-        // is opened now, and no tab is restored if that fails again.
+        // A document without a name is missing from the tab file, maybe because an earlier start failed to open it. So
+        // its PDF is opened now. If that fails again, no tab is restored.
         const bool isNotInTabFile = stub.fileName.isEmpty();
         if (isNotInTabFile && !doc->mayHaveCausedCrash())
             co_await doc->ensurePdfDocIsReady();
@@ -156,7 +156,7 @@ Task<DocumentsController::Doc> DocumentsController::restoreTab(
         Logger::write(std::current_exception(), true, QStringLiteral("Failed to restore the tab ") + stub.sourceKey);
     }
     co_await toUi();
-    if (!stub.fileName.isEmpty()) // reported only once, because the next start does not know the name any more
+    if (!stub.fileName.isEmpty()) // without a name, an earlier start has already reported the failure
         notRestored << stub.fileName;
     co_return nullptr;
 }
@@ -230,7 +230,8 @@ Task<std::shared_ptr<UserPdfFile>> DocumentsController::findSource(QString key, 
     co_return source;
 }
 
-// Also called after each stroke, so it writes the file only if something has changed.
+// Writes the list of tabs to the tab file. Does nothing if the list is the same as in the file, because this function
+// is also called after each edit.
 Task<> DocumentsController::saveTabs()
 {
     const auto lock = co_await _tabFileLock.lock();
@@ -370,7 +371,7 @@ Task<bool> DocumentsController::finishOpenEditors(std::vector<Doc> docs)
 Task<std::vector<DocumentsController::Doc>> DocumentsController::endEditing(std::vector<Doc> docs)
 {
     for (const Doc& doc : docs) {
-        if (doc->savingState.value() != LoadingState::Loading) // a running save may just be replacing the file
+        if (doc->savingState.value() != LoadingState::Loading) // during a save, the file may be missing for a moment
             co_await doc->detachIfFileIsMissing();
         co_await doc->untilSaved();
     }
@@ -419,7 +420,7 @@ Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool f
 Task<> DocumentsController::closeTabs(std::vector<Doc> docs)
 {
     for (const Doc& doc : docs) {
-        doc->closeEditor(); // because the view shows the document until the next one is ready
+        doc->closeEditor(); // the user can still see the document until the next one is ready, but must not edit it
         co_await doc->untilSaved(); // a save may have started just before; no other one can start now
     }
     const auto closing = co_await _closingLock.lockRead();

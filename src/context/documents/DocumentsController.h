@@ -104,7 +104,7 @@ private:
 
     ObservableCollection<Doc> _tabs;
     std::map<QUuid, Subscription> _changeSubscriptions; // one subscription for each tab
-    // By source key. Makes reopening a file wait until its old tab is completely closed.
+    // Has one lock for each source key. Makes reopening a file wait until its old tab is completely closed.
     KeyedAsyncLock<QString> _scratchLock;
     AsyncReadWriteLock _closingLock; // read-locked while tabs are being closed, so that `onSuspend` can wait for them
     AsyncLock _selectLock;

@@ -23,7 +23,8 @@ Task<IDocuments::DocumentResponse> DocumentsController::createContextDoc(
     } catch (...) {
         failure = std::current_exception();
     }
-    if (isNew) // otherwise, the next start would restore it as a document with unsaved edits
+    // Removes the new working copy, because the next start would restore it as a document with unsaved edits.
+    if (isNew)
         co_await _scratchDirectory->remove(workingCopy);
     std::rethrow_exception(failure);
 }

@@ -204,7 +204,8 @@ Task<bool> DocumentsController::confirmForSignature(Doc document, bool isRewritt
     }
     if (isRewritten)
         co_return true;
-    if (document->mayInvalidateSignature) { // removed content need not be kept for the signature
+    // The user has accepted that the signature becomes invalid, so removed content is also erased from the file.
+    if (document->mayInvalidateSignature) {
         document->rewritesFile = document->rewritesFile.value_or(false) || co_await document->keepsRemovedContent();
     } else if (!document->rewritesFile.has_value() && co_await document->keepsRemovedContent()) {
         co_await untilUserPauses();
@@ -238,7 +239,7 @@ Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOp
     bool isAccessDenied = false;
     try {
         co_await untilNextSaveCanStart(document);
-        // On a slow disk, the dialog takes long, so the document may be closed by now.
+        // The document may have been closed meanwhile, because the save dialog takes long to open if a disk is slow.
         Guard::isValid(!document->isClosed(), QStringLiteral("The document has been closed."));
         saving = co_await beginSaving(document);
         co_await document->openEditors.finish();
@@ -268,7 +269,7 @@ Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOp
     }
     (void)co_await isDoneWithin(responseTimeout, withLoggedFailure(removeIfEmpty(target)));
     co_await untilUserPauses();
-    saving.release(); // if the window is already closed, the program may end after this
+    saving.release(); // not earlier, because a program that is being closed ends when no save is running
     co_await alertNotSaved(target->path(), failure);
     co_return isAccessDenied ? ContextResponseType::Unauthorized : ContextResponseType::Failed;
 }
@@ -342,8 +343,8 @@ Task<ContextResponseWith<std::shared_ptr<IFile>>> DocumentsController::cloneDocS
     auto name = safeFileName(document->sourceName.value());
     if (!name.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive))
         name += QStringLiteral(".pdf");
-    // Each copy has its own folder. A mail program may read the file only when it sends the message, and another copy
-    // with the same name may be created before.
+    // Each copy has its own folder, because a mail program may read the file only when it sends the message. By then,
+    // the user may have shared another document with the same name.
     const auto path = QUuid::createUuid().toString(QUuid::WithoutBraces) + u'/' + name;
     const auto copy = co_await serviceFactory().temporaryStorage()->createFile(path, CollisionOption::FailIfExists);
     co_await document->openEditors.finish();

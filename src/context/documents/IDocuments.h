@@ -5,7 +5,7 @@
 #include <framework/ObservableCollection.h>
 
 struct SaveAsOptions {
-    bool isOptimized = false; // smaller, and slower to write
+    bool isOptimized = false; // makes the file smaller, but takes longer
     bool isAnnotatedPagesOnly = false;
 };
 

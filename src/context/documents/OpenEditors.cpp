@@ -71,5 +71,5 @@ Task<> OpenEditors::storeAfter(std::chrono::milliseconds pause, std::weak_ptr<Co
 {
     co_await delay(pause, token);
     if (const auto document = weak.lock())
-        co_await document->openEditors.store(); // reports failures itself
+        co_await document->openEditors.store();
 }

@@ -153,7 +153,7 @@ Task<> ThumbCache::updateFolder()
             continue; // pages may have changed meanwhile
         }
         const auto [pageId, thumb] = *_thumbs.begin();
-        // If this fails, as on a full disk, the thumbnail is not kept.
+        // If writing fails, for example because the disk is full, the thumbnail is discarded.
         co_await withLoggedFailure(writeFile(pageId, thumb));
         co_await toUi();
         if (const auto written = _thumbs.find(pageId); written != _thumbs.end() && written->second == thumb)
@@ -181,7 +181,8 @@ Task<> ThumbCache::writeFile(quint32 pageId, QByteArray thumb) const
     co_await writeThumb(_directory, pageId, std::move(thumb));
 }
 
-// Switches to the pool only once per thumbnail, because waking one of its threads takes time on the UI thread.
+// Continues on the thread pool before the first file access. Otherwise, each file access would switch there from the UI
+// thread, which takes time.
 Task<QByteArray> ThumbCache::readThumb(std::shared_ptr<IDirectory> directory, quint32 pageId)
 {
     co_await toPool();

@@ -47,7 +47,8 @@ private:
 
     const RenderFunc _renderThumb;
     const std::shared_ptr<IDirectory> _directory;
-    std::map<quint32, QByteArray> _thumbs; // thumbnails that are not written to the folder yet; without a folder, all
+    // Thumbnails that are not written to `_directory` yet, or all thumbnails if there is no folder.
+    std::map<quint32, QByteArray> _thumbs;
     std::set<quint32> _outdated; // pages whose files are to be deleted
     std::map<quint32, quint64> _changes; // value of `_lastChange` when the page was last changed
     quint64 _lastChange = 0;

@@ -82,10 +82,11 @@ private:
     std::optional<DataCollection<UserPdfFile>> _recentFiles;
     std::optional<DataCollection<UserDirectory>> _directories;
 
-    KeyedAsyncLock<size_t> _openLock; // by `UserFile::hash`
-    // By file key. Held while looking for a cached thumbnail, which accesses the file.
+    KeyedAsyncLock<size_t> _openLock; // key: `UserFile::hash`; prevents opening a file twice at the same time
+    // Key: `UserFile::key`. Held while looking for a cached thumbnail, because this accesses the file, whose disk may
+    // not respond.
     KeyedAsyncLock<QString> _cacheReadLock;
-    KeyedAsyncLock<QString> _thumbnailLock; // by file key, or by path if there is no key
+    KeyedAsyncLock<QString> _thumbnailLock; // key: `UserFile::key`, or the path of a file without a key
     AsyncSemaphore _thumbnailSlots{3}; // limits how many thumbnails are rendered at the same time
     AsyncLock _manyTabsQuestionLock; // held while the user is asked whether to open many documents
     bool _isManyTabsConfirmed = false; // the user has agreed to open many documents

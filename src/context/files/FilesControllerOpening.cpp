@@ -95,8 +95,8 @@ Task<ContextResponse> FilesController::open(std::shared_ptr<UserFile> file, bool
     }
     bool isTabOutdated = false;
     if (const auto tab = findTab(*file)) {
-        co_await when(tab->closings, 0); // otherwise, a tab that is just closing would be selected
-        // `openInPlace` checks tabs that have another record of the same file.
+        co_await when(tab->closings, 0); // waits while the tab is being closed, because it must not be selected then
+        // If the tab has another record of the same file, `openInPlace` checks whether it is outdated.
         isTabOutdated = tab->sourceFile() == file && co_await isOutdated(tab);
     }
     const auto& tabs = context().documents().tabbedDocs();
@@ -175,7 +175,8 @@ Task<bool> FilesController::releaseChangedFile(std::shared_ptr<ContextDoc> tab)
         co_return false;
     const QString key = tab->sourceKey();
     const bool isSourceTruncated = co_await tab->isSourceTruncated();
-    const bool hasAnnotations = co_await mayHaveAnnotations(tab); // the new version may lack even saved annotations
+    // Saved annotations count, too, because the new version of the file may lack them.
+    const bool hasAnnotations = co_await mayHaveAnnotations(tab);
     co_await context().userActivity().untilIdle(); // after the checks above, which are slow on some network mounts
     if (tab->isClosed()) // closed while waiting
         co_return true;

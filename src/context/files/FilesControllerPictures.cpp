@@ -181,7 +181,7 @@ Task<QByteArray> FilesController::findOrCreateThumbnail(
 // the recent files first.
 Task<QByteArray> FilesController::renderWithCrashMark(QString key, std::function<Task<QByteArray>()> render)
 {
-    co_await toPool(); // so that it also finishes after the window has been closed
+    co_await toPool(); // so that the mark file is also removed if the window is closed meanwhile
     const auto folder =
         co_await serviceFactory().localStorage()->createOrOpenDirectory(QStringLiteral("Scratch/") + key);
     DocumentScratch scratch(folder, serviceFactory().createPdfService());

@@ -92,8 +92,7 @@ public:
     ObservableSetting<bool> selectAnnotationWithAnyTool{*this, "SelectAnnotationWithAnyTool", true, Local};
 
     // Documents
-    // Maximum number of undo steps.
-    ObservableSetting<quint32> maxHistoryStates{*this, "MaxHistoryStates", 50, Local | Reset};
+    ObservableSetting<quint32> maxHistoryStates{*this, "MaxHistoryStates", 50, Local | Reset}; // number of undo steps
     // Whether flattening annotations includes form fields.
     ObservableSetting<bool> flattenFormFields{*this, "FlattenFormFields", false, Local | Reset};
     Setting<bool> showTooManyDocumentsWarning{*this, "ShowTooManyDocumentsWarning", true, Local | Reset};

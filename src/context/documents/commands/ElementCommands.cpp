@@ -31,7 +31,8 @@ bool isMostOf(const IPdfElement& region, const IPdfElement& other)
     const Rectangle2D shown = region.page()->cropBounds();
     const Rectangle2D part = region.bounds().intersect(shown);
     const Rectangle2D whole = other.bounds().intersect(shown);
-    return whole.contains(part, 1) && part.area() > whole.area() / 2; // tolerates rounding by other programs
+    // The tolerance of 1 is for other programs, which may round the bounds.
+    return whole.contains(part, 1) && part.area() > whole.area() / 2;
 }
 
 } // namespace
@@ -77,7 +78,7 @@ void CommandCalibratePages::applyInverse(ICommandDelegate& document)
     const auto pdf = document.getPdf();
     pdf->detachElements(_viewports);
     pdf->attachElements(_replaced);
-    pdf->updateElements(_measured); // restores their own scales, which may differ from that of the old viewport
+    pdf->updateElements(_measured); // restores the scale of each shape, which may differ from that of the old viewport
 }
 
 CommandRemoveElements::CommandRemoveElements(const PdfElements& elements)

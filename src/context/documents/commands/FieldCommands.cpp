@@ -20,8 +20,8 @@ template <class Toggle> void CommandUpdateToggle<Toggle>::apply(ICommandDelegate
 {
     const auto on = findOn(*document.getPdf());
     document.getPdf()->update(_field, _isOn);
-    // Ignores fields that are still on. They have the same name, but belong to another group: in some forms, the name
-    // is empty.
+    // A field that is still on after the update has the same name, but belongs to another group. This happens in forms
+    // with unnamed fields. Such fields are ignored.
     const auto previouslyOn =
         std::ranges::find_if(on, [&](const auto& field) { return field == _field || !isOn(*field); });
     _previouslyOn = previouslyOn == on.end() ? nullptr : *previouslyOn;
@@ -38,7 +38,7 @@ template <class Toggle> void CommandUpdateToggle<Toggle>::applyInverse(ICommandD
 template <class Toggle>
 std::vector<std::shared_ptr<Toggle>> CommandUpdateToggle<Toggle>::findOn(IPdfDocument& pdf) const
 {
-    // Starts with the page of the field, because most groups are on one page, and searching others is slow. Searches
+    // Starts with the page of the field, because most groups are on one page, and searching all pages is slow. Searches
     // only that page for check boxes, because most have no group.
     auto pages = pdf.getPages();
     std::ranges::partition(pages, [&](const auto& page) { return page == _field->page(); });
