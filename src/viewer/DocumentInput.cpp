@@ -106,7 +106,8 @@ std::unique_ptr<DragGesture> DocumentInput::captureDrag(bool inPage) const
 
 std::unique_ptr<PathCapture> DocumentInput::capturePath(bool inPage) const
 {
-    if (inPage && !page() && type() != PointerType::Touch) // lines may start next to a page, but fingers scroll there
+    // Strokes of a pen or mouse may start next to a page. A finger scrolls there.
+    if (inPage && !page() && type() != PointerType::Touch)
         _page = _viewer->getNearestPage(_point);
     auto* target = captureTarget(inPage);
     if (!target)

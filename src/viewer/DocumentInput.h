@@ -15,7 +15,7 @@ class DocumentInput {
 public:
     // `sample` is a press or a move, in window coordinates.
     DocumentInput(DocumentViewer& viewer, const PointerSample& sample);
-    // Creates the input of a tap. Its pointer cannot be captured, and of the keys and buttons only Control counts.
+    // Creates the input of a tap. It cannot capture the pointer, and ignores all keys and buttons except Control.
     static DocumentInput fromTap(DocumentViewer& viewer, const PointerSample& tap);
 
     quint32 pointerId() const { return _sample.pointerId; }
@@ -46,8 +46,9 @@ public:
     std::shared_ptr<ContextDoc> docEditor() const;
     // The visible page under the point, if any.
     const std::shared_ptr<DocumentViewerPage>& page() const;
-    // Both require a page. The region is a circle whose radius depends on the precision of the pointer.
+    // Returns the point in page coordinates. Requires a page.
     Point2D pagePoint() const;
+    // Returns a circle around the point for hit testing. It is larger for fingers than for pens. Requires a page.
     Circle2D pageRegion() const;
 
     // Capture the pointer for a gesture. Its points are in page coordinates with `inPage`, otherwise in viewer
@@ -56,12 +57,13 @@ public:
     std::unique_ptr<DragGesture> captureDrag(bool inPage) const;
     std::unique_ptr<PathCapture> capturePath(bool inPage) const;
 
-    // The same input for another page than the one under the point.
+    // Returns a copy that refers to `page`, even if the point is on another page.
     DocumentInput withPage(std::shared_ptr<DocumentViewerPage> page) const;
-    // Both return a copy that has another point, and whose pointer cannot be captured. `snapInput` uses the point of
-    // `input`, a later event of the same gesture. If `ifConstrained` is set and `input.isConstrained()`, the line
-    // between the two points is rotated to the nearest multiple of `interval`.
+    // Returns a copy that has another point, and cannot capture the pointer.
     DocumentInput withPoint(const Point2D& point) const;
+    // Returns a copy with the point of `input`, a later event of the same gesture. If `ifConstrained` is set and
+    // `input.isConstrained()`, the line from this point to the new one is rotated to the nearest multiple of
+    // `interval`.
     DocumentInput snapInput(const DocumentInput& input, Angle interval, bool ifConstrained) const;
 
 private:

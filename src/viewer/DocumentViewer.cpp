@@ -41,7 +41,8 @@ DocumentViewer::DocumentViewer(QQuickItem* parent)
 DocumentViewer::~DocumentViewer()
 {
     runGuarded([this] { unload(); });
-    _selection.reset(); // destroyed while the viewer's other members still exist
+    // Destroyed here, because their destructors may use other members of the viewer.
+    _selection.reset();
     _tool.reset();
 }
 
@@ -83,7 +84,8 @@ void DocumentViewer::changeDevicePixelRatio(double pixelRatio)
         makeCurrent(pageNumber);
         if (_tool)
             _tool->setScale(scale);
-        Q_EMIT displayScaleChanged(_displayScale); // unchanged, but items on the pages depend on the layout scale
+        // The display scale is unchanged. The signal updates items on the pages, which depend on the layout scale.
+        Q_EMIT displayScaleChanged(_displayScale);
     }
     _layout->update();
 }
@@ -209,12 +211,14 @@ void DocumentViewer::updateDocument()
     const bool wasFitted = _layout->isFitted();
     const auto pageInUse = pageWithActiveLayer();
     createPages();
+    // Ends a stroke whose page was removed or recreated. This must happen before `apply`, which may replace the
+    // scroller that is suspended during the stroke.
     if (pageInUse && getPage(pageInUse->pageNumber()) != pageInUse)
-        endGestures(); // before the layout replaces the suspended scroller
+        endGestures();
     _layout->apply({_pages.begin(), _pages.end()}, _fitMode);
     if (getPage(page->pageNumber()) != page) { // the page was removed, or recreated with another size
         const int next = std::min(number, static_cast<int>(_pages.size()));
-        if (wasFitted && !_layout->isSuspended()) { // fit the page that takes its place, too
+        if (wasFitted && !_layout->isSuspended()) { // also fit the page that is now at this position
             _layout->goTo(next, _fitMode, true);
             _layout->stop();
             const Point2D start = _layout->viewport().start();
@@ -491,7 +495,8 @@ void DocumentViewer::setTriggerPageNavigation(const PageDestination& destination
         if (isZoomKept || destination.zoom || destination.zoomPoint) {
             const double scale = destination.zoom.value_or(_layout->scale());
             const double room = (width() - _margin) / scale;
-            const PagePlacement placement(*page.page(), {}, _layout->rotation); // distant pages have no position yet
+            // Calculated here, because the layout may not have positioned a distant page yet.
+            const PagePlacement placement(*page.page(), {}, _layout->rotation);
             const Rectangle2D all = placement.screenBounds;
             Point2D corner = all.start();
             if (destination.zoomPoint)
@@ -518,7 +523,9 @@ void DocumentViewer::onSuspensionChanged()
 {
     for (auto& move : std::exchange(_pendingActions, {}))
         runGuarded([&] { runAfterStroke(std::move(move)); });
-    Q_EMIT isDrawingChanged(); // last, because fitting the page to a new size would undo a pending zoom
+    // Emitted last, because the viewer may then be resized. Fitting the page to the new size would overwrite a scale
+    // that a pending action has yet to apply.
+    Q_EMIT isDrawingChanged();
 }
 
 std::shared_ptr<DocumentViewerPage> DocumentViewer::pageWithActiveLayer() const
@@ -740,7 +747,7 @@ Task<> DocumentViewer::finishOpenEditors()
     return _forms->finish();
 }
 
-// Stores the content of form fields, which stay open. Strokes continue.
+// Writes the input in form fields to the document. Does not close the fields, and does not interrupt a stroke.
 Task<> DocumentViewer::commitOpenEditors()
 {
     return _forms->finish();
@@ -811,7 +818,7 @@ Subscription DocumentViewer::createHighlight(quint32 pageNumber, const Rectangle
     const auto color = _isNightMode ? ColorComponents(255, 255, 0, 77) : ColorComponents(0, 0, 255, 77);
     const auto highlight = std::make_shared<ViewerHighlight>(rectangle, color);
     page->attach(*highlight, rectangle.bottomLeft());
-    return Subscription([highlight] { }); // keeps the item alive
+    return Subscription([highlight] { }); // keeps the item alive until the caller releases the subscription
 }
 
 bool DocumentViewer::isRegionVisible(quint32 pageNumber, const Rectangle2D& region) const
@@ -875,7 +882,8 @@ void DocumentViewer::setRasterizer(std::shared_ptr<IPdfRasterizer> rasterizer)
         showDocument();
 }
 
-// Applies the rotation of the wheel device, and keeps the position in the document.
+// Rotates the pages by the angle that the user has set with the wheel device (a rotary knob). Keeps the scroll
+// position.
 void DocumentViewer::applyRotation()
 {
     if (!_layout || !_layout->viewport().hasDimensions())

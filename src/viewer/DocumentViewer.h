@@ -123,7 +123,7 @@ public:
     double layoutScale() const { return _displayScale / _dpiScaleFactor; }
     const Point2D& scrollOffset() const { return _scrollOffset; }
     void setScrollOffset(const Point2D& offset);
-    // The first page is 1. 0 before any page was shown.
+    // Page numbers start at 1. Returns 0 until a page was shown.
     int currentPage() const { return _currentPage; }
     void setCurrentPage(int pageNumber);
     const ReadOnlySet<int>& visiblePages() const { return _visiblePages; }
@@ -173,7 +173,7 @@ public:
     // Ends typing on the pages and closes form fields, so that a pen can write there.
     void endEditing();
 
-    // Used to notify the user of failures.
+    // Provides the user's settings, and notifies the user of failures.
     IAppContext* context() const { return _context; }
     void setContext(IAppContext* context) { _context = context; }
     // Shows the dialogs of tools. If it is null, tools that need a dialog do nothing.
@@ -215,8 +215,8 @@ public:
     void showRegion(quint32 pageNumber, const Rectangle2D& region) override;
     bool isRegionVisible(quint32 pageNumber, const Rectangle2D& region) const override;
     Rectangle2D visiblePart(quint32 pageNumber) const override;
-    // Call it when the view's height changes, for the region where the user is typing: an on-screen keyboard may have
-    // taken the space. Scrolls to the region, unless it was not visible before.
+    // Call it when the height of the view changes, for example because an on-screen keyboard opens. Scrolls so that the
+    // region where the user is typing stays visible. Does nothing if it was not visible before.
     void keepRegionVisible(quint32 pageNumber, const Rectangle2D& region);
     Task<> finishOpenEditors() override;
     Task<> commitOpenEditors() override;
@@ -250,7 +250,7 @@ protected:
 
 private:
     QVariant documentToVariant() const;
-    void setDocumentFromVariant(const QVariant& document); // for QML, which sets the position after the document
+    void setDocumentFromVariant(const QVariant& document); // setter for QML; see `switchTo`
 
     void unload();
     void attachDocument();
@@ -287,9 +287,9 @@ private:
     Point2D _scrollOffset;
     double _coveredWidth = 0;
     int _currentPage = 0;
-    // Page that was last requested, or that was current when the layout mode changed. 0 after another page became
-    // current. Differs from `_currentPage` if the right one of two facing pages was requested, because usually the left
-    // one is current.
+    // The page that the user asked for, or 0 once another page has become current. Needed to show the same page after a
+    // change of the layout mode: of two facing pages, usually the left one is current, even if the user asked for the
+    // right one.
     int _requestedPage = 0;
     ReadOnlySet<int> _visiblePages;
     DocLayoutMode _docLayoutMode = DocLayoutMode::SingleContinuous;
@@ -312,7 +312,7 @@ private:
     Subscription _wheelEvents;
 
     bool _isLoaded = false;
-    bool _isInternalChange = false; // the layout is the source of a change, and must not be updated
+    bool _isInternalChange = false; // setters are called with values from the layout, and must not change the layout
     std::vector<Subscription> _documentEvents;
     std::shared_ptr<IPdfRasterizer> _rasterizer;
     std::shared_ptr<DocumentCache> _cache;

@@ -12,7 +12,6 @@ public:
     void show();
     void hide();
 
-    // The current rotation of the pages.
     Angle rotation;
     Event<> rotationChanged;
 

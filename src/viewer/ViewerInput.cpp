@@ -264,7 +264,8 @@ void ViewerInput::pressKey(QKeyEvent& event) const
         if (!isWidthShown && !target.equalTo(position, 0.5))
             return layout->goTo(target, true);
         const bool isZoomedIn = !layout->isFitted() && !layout->limit(position - offset).equalTo(position, 0.5);
-        if (isZoomedIn || event.isAutoRepeat()) // stay on a page that the user has zoomed into
+        // The user may reach the edge of an enlarged page while scrolling with the key. That must not turn the page.
+        if (isZoomedIn || event.isAutoRepeat())
             return;
         const int next = _viewer.currentPage() + direction * (isSinglePage(mode) ? 1 : 2);
         _viewer.setCurrentPage(std::clamp(next, 1, all));
@@ -288,7 +289,8 @@ void ViewerInput::pressKey(QKeyEvent& event) const
         return scroll({0, far}, all);
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        return event.setAccepted(_viewer.hasActiveFocus() && _viewer.enterForm()); // an active field keeps the focus
+        // Enter moves the focus to the first form field, unless a field already has the focus.
+        return event.setAccepted(_viewer.hasActiveFocus() && _viewer.enterForm());
     default:
         event.ignore();
     }

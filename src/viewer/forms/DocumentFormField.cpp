@@ -67,7 +67,7 @@ DocumentFormField::DocumentFormField(
       foreground(::toQt(widget->foreground())), strokeThickness(widget->strokeThickness()),
       _document(std::move(document)), _widget(std::move(widget))
 {
-    // Called on the thread of the edit, also for undo and redo.
+    // `modified` is emitted on the thread that changes the document, so `onModified` has to be posted to the UI thread.
     _modified = _widget->modified.subscribe([self = QPointer(this)](const auto&) {
         postToUi([self] {
             if (self)
@@ -76,12 +76,13 @@ DocumentFormField::DocumentFormField(
     });
 }
 
-// Keeps text that the user has typed while the previous version was being written.
+// Shows the new value from the document. If it was written by this field, the user may have typed more text meanwhile,
+// which is kept.
 void DocumentFormField::onModified()
 {
     if (!_writing || _writing->isDone())
         _pendingText.reset();
-    Q_EMIT maxLengthChanged(); // first, because text restored by undo may be longer
+    Q_EMIT maxLengthChanged(); // emitted first, otherwise the control could truncate longer text that undo has restored
     Q_EMIT valueChanged();
 }
 
@@ -138,7 +139,7 @@ void DocumentFormField::setIsSigned(bool isSigned)
 
 void DocumentFormField::type(const QString& text)
 {
-    if (text == this->text()) // the control was only initialized
+    if (text == this->text()) // the control also reports the text that it was initialized with
         return;
     _pendingText = text;
     // Pasted text may have several lines. Other PDF viewers ignore the line breaks, which would join words.
@@ -270,7 +271,7 @@ Task<> DocumentFormField::retractPress()
     co_await _document->retract(std::exchange(_pressStep, 0));
 }
 
-// Radio buttons are only switched on here. The document switches off the others of the group.
+// Can switch a radio button on, but not off. The document switches off the other buttons of its group.
 void DocumentFormField::setOn(bool isOn)
 {
     if (isOn == this->isOn())
@@ -294,5 +295,5 @@ Task<> DocumentFormField::change(Task<> edit)
     }
     if (--_changeCount == 0)
         _pendingSelection.reset();
-    Q_EMIT valueChanged(); // the control shows the value in the document
+    Q_EMIT valueChanged(); // also after a failure, so that the control shows the value in the document again
 }

@@ -70,9 +70,11 @@ public:
     int current() const;
     bool isOn() const;
     bool isOpen() const { return _isOpen; }
-    // Existing text may be longer than `fieldMaxLength`. It can be kept, but not extended.
+    // Returns the maximum length of the text in the control. It is larger than `fieldMaxLength` if the document already
+    // contains a longer text, so that this text is not truncated.
     int maxLength() const;
-    // Sets whether the page shows a signature in this signature field. If so, the control is transparent.
+    // Call it when a signature was added to this signature field, or removed. The control of a signed field is
+    // transparent, so that the signature is visible.
     void setIsSigned(bool isSigned);
 
     Q_INVOKABLE void enter() { setIsOpen(true); }
@@ -110,7 +112,7 @@ public:
     Q_SIGNAL void valueChanged();
     Q_SIGNAL void maxLengthChanged();
     Q_SIGNAL void isOpenChanged();
-    Q_SIGNAL void opened(); // the user wants to see the options
+    Q_SIGNAL void opened(); // the user has pressed a combo box, which now has to show its options
 
 private:
     QString storedText() const;
@@ -126,9 +128,9 @@ private:
     int _current = 0; // option with the keyboard focus in a multi-select list
     bool _isSigned = false;
     bool _isOpen = false;
-    std::optional<QString> _pendingText; // not in the document yet
+    std::optional<QString> _pendingText; // typed text that is not in the document yet
     std::optional<Task<>> _writing;
-    std::optional<std::vector<QString>> _pendingSelection; // not in the document yet
+    std::optional<std::vector<QString>> _pendingSelection; // selected options that are not in the document yet
     std::optional<Task<>> _change; // the last edit other than typing
     int _changeCount = 0; // number of edits in progress, other than typing
     quint64 _pressStep = 0; // undo step of the last press, or 0

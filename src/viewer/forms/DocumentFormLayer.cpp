@@ -193,7 +193,7 @@ std::shared_ptr<DocumentFormLayer::Control> DocumentFormLayer::reopen(const IPdf
 // Creates one control per iteration of the event loop, so that a long form does not delay the first field.
 void DocumentFormLayer::createNext()
 {
-    if (!_page) // the form may have been closed meanwhile
+    if (!_page) // the form was closed after this call was queued
         return;
     const auto& fields = _page->content()->fields();
     const auto next = std::ranges::find_if(fields, [this](const auto& widget) { return !controlOf(*widget); });
@@ -355,9 +355,11 @@ Task<> DocumentFormLayer::uncoverPage(std::shared_ptr<Control> control)
 // so that the user can try again.
 Task<> DocumentFormLayer::removeWhenWritten(QPointer<DocumentFormLayer> self, std::shared_ptr<Control> control)
 {
-    control->item->setEnabled(false); // a pen can already write here
+    control->item->setEnabled(false); // lets a pen write on the page below the control
     const Task<bool> writing = writeAndRender(control);
-    co_await toPool(); // the control may still be handling the key press that leaves it
+    // Continues in a later iteration of the event loop, because the control may still be handling the key press that
+    // has moved the focus. It must not be destroyed before.
+    co_await toPool();
     co_await toUi();
     const bool isWritten = co_await writing;
     const bool isReopened = self && self->controlOf(*control->field->widget());

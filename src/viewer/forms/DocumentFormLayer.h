@@ -23,8 +23,8 @@ public:
     // undone.
     void retractTap();
     void beginTap() { _tapped.reset(); }
-    // Whether a tap on this region is meant for a different field than the one that the last tap has changed, or again
-    // for the same check box.
+    // Whether a quick second tap on this region is not a double tap: it hits another field than the last tap, or the
+    // same check box or radio button again.
     bool isNextField(const std::shared_ptr<DocumentViewerPage>& page, const Circle2D& region) const;
     // Focuses the first field of the page that can be filled in. Returns false if there is none.
     bool enter(const std::shared_ptr<DocumentViewerPage>& page);
@@ -75,8 +75,9 @@ private:
     std::shared_ptr<DocumentViewerPage> _page;
     Subscription _contentEvents; // reports changes of the page content
     Controls _controls;
-    std::vector<std::weak_ptr<Control>> _closingControls; // removed from `_controls`, but still being written
+    // Controls that were removed from `_controls`, but whose input is still being written.
+    std::vector<std::weak_ptr<Control>> _closingControls;
     std::weak_ptr<DocumentFormField> _tapped; // field that the last tap has changed
-    std::optional<Task<Fields>> _form; // fields of the whole document, while the user fills them in
+    std::optional<Task<Fields>> _form; // lists the fields of the whole document, for moving between pages with Tab
     std::stop_source _listing;
 };

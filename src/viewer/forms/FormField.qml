@@ -11,17 +11,18 @@ FocusScope {
 
     required property DocumentFormField field
     readonly property string family: "Arial" // same font as on the page
-    property real pixel: 1 // size of a view pixel in local units
+    property real pixel: 1 // local units per device-independent pixel
     property bool isNight: false // the page is shown with inverted colors
     readonly property bool isToggle: field.kind === DocumentFormField.CheckBox || field.kind === DocumentFormField.RadioButton
     // Whether Page Up, Page Down, Home and End move the caret or the selected option.
     readonly property bool usesPageKeys: !isToggle && field.kind !== DocumentFormField.Signature
     readonly property bool isList: field.kind === DocumentFormField.List && !field.isReadonly
     readonly property bool coversPage: isList || field.isOpen && !isToggle && !field.isOn
-    // Touches pass through unfocused fields, so that fingers can scroll a page that is full of them. They also pass
-    // through a focused check box, because only the viewer can undo a tap of the palm.
+    // Touches pass through unfocused fields, so that fingers can scroll a page that is full of them. Check boxes and
+    // radio buttons never handle touches themselves. The viewer does, because it can undo a tap that came from the palm.
     readonly property bool letsTouchThrough: !isList && (isToggle || !activeFocus)
-    readonly property real visibleBorder: isList || field.isReadonly ? field.strokeThickness : 0 // the page draws the border
+    // Width of the border on the page that the control leaves uncovered.
+    readonly property real visibleBorder: isList || field.isReadonly ? field.strokeThickness : 0
     readonly property color ink: coversPage ? shown(field.foreground) : "transparent"
 
     function shown(color) { return isNight ? Qt.rgba(1 - color.r, 1 - color.g, 1 - color.b, color.a) : color }
@@ -96,7 +97,7 @@ FocusScope {
     }
     Component {
         id: lines
-        Flickable { // follows the caret
+        Flickable { // scrolls so that the caret stays visible
             clip: true
             interactive: contentHeight > height
             boundsBehavior: Flickable.StopAtBounds
@@ -120,7 +121,7 @@ FocusScope {
                 font { family: control.family; pixelSize: control.field.fontSize; letterSpacing: control.field.characterSpacing }
                 inputMethodHints: control.field.isSpellChecked ? Qt.ImhNone : Qt.ImhNoPredictiveText
                 onTextChanged: excess() > 0 ? remove(cursorPosition - excess(), cursorPosition) : control.field.type(text)
-                Component.onCompleted: cursorPosition = length // as in `FormLine`
+                Component.onCompleted: cursorPosition = length // by default, the caret would be at the start of the text
                 onActiveFocusChanged: activeFocus && isByTab() && selectAll()
                 TextTouch { }
                 Connections {
@@ -216,7 +217,7 @@ FocusScope {
             highlightMoveDuration: 0
             model: control.field.options
             currentIndex: height > 0 ? control.field.current : -1
-            Component.onDestruction: model = null // avoids a crash; see `Choice`
+            Component.onDestruction: model = null // Qt crashes if a screen reader accesses partly destroyed rows
             ReadOut {
                 readonly property string option: control.field.options[rows.currentIndex] ?? ""
                 readonly property int chosen: control.field.selected.length
@@ -240,8 +241,8 @@ FocusScope {
         id: comboBox
         T.ComboBox {
             id: box
-            // A square directly below the field, with a side of one page unit. Converted to window coordinates when the
-            // popup opens. Its width is then the zoom factor for the popup, which is not scaled with the page.
+            // Window coordinates of a square directly below the field, with sides of one page unit. Updated when the popup
+            // opens. The popup uses its width as zoom factor, because Qt does not scale popups with the page.
             property rect unitBelow: Qt.rect(0, 0, 1, 1)
             readonly property real zoom: unitBelow.width
             readonly property real lineHeight: Math.max(1.6 * control.field.fontSize * zoom, Theme.control)
@@ -270,8 +271,8 @@ FocusScope {
                 pixel: control.pixel
                 enabled: box.editable
                 Accessible.ignored: !enabled
-                onReleased: box.popup.open() // without a keyboard, the user can only choose an option
-                onTextChanged: activeFocus && control.field.type(text) // reports text completed by the combo box
+                onReleased: box.popup.open() // offers the options to users without a keyboard, who cannot type a text
+                onTextChanged: activeFocus && control.field.type(text) // needed for text that the combo box has completed
                 onTextEdited: control.field.type(text) // an input method may commit its text after the focus is lost
                 onDisplayTextChanged: box.popup.close() // an open popup blocks shortcuts such as Ctrl+S
             }
@@ -296,7 +297,7 @@ FocusScope {
                     clip: true
                     model: box.delegateModel
                     currentIndex: box.highlightedIndex
-                    Component.onDestruction: model = null // avoids a crash; see `Choice`
+                    Component.onDestruction: model = null // Qt crashes if a screen reader accesses partly destroyed rows
                 }
                 background: Rectangle { color: Theme.raised; border.color: Theme.outline }
             }

@@ -9,8 +9,8 @@ T.TextField {
 
     required property DocumentFormField field
     required property color ink
-    required property real pixel // size of a view pixel in local units
-    readonly property string name: field.name // for screen readers, as in `PasswordBox`
+    required property real pixel // local units per device-independent pixel
+    readonly property string name: field.name // accessible name; Qt ignores `Accessible.name` of password fields
     readonly property string family: "Arial" // same font as on the page
     readonly property bool isComb: field.cells > 0
     readonly property real cell: width / field.cells

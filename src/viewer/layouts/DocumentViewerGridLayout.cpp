@@ -4,7 +4,7 @@
 
 namespace {
 
-// Returns the start of each column or row. The last value is the end of the last one, plus a gap.
+// Returns the position at which each column or row starts, and at which a further one would start.
 std::vector<double> startsOf(const std::vector<double>& sizes, double spacing)
 {
     std::vector<double> starts{0};
@@ -53,7 +53,7 @@ Dimensions DocumentViewerGridLayout::applyLayout(const Pages& pages)
         const auto [column, row] = cellOf(i);
         const Rectangle2D page = pages[i]->screenBounds();
         const double freeWidth = widths[column] - page.width();
-        const bool isFacing = !_isHorizontal && _partitions == 2; // facing pages are aligned to the gap between them
+        const bool isFacing = !_isHorizontal && _partitions == 2; // facing pages touch the gap between the two columns
         const double left = !isFacing ? freeWidth / 2 : column == 0 ? freeWidth : 0;
         pages[i]->moveTo({columns[column] + left, rows[row] + (heights[row] - page.height()) / 2});
     }

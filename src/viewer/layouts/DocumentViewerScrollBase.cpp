@@ -44,7 +44,7 @@ DocumentViewerScrollBase::~DocumentViewerScrollBase()
 {
     _lifetime.request_stop();
     _rendering.stop();
-    for (const auto& page : _nearPages) // another layout may show them again
+    for (const auto& page : _nearPages) // resets the pages, because the viewer may pass them to another layout
         unloadPage(*page);
 }
 
@@ -80,7 +80,8 @@ void DocumentViewerScrollBase::setScale(double scale)
 {
     if (equalTo(scale, _scale, scalePrecision))
         return;
-    if (_scroller.isLoaded()) // during a jump, zoom around its destination
+    // Zooms around the center of the view. During a jump, `_currentView` is already the view at its destination.
+    if (_scroller.isLoaded())
         zoomTo(
             (_currentView.center() + Point2D(_scroller.margin() / 2, 0) - _scroller.padding(_scale)) / _scale, scale);
     else
@@ -113,7 +114,8 @@ void DocumentViewerScrollBase::apply(Pages pages, PageFitMode)
         if (std::ranges::find(pages, page) == pages.end())
             unloadPage(*page);
     _pages = std::move(pages);
-    _currentPage = _pages.empty() ? 0 : std::max(1, _pages.front()->pageNumber()); // 0 is a placeholder before a cover
+    // The first page may be the placeholder next to a cover. Its page number is 0.
+    _currentPage = _pages.empty() ? 0 : std::max(1, _pages.front()->pageNumber());
     apply();
 }
 
@@ -134,7 +136,7 @@ void DocumentViewerScrollBase::update()
 {
     if (!_scroller.isLoaded())
         return;
-    updatePages(_currentView, _scale); // during a jump, this is its destination
+    updatePages(_currentView, _scale); // during a jump, `_currentView` is the view at its destination
     _rendering.startNow();
 }
 
@@ -162,7 +164,7 @@ Point2D DocumentViewerScrollBase::nextScreen(int direction) const
         else // in the same row as the previous page
             rows.back() = rows.back().unite(bounds);
     }
-    std::optional<Rectangle2D> next; // the row that the edge of the view cuts, or the next one
+    std::optional<Rectangle2D> next; // first row in this direction that is not completely visible
     for (const Rectangle2D& row : rows)
         if (direction > 0 ? !next && row.maxY() > top + height + precision : row.minY() < top - precision)
             next = row;
@@ -360,8 +362,8 @@ void DocumentViewerScrollBase::onViewChanged(const Rectangle2D& view, double sca
     const bool isFirst = _currentView.isEmpty();
     const bool isSameScale = isFirst || equalTo(scale, _scale, scalePrecision);
     if (!_isChild && !isFirst && isSameScale && view.equals(_currentView, 0.01)) {
-        if (std::exchange(
-                _isJumpReported, false)) // items over the pages still have their positions from before the jump
+        // The end of a jump is also reported, because items over the pages still have their positions from before it.
+        if (std::exchange(_isJumpReported, false))
             viewportChanged(*this, _viewport, _scale);
         return;
     }
@@ -421,7 +423,7 @@ void DocumentViewerScrollBase::reportViewport(const Rectangle2D& viewport, doubl
     }
     if (!_visiblePages.setEquals(numbers))
         _visiblePages = ReadOnlySet<int>(numbers);
-    if (largest) // null between pages, and next to a cover
+    if (largest) // null if the view shows only a gap between pages, or the empty space next to a cover
         _currentPage = (whole ? whole : largest)->pageNumber();
     _viewport = viewport;
     _rendering.setView({_nearPages, viewport, scale, _currentPage, ringsAhead});
@@ -466,8 +468,8 @@ DocumentViewerScrollBase::View DocumentViewerScrollBase::fitPage(
     const double scale = std::clamp(std::floor(scaleFor() * 100'000) / 100'000, smallest, scaleRange().max());
     const Rectangle2D fitted = bounds.scale(scale);
     const double room = width - fitted.width();
-    // If the canvas is wider than the free part of the view, the scroller does not move it out from under the menu, so
-    // the offset has to do that.
+    // The menu covers the left margin of the view. The scroller keeps the canvas out from under the menu only if both
+    // fit next to each other. Otherwise, the offset has to do that for the page.
     const double margin = _scroller.canvasSize().width() * scale > width ? _scroller.margin() : 0;
     return {{std::max(0.0, fitted.minX() - room / 2) - margin, fitted.minY()}, scale};
 }

@@ -68,9 +68,11 @@ protected:
 
     // Positions all pages, and returns the size of the canvas at scale 1.
     virtual Dimensions applyLayout(const Pages& pages) = 0;
-    // The pages that are fitted into the view together with this one.
+    // Returns the indices of the pages that are side by side with this one, including itself. They are fitted into the
+    // view together.
     virtual std::vector<int> findPageIndicesInRow(int pageIndex) const = 0;
-    virtual bool hasColumns() const { return false; } // whether pages are side by side, except a cover or last page
+    // Whether pages are side by side. A cover or the last page may still stand alone.
+    virtual bool hasColumns() const { return false; }
 
 private:
     struct View {
@@ -142,7 +144,7 @@ private:
         double scale;
     };
     std::optional<Fitted> _fitted;
-    QTimer _typingPause; // restarted by focus changes, after `keepsScale` has kept the scale
+    QTimer _typingPause; // calls `fitAfterTyping` some time after a text field on a page has lost the focus
 
     // The view after the last double tap, and the scale before it.
     std::optional<std::pair<Rectangle2D, double>> _doubleTapZoom;

@@ -30,7 +30,7 @@ public:
     int intermediateThreshold = 1;
     int disposalThreshold = 3;
 
-    // With the visible area in viewport points, and the scale.
+    // Emitted after scrolling and zooming, with the visible area in viewport points and the scale.
     Event<IDocumentViewerLayout&, const Rectangle2D&, double> viewportChanged;
     Event<> suspensionChanged;
     Event<> drawn; // all visible parts of the pages are drawn
@@ -45,7 +45,7 @@ public:
     virtual bool isSuspended() const = 0;
 
     virtual Rectangle2D viewport() const = 0;
-    virtual Rectangle2D extent() const = 0; // in viewport points
+    virtual Rectangle2D extent() const = 0; // area that can be scrolled, in viewport points
     // The nearest offset that the layout can scroll to.
     virtual Point2D limit(const Point2D& scrollOffset) const = 0;
     // Returns the offset one screen further down (1) or up (-1). Does not split a page that fits the view. On a larger
@@ -71,7 +71,7 @@ public:
 
     // Replaces the pages. The new ones may include pages of an earlier call.
     virtual void apply(Pages pages, PageFitMode mode) = 0;
-    // Positions the same pages again.
+    // Positions the existing pages again, for example after a change of `rotation`.
     virtual void apply() = 0;
     // Renders the visible pages without the usual delay.
     virtual void update() = 0;
@@ -79,10 +79,10 @@ public:
     // Scroll by the height of the view.
     virtual void pageUp() = 0;
     virtual void pageDown() = 0;
-    // Only for layouts with several screens. `turnPages` goes forward by this number of screens, or back if it is
-    // negative. `setAnimatesTurns` enables its animation.
+    // Goes forward by this number of screens, or back if it is negative. Does nothing in layouts that show all pages on
+    // one canvas.
     virtual void turnPages(int) { }
-    virtual void setAnimatesTurns(bool) { }
+    virtual void setAnimatesTurns(bool) { } // enables the animation of `turnPages`
 
     // Goes to a page. Keeps the zoom that the user has chosen, or fits the page if the current one is fitted.
     virtual void showPage(int pageNumber, bool useAnimations) { goTo(pageNumber, fitMode(), useAnimations); }

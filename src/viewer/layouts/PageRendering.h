@@ -28,7 +28,8 @@ public:
     Event<> drawn; // all visible parts of the pages are drawn
 
     void setView(View view) { _view = std::move(view); }
-    // Starts after a pause, with the view at that time. Does nothing if a start is already pending.
+    // Starts to render after a pause. If the view changes during the pause, renders the new one. Does nothing if such a
+    // pause is already running.
     void start(std::chrono::milliseconds pause);
     void startNow();
     void stop() { _pass.request_stop(); }
@@ -45,7 +46,7 @@ private:
 
     QQuickItem& _canvas;
     View _view;
-    Rectangle2D _renderedViewport; // viewport of the last pass
+    Rectangle2D _renderedViewport; // visible area when the rendering was last started
     bool _isStarting = false;
     bool _isShown = false;
     std::stop_source _pass;

@@ -9,8 +9,9 @@
 class IPdfAnnotation;
 class IPdfDocument;
 
-// Returns the outline of each shape in an annotation's appearance, in page coordinates. Returns nothing if there is no
-// appearance, or if it contains images; then the bounds of the annotation count. Blocks until the engine is free.
+// Returns the outline of each shape in an annotation's appearance, in page coordinates. Returns an empty list if there
+// is no appearance, or if it contains images. Callers then use the bounds of the annotation. Blocks while another
+// thread uses the engine.
 std::vector<QPainterPath> outlinesOf(IPdfDocument& document, const IPdfAnnotation& annotation);
 
 // The area that the shapes of an annotation cover, simplified for fast hit testing.

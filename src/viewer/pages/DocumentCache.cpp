@@ -64,8 +64,9 @@ Task<DocumentCache::RenderedTile> DocumentCache::render(std::shared_ptr<const Ti
             co_return image;
         } catch (const CanceledError&) {
             throwIfCancellationRequested(token);
+            // If preempt() has stopped the drawing, the loop starts it again. Otherwise, the page was removed.
             if (!request->drawing.stop_requested())
-                throw; // the page was removed; otherwise preempt() has stopped the drawing, and it starts again
+                throw;
         }
     }
     co_return RenderedTile();
@@ -141,7 +142,8 @@ void DocumentCache::startNext()
         for (auto request = _waiting.begin(); request != _waiting.end(); ++request)
             if (canStart(**request) && (next == _waiting.end() || rank(**request) < rank(**next)))
                 next = request;
-        if (next == _waiting.end() || (!isOnScreen(**next) && isWaitingOnScreen())) // preempt() would stop it
+        // While visible tiles are waiting, preempt() would immediately stop a tile that is not visible.
+        if (next == _waiting.end() || (!isOnScreen(**next) && isWaitingOnScreen()))
             break;
         (*next)->time.start();
         (*next)->ready.complete();
@@ -158,7 +160,7 @@ Task<DocumentCache::RenderedTile> DocumentCache::draw(
         const DisplayStyle style = tile->style;
         auto drawing = rasterizer->rasterize(
             tile->page, tile->bounds, tile->scale, tile->includeAnnotations, tile->highlightForms, token);
-        co_await toPool(); // applies the style here, not on the UI thread
+        co_await toPool(); // so that the style is not applied on the UI thread
         const ImageContent content = co_await std::move(drawing);
         const QImage image = toImage(content);
         co_return {image, content.revision, style.applyTo(image), style};

@@ -5,7 +5,8 @@
 
 namespace {
 
-constexpr int tileSize = 128; // a piece of ink touches few tiles, and these have few empty pixels
+// Larger tiles would contain more empty pixels. With smaller ones, each stroke would touch more tiles.
+constexpr int tileSize = 128;
 
 // Calls a function with the position (column and row) and the pixels of each tile in an area.
 template <class F> void forEachTile(const QRect& pixels, F call)

@@ -32,7 +32,7 @@ public:
     void drawTo(QPainter& painter, const Rectangle2D& targetBounds, double targetScale) override;
 
 private:
-    // The pixels under a temporary piece.
+    // Copy of the pixels that temporary ink has replaced, to restore them when that ink is removed.
     struct SavedPixels {
         QImage& tile;
         QPoint position;

@@ -14,8 +14,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Returns the distance from the view up to which tiles are drawn and kept, in view units. If there were pages on all
-// sides, the tiles within this distance would fill the memory budget.
+// Returns the distance from the view up to which tiles are drawn and kept, in device-independent pixels. The tiles
+// within this distance fit into the memory budget, even if there are pages on all sides of the view.
 double maxTileDistance(const Rectangle2D& viewport, double resolution)
 {
     constexpr double budgetInPixels = 128.0 * 1024 * 1024 / 4;
@@ -304,7 +304,8 @@ template <class F> void DocumentViewerPage::dispose(F isObsolete)
         obsolete.push_back(segment);
         return true;
     });
-    for (const Segment& segment : obsolete) // not earlier, because this may start other requests
+    // Called only after the tiles were removed from `_segments`, because canceling their requests may start others.
+    for (const Segment& segment : obsolete)
         segment->dispose();
     if (!obsolete.empty())
         refreshScreen();
@@ -417,7 +418,7 @@ void DocumentViewerPage::ensureDrawReady(const char* operation)
 
 void DocumentViewerPage::attach(std::shared_ptr<IDocumentViewerLayer> layer, bool isActive)
 {
-    subscribeToPage(); // to notice when the page contains the drawing
+    subscribeToPage(); // changes of the page determine when the layer is no longer needed
     ShownLayer shown;
     shown.layer = std::move(layer);
     shown.isActive = isActive;
@@ -469,7 +470,8 @@ void DocumentViewerPage::release(const IDocumentViewerLayer& layer)
 std::vector<ShownLayer>::iterator DocumentViewerPage::findLayerOf(const IPdfElement& annotation)
 {
     const auto* const added = dynamic_cast<const IPdfAnnotation*>(&annotation);
-    // Annotations created by other software may have no ID. Layers that show no annotation have none either.
+    // An annotation without an ID, which other software may have created, must not match a layer that shows no
+    // annotation and therefore has no ID either.
     return added && !added->id().isEmpty() ? std::ranges::find(_layers, added->id(), &ShownLayer::annotationId)
                                            : _layers.end();
 }
@@ -572,7 +574,8 @@ void DocumentViewerPage::subscribeToPage()
 {
     if (_pageEvents)
         return;
-    // The event is sent on the thread of the edit, while no other edit can run. So `revision` belongs to this change.
+    // The event is emitted on the thread that changes the page, while no other edit can run. So `revision` is the
+    // revision that results from this change.
     _pageEvents = _page->annotationsChanged.subscribe(
         [weak = weak_from_this()](const std::shared_ptr<IPdfPage>& source, const ElementChangeArgs& change) {
             postToUi([weak, change, revision = source->revision()] {

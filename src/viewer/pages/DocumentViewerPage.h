@@ -22,7 +22,7 @@ class PageItem;
 // the bottom a low-resolution image of the whole page.
 class DocumentViewerPage : public IDocumentViewerPage, public std::enable_shared_from_this<DocumentViewerPage> {
 public:
-    // `resolution` is the number of device pixels per view unit.
+    // `resolution` is the device pixel ratio of the screen.
     DocumentViewerPage(std::shared_ptr<DocumentCache> cache, std::shared_ptr<IPdfPage> page, double resolution);
     ~DocumentViewerPage() override;
 
@@ -111,7 +111,7 @@ private:
     };
 
     Rectangle2D toPage(const Rectangle2D& scaled) const;
-    double distance(const Rectangle2D& region) const; // from the view, in view units
+    double distance(const Rectangle2D& region) const; // distance from the view, in device-independent pixels
     void updateStyle();
     DisplayStyle displayStyle() const;
 
@@ -164,10 +164,10 @@ private:
     Rectangle2D _visiblePage;
     PageRenderMode _state = PageRenderMode::OutOfRange;
     double _scale = 0;
-    double _maxTileDistance = 0; // maximum distance of tiles from the view, in view units
+    double _maxTileDistance = 0; // maximum distance of tiles from the view, in device-independent pixels
 
     PixelGrid _grid;
-    QRect _pixels; // the whole page in the grid; empty until the first tile is needed
+    QRect _pixels; // area of the whole page, in pixels of the grid; empty until the first tile is needed
     std::vector<Segment> _segments; // in z-order, the lowest first
     Segment _background; // low-resolution image of the whole page, the first of the segments; may be null
     std::vector<ShownLayer> _layers; // in z-order, the lowest first

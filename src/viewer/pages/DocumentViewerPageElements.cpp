@@ -3,7 +3,7 @@
 #include <drawing/Conversions.h>
 #include <viewer/pages/PageItem.h>
 
-// Items that lie over a page.
+// Functions of `DocumentViewerPage` that place items, such as controls of form fields, over the page.
 
 void DocumentViewerPage::attach(QQuickItem& element, const Point2D& place)
 {
@@ -20,7 +20,8 @@ void DocumentViewerPage::detach(QQuickItem& element)
 
 Matrix2D DocumentViewerPage::place(QQuickItem& element, const Rectangle2D& pageBounds, const Matrix2D& transform)
 {
-    const double scale = _scale + 0.5; // slightly too large, because scaled-down lines look finer than enlarged ones
+    // Makes the item slightly too large. It is then scaled down, and its lines look finer than if it was enlarged.
+    const double scale = _scale + 0.5;
     const auto rotation = _page->rotation();
     const bool isSideways = rotation == PageRotation::Clockwise90 || rotation == PageRotation::Clockwise270;
     const double stretchX = transform.scaleX();

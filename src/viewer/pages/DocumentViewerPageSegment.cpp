@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr int partSize = 256; // replacing a part takes a tenth of the time of a part of twice this size
+constexpr int partSize = 256; // pixels; with 512, it would take ten times as long to replace a part on the screen
 
 int divideUp(int length, int by)
 {
@@ -146,7 +146,8 @@ void DocumentViewerPageSegment::paint(const std::vector<ShownLayer>& layers)
     if (std::ranges::none_of(layers, [this](const ShownLayer& shown) { return needsLayer(shown); }))
         _image = {};
     else {
-        _baseImage = {_baseImage.original(), {}}; // background for the layers until the page is drawn again
+        // Layers are painted over the original image, so the image with the display style is no longer needed.
+        _baseImage = {_baseImage.original(), {}};
         if (_image.isNull())
             _image = _baseImage.image;
         const Rectangle2D region = _grid.region(dirty.translated(_pixels.topLeft()));

@@ -52,7 +52,7 @@ public:
     void setBaseImage(QImage newImage, quint64 revision);
     // Sets the style for the next drawing.
     void setStyle(const DisplayStyle& style) { _tile->style = style; }
-    // Shows a copy of the segments below, until the page is drawn.
+    // Shows a copy of `segments`, scaled to fit, until the image of this segment is drawn.
     void fillFrom(const std::vector<std::shared_ptr<DocumentViewerPageSegment>>& segments);
 
     // Marks a region in which the layers have changed. `paint` updates it.
@@ -61,8 +61,8 @@ public:
     // Whether a layer has to be painted here, because the image does not contain its drawing yet.
     bool needsLayer(const ShownLayer& shown) const;
 
-    // The parts of the image on the screen, which can be replaced quickly. The version of a part changes with its
-    // content.
+    // The image is divided into parts, so that only the changed ones have to be replaced on the screen. The version of
+    // a part changes with its content.
     std::size_t partCount() const { return _partVersions.size(); }
     QRect part(std::size_t index) const; // in pixels of the image
     int partVersion(std::size_t index) const { return _partVersions[index]; }

@@ -29,7 +29,7 @@ public:
     Event<IDocumentViewerLayer&, const Rectangle2D&> invalidated;
     Event<IDocumentViewerLayer&, const QString&> committed;
     Event<IDocumentViewerLayer&> cleared;
-    // With the old and the new bounds.
+    // Emitted with the old bounds and the new ones.
     Event<IDocumentViewerLayer&, const Rectangle2D&, const Rectangle2D&> boundsChanged;
 
 protected:

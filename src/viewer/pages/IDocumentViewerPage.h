@@ -20,9 +20,8 @@ public:
     virtual const std::shared_ptr<IPdfPage>& page() const = 0; // null for a placeholder next to a page
     virtual Rectangle2D cropBounds() const = 0; // page units
 
-    // Transforms from page units to the rotated page, and to its position on the canvas.
-    virtual const Matrix2D& screenMatrix() const = 0;
-    virtual const Matrix2D& layoutMatrix() const = 0;
+    virtual const Matrix2D& screenMatrix() const = 0; // from page units to the rotated page, without its position
+    virtual const Matrix2D& layoutMatrix() const = 0; // from page units to canvas points
     virtual const Rectangle2D& screenBounds() const = 0; // layout units
     virtual Polygon2D pagePolygon() const = 0; // its corners, in layout units
 
@@ -35,17 +34,17 @@ public:
     // Rotates the page, and moves its top left corner to this point.
     virtual void updatePosition(double offsetX, double offsetY, Angle rotation) = 0;
     virtual void moveTo(const Point2D& corner) = 0; // keeps the rotation
-    // Creates, moves or removes the item, depending on the position and the state.
+    // Creates, moves or removes the `container`, depending on the position and the state of the page.
     virtual void updateContainer(ViewerCanvas& canvas) = 0;
     // Updates the state. `viewport` is the visible area. Other pages are `InRange` within `fieldRange`, and
     // `Virtualized` within `virtualRange`. All three are in scaled units. Not called for pages that stay out of range.
     virtual void updateView(
         const Rectangle2D& viewport, const Rectangle2D& fieldRange, const Rectangle2D& virtualRange, double scale) = 0;
 
-    // `render` draws missing tiles in a region, which is in scaled units. `renderBackground` draws the low-resolution
-    // image of the page. The tasks finish when the images are complete, or fail with a CanceledError if they are no
-    // longer needed.
+    // Draws the missing tiles in a region, which is in scaled units. The task finishes when they are complete, or fails
+    // with a CanceledError if they are no longer needed.
     virtual Task<> render(Rectangle2D region, bool isVisible) = 0;
+    // Draws the low-resolution image of the page. The task ends like that of `render`.
     virtual Task<> renderBackground() = 0;
     // Removes tiles of other scales.
     virtual void disposeObsoleteSegments(double scale) = 0;

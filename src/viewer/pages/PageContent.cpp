@@ -20,7 +20,7 @@ PageContent::~PageContent()
     _lifetime.request_stop();
 }
 
-// The events are sent on the thread of the edit.
+// The page emits its events on the thread that changes it, so they are forwarded to the UI thread.
 void PageContent::subscribe()
 {
     const auto weak = weak_from_this();
@@ -61,7 +61,7 @@ Task<> PageContent::read(std::shared_ptr<PageContent> self)
     while (self && std::exchange(self->_isStale, false)) {
         const auto previous = self->_items;
         bool isTextStale = std::exchange(self->_isTextStale, false);
-        self.reset(); // do not keep it alive if the page leaves the view
+        self.reset(); // so that this object can be destroyed while its content is being read
         std::shared_ptr<Items> items;
         Fields fields;
         auto viewports = std::make_shared<Viewports>();
@@ -110,7 +110,7 @@ PageContent::Items PageContent::list(IPdfPage& page, const Items& previous)
         if (annotation->type() == PdfAnnotationType::Unknown || annotation->isHidden())
             continue; // for example the popup window of a note, which is not drawn on the page
         const auto before = knownItems.find(annotation.get());
-        const auto appearance = annotation->appearance(); // a new object after each change
+        const auto appearance = annotation->appearance(); // each change of the appearance creates a new object
         const bool isSame = before != knownItems.end() && before->second->appearance == appearance;
         items.push_back({annotation, annotation->bounds(), appearance, isSame ? before->second->area : nullptr});
     }

@@ -37,9 +37,10 @@ bool hasNewestScale(const DocumentViewerPageSegment& segment, const PageItem::Se
     return segment.grid() == segments.back()->grid();
 }
 
-// Returns the position of an opaque image on the page: whole device pixels, reduced by 0.1 pixels, so that rounding
-// never adds one. In a pixel that is only partly covered, Qt's software renderer paints shadows repeatedly without
-// repainting what is below. While the user zooms, the position is not reduced, because the gaps would be visible.
+// Returns the rectangle of an opaque image on the page, which covers whole device pixels. If it covered a pixel partly,
+// Qt's software renderer would not repaint that pixel, but draw the shadow of a menu over it again and again. The
+// rectangle is 0.1 pixels smaller on each side, so that rounding errors never add a pixel. While the user zooms, it has
+// its full size, because gaps between the images would be visible.
 QRectF positionOf(const Rectangle2D& region, const PageItem::Style& style, double pixelScale)
 {
     const double inset = style.grid.hasScale(pixelScale) ? 0.1 : 0; // pixels
@@ -87,7 +88,7 @@ public:
                     : prepareImage(image, pixels, style),
                 QQuickWindow::TextureIsOpaque));
             if (isNew)
-                appendChildNode(part.node); // requires a texture
+                appendChildNode(part.node); // only now, because an image node needs a texture before it is added
             change = std::max(change, Change::Parts);
             if (segment.isOnScreen())
                 changed |= toQt(part.region);
@@ -156,7 +157,8 @@ public:
             const bool isNew = change == SegmentNode::Change::Image
                 || (change == SegmentNode::Change::Parts && !hasNewestScale(*segment, segments));
             isChanged = isChanged || (isNew && segment->isOnScreen());
-            if (isNew) // if the segment is visible, all segments are refreshed below
+            // Needed for segments that are not visible. If a visible one has changed, all are refreshed after the loop.
+            if (isNew)
                 node->refresh(style, pixelScale);
             if (!known)
                 insert(node, below);
@@ -263,7 +265,7 @@ void PageItem::updatePolish()
     QElapsedTimer timer;
     timer.start();
     bool isDone = true;
-    // New ink is only painted on the newest tiles. The images below will soon be drawn with its annotation.
+    // New ink is only painted on tiles of the newest scale. The older images under these tiles do not need it.
     const bool hasFreshInk = std::ranges::any_of(
         _layers, [](const ShownLayer& shown) { return shown.isActive || !shown.annotationId.isEmpty(); });
     for (const auto& segment : _segments) {

@@ -5,7 +5,7 @@
 
 QRect PixelGrid::pixels(const Rectangle2D& region) const
 {
-    constexpr double tolerance = 1e-6; // an edge between two pixels belongs to one of them only
+    constexpr double tolerance = 1e-6; // avoids an additional pixel if a rounding error moves an edge of the region
     const auto pixel = [&](double coordinate, double zero) {
         return std::clamp((coordinate - zero) * scale, -farthest, farthest);
     };

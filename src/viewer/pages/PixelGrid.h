@@ -8,7 +8,8 @@
 // Maps the device pixels to a page, so that images are as sharp as the screen allows. Pixels are counted from the
 // origin. Rows are counted upwards, like the page's y axis.
 struct PixelGrid {
-    static constexpr double farthest = 1e9; // pixels from the origin; limits pages of extreme size
+    // Maximum pixel coordinate. Avoids an integer overflow for extremely large pages.
+    static constexpr double farthest = 1e9;
 
     Point2D origin; // page units
     double scale = 1; // pixels per page unit

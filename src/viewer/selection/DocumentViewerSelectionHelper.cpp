@@ -87,8 +87,9 @@ void DocumentViewerSelectionHelper::setPage(const std::shared_ptr<IPdfPage>& pag
     _pageEvents.reset();
     if (!page)
         return;
-    _pageEvents = page->annotationsChanged.subscribe( // called on the thread of the edit
-        [self = QPointer(this), page](const auto&, const ElementChangeArgs& change) {
+    // The event is emitted on the thread that changes the page, and forwarded to the UI thread.
+    _pageEvents =
+        page->annotationsChanged.subscribe([self = QPointer(this), page](const auto&, const ElementChangeArgs& change) {
             postToUi([self, page, change] {
                 if (self && self->_page == page)
                     self->onAnnotationsModified(change);
@@ -229,7 +230,8 @@ DocumentViewerSelectionHelper::Frame DocumentViewerSelectionHelper::frameOf(cons
         frame.settings.vertices = {line->line().point1, line->line().point2};
     if (const auto* const polygon = dynamic_cast<const IPdfPolygon*>(annotation)) {
         frame.settings.vertices = polygon->shape().points();
-        frame.settings.allowIntersection = !polygon->measure(); // a measured area would be undefined
+        // The area of a polygon is undefined if its sides cross, so it could not be measured.
+        frame.settings.allowIntersection = !polygon->measure();
     }
     return frame;
 }

@@ -75,8 +75,8 @@ private:
     Matrix2D _toShape;
     std::shared_ptr<DocumentViewerPage> _framePage; // page of the frame
 
-    // Frame around several elements. It is rotated with them, so that the next rotation has the same center. It is
-    // reset when their bounds change in another way.
+    // Frame around several selected elements. When the user rotates them, the frame is rotated as well, so that the
+    // next rotation has the same center. If the elements have changed in another way, a new frame is created.
     struct GroupFrame {
         std::vector<Rectangle2D> elements; // bounds of each element
         Rectangle2D bounds;
@@ -84,7 +84,8 @@ private:
     };
     GroupFrame _group;
 
-    // Geometry of the page when the selection was shown.
+    // Geometry of the page when the selection was last displayed. If it has changed, the selection has to be displayed
+    // again.
     struct PageGeometry {
         const QQuickItem* container = nullptr;
         double scale = 0;

@@ -5,7 +5,7 @@ import Quillmark.Viewer
 // A round handle on a page. Its size on the screen does not depend on the zoom.
 Disc {
     property point place
-    property real pixel: 1 // size of a view pixel in local units
+    property real pixel: 1 // local units per device-independent pixel
     property real size: 12
     property color fill: Theme.paper
 

@@ -6,7 +6,7 @@ import Quillmark.Toolkit
 Item {
     id: outline
 
-    property real pixel: 1 // size of a view pixel in local units
+    property real pixel: 1 // local units per device-independent pixel
     property list<var> quads
 
     Shape {

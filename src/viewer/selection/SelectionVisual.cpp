@@ -7,7 +7,7 @@
 
 namespace {
 
-// In view pixels.
+// All of these are in device-independent pixels.
 constexpr double smallestFrame = 100;
 constexpr double smallestSelection = 10;
 constexpr double edgePadding = 6; // otherwise the frame would cover the edge of a shape

@@ -7,20 +7,21 @@
 // ends with one of the events `transformed`, `verticesChanged` and `abandoned`. `SelectionFrame.qml` only displays the
 // state.
 //
-// All coordinates are local to the item. Its units are smaller than view pixels: see `pixel`.
+// All coordinates are in local units of the item, which is scaled with the page. `pixel` converts screen distances.
 class SelectionVisual : public QQuickItem, private PointerListener {
     Q_OBJECT
     QML_ELEMENT
-    Q_PROPERTY(double pixel READ pixel NOTIFY shapeChanged) // size of a view pixel in local units
-    Q_PROPERTY(QRectF frame READ frame NOTIFY shapeChanged) // large enough to be dragged
+    Q_PROPERTY(double pixel READ pixel NOTIFY shapeChanged) // local units per device-independent pixel
+    // The frame is larger than a small selection, so that there is enough room to drag it.
+    Q_PROPERTY(QRectF frame READ frame NOTIFY shapeChanged)
     Q_PROPERTY(QVariantList handles READ handles NOTIFY shapeChanged)
     Q_PROPERTY(QPointF rotationHandle READ rotationHandle NOTIFY shapeChanged)
     Q_PROPERTY(bool canRotate READ canRotate NOTIFY shapeChanged)
     Q_PROPERTY(bool isChanging READ isBusy NOTIFY previewChanged)
     // The frame after the drag, without its rotation. Empty while a vertex is being dragged.
     Q_PROPERTY(QRectF target READ target NOTIFY previewChanged)
-    Q_PROPERTY(QVariantList draggedHandle READ draggedHandle NOTIFY
-            previewChanged) // old and new position of the dragged handle
+    // Old and new position of the handle that is being dragged.
+    Q_PROPERTY(QVariantList draggedHandle READ draggedHandle NOTIFY previewChanged)
     Q_PROPERTY(double rotationInDegrees READ rotationInDegrees NOTIFY previewChanged)
     Q_PROPERTY(QString angleText READ angleText NOTIFY previewChanged) // empty unless the selection is being rotated
     Q_PROPERTY(QVariantList vertices READ vertices NOTIFY previewChanged)
@@ -32,7 +33,7 @@ public:
     // Resets the frame for a new selection, which has the size of the item. `startingAngle` is its current rotation.
     void show(const SelectionSettings& settings, Angle startingAngle, double pixel);
 
-    // A drag is in progress, or its result is still being written to the document. `show` resets this.
+    // Whether a drag is in progress, or its result is still being written to the document. False again after `show`.
     bool isBusy() const { return _part.kind != Part::None; }
     bool isDragging() const { return _isDragging; }
     void cancelDrag() { _drag.reset(); }

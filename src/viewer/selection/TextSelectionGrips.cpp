@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr double gripSize = 44; // view pixels
+constexpr double gripSize = 44; // device-independent pixels
 constexpr double gripDistance = TextSelectionGrips::gripExtent / 2; // from the character to the center of the grip
 
 // Drags a grip. The touch area is larger than the visible grip. Taps on a grip do not reach the text below. While a

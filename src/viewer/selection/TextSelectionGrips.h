@@ -8,7 +8,7 @@
 class TextSelectionGrips : public QObject {
 public:
     using Selection = std::shared_ptr<const TextSelectionArgs>;
-    static constexpr double gripExtent = 25; // how far grips extend beyond the text, in view pixels
+    static constexpr double gripExtent = 25; // how far grips extend beyond the text, in device-independent pixels
 
     TextSelectionGrips(DocumentViewer& viewer, std::shared_ptr<DocumentViewerPage> page, Selection selection);
     ~TextSelectionGrips() override;

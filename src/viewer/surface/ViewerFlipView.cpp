@@ -78,7 +78,8 @@ bool ViewerFlipView::pointerPressed(const PointerSample& press)
     auto* screen = selected();
     if (_isSwiping || !screen || !screen->pointerPressed(press))
         return false;
-    _pinch = _press ? std::optional(Pinch{*_press, press}) : std::nullopt; // two fingers may also turn the page
+    // Tracks two fingers until it is clear whether they zoom or turn the page.
+    _pinch = _press ? std::optional(Pinch{*_press, press}) : std::nullopt;
     _press = _press ? std::nullopt : std::optional(press);
     return true;
 }
@@ -112,7 +113,7 @@ void ViewerFlipView::pointerMoved(std::span<const PointerSample> samples)
             screen->pointerCanceled(*begin);
             beginSwipe(*begin);
         }
-        _press.reset(); // the direction is decided
+        _press.reset(); // it is now decided whether the finger scrolls or turns the page
     }
     if (_isSwiping)
         swipeTo(latest.point.x);
@@ -123,7 +124,7 @@ void ViewerFlipView::pointerMoved(std::span<const PointerSample> samples)
 void ViewerFlipView::pointerReleased(const PointerSample& last)
 {
     constexpr double enough = 0.3; // fraction of the width
-    constexpr double fast = 0.3; // view units per millisecond
+    constexpr double fast = 0.3; // device-independent pixels per millisecond
     _press.reset();
     if (!std::exchange(_isSwiping, false)) {
         if (auto* screen = selected())

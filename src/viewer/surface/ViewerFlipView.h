@@ -27,7 +27,7 @@ public:
     // Adds a screen at its index. Destroying the screen removes it.
     void place(ViewerScroller& screen, int index);
 
-    // With the old and the new index. The screens have not moved yet.
+    // Emitted with the old and the new index, before the screens move.
     Event<int, int> selectionChanged;
     Event<> resized;
 

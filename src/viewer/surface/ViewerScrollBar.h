@@ -18,7 +18,7 @@ public:
     // Sets the visible range and the total length. Hides the bar if everything is visible.
     void show(double offset, double visible, double total);
 
-    // With the new offset.
+    // Emitted with the new offset while the user drags the thumb.
     Event<double> dragged;
 
     bool pointerPressed(const PointerSample& press) override;

@@ -49,8 +49,8 @@ public:
     void clear() { _samples.clear(); }
     Point2D end() const { return _samples.empty() ? Point2D() : _samples.back().first; }
 
-    // Returns view units per millisecond. Returns 0 if the finger rested before it was lifted, or was tracked only for
-    // a moment, like the last finger of a pinch.
+    // Returns the speed in device-independent pixels per millisecond. Returns 0 if the finger rested before it was
+    // lifted, or was tracked only for a moment, like the last finger of a pinch.
     Point2D speed(quint64 nowMs) const
     {
         constexpr quint64 restMs = 50;
@@ -68,7 +68,7 @@ private:
 // State while fingers move the canvas.
 struct ViewerScroller::Drag {
     std::map<quint32, PointerSample> presses; // first samples of the fingers that are down
-    bool isPalm = true; // false if a canceled finger has moved far and for long
+    bool isPalm = true; // all canceled touches were so short that they may have come from the palm of the writing hand
     Point2D start;
     Point2D offsetBefore;
     double zoomBefore = 1;
@@ -157,7 +157,9 @@ void ViewerScroller::changeView(const Point2D& offset, double zoom, bool useAnim
     constexpr double durationMs = 250;
     constexpr double farthestInViews = 2;
 
-    _animation->stop(); // not stop(), so that listeners see consecutive jumps as one
+    // Stops only the animation. The function stop() would complete the running jump, and listeners would receive an
+    // event between two consecutive jumps.
+    _animation->stop();
     _jumpEnd.reset();
     _distanceLeft = {};
     zoom = _zoomRange.fitIn(zoom);
@@ -235,7 +237,8 @@ void ViewerScroller::pointerMoved(std::span<const PointerSample> samples)
         const Point2D offset = (point - _drag->start).absolute();
         _drag->isMoving = true;
         _drag->axisLock = {offset.y > steepness * offset.x ? 0.0 : 1.0, offset.x > steepness * offset.y ? 0.0 : 1.0};
-        _drag->previous = begin->point; // do not jump by the drag threshold
+        // Otherwise, the canvas would jump by the distance that the finger has moved so far.
+        _drag->previous = begin->point;
     }
     const Point2D previous = _drag->previous.value_or(samples.front().point);
     _drag->previous = point;
@@ -389,8 +392,8 @@ void ViewerScroller::show()
     _verticalBar->show(view.minY(), height(), extent(_zoom).height());
 }
 
-// Zooms so that the canvas point at `from` moves to `to`. At the edge of the canvas that may be impossible, so the next
-// steps continue with the original canvas point.
+// Zooms so that the canvas point at `from` moves to `to`. If the edge of the canvas prevents that, another canvas point
+// ends up at `to`. The next steps of the same gesture still use the original canvas point.
 void ViewerScroller::zoomAbout(const Point2D& from, const Point2D& to, double factor)
 {
     const double zoom = _zoomRange.fitIn(_zoom * factor);
@@ -420,7 +423,8 @@ void ViewerScroller::glide(const Point2D& distance, double timeConstantMs)
 
 bool ViewerScroller::stop()
 {
-    constexpr double invisibleDistance = 12; // the rest of a glide takes a second, but is hardly visible
+    // The last pixels of a glide take about a second, and are hardly visible.
+    constexpr double invisibleDistance = 12;
     const bool wasMoving = isJumping() || _distanceLeft.length() > invisibleDistance;
     _animation->stop();
     _distanceLeft = {};

@@ -40,7 +40,7 @@ public:
     double zoom() const { return _zoom; }
     // The visible area.
     Rectangle2D view() const;
-    // The empty space before a canvas that is smaller than the view.
+    // Returns the empty space to the left of the canvas and above it. It is 0 if the canvas fills the view.
     Point2D padding(double zoom) const;
     // Returns the nearest valid offset at this zoom.
     Point2D limit(const Point2D& offset, double zoom) const;
@@ -104,7 +104,7 @@ private:
     Dimensions _canvasSize;
     Range<double> _zoomRange{0.2, 10};
     double _zoom = 1;
-    Point2D _offset; // exact; the canvas is shown at whole device pixels
+    Point2D _offset; // not rounded, while the canvas is displayed at whole device pixels
     bool _isLoaded = false;
     double _coveredWidth = 0;
     double _margin = 0;

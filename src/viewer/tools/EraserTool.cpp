@@ -17,11 +17,11 @@ namespace {
 struct Touched {
     std::shared_ptr<IPdfAnnotation> annotation;
     QPainterPath outline;
-    QPainterPath surroundings; // the halo around the outline
+    QPainterPath surroundings; // area around the outline that is also colored, to mark the annotation
 };
 
-// The area that the appearance covers. Empty for appearances with images or without paths; then the bounds are used
-// instead.
+// Returns the area that the appearance covers. Returns an empty path if the appearance contains images or no paths. The
+// caller then uses the bounds of the annotation.
 QPainterPath outlineOf(IPdfDocument& document, const IPdfAnnotation& annotation)
 {
     if (!annotation.appearance())
@@ -52,19 +52,20 @@ struct EraserTool::Gesture {
     double haloWidth;
     double radius;
     AnnotationSearchQuery query;
-    // Annotations that existed when the gesture started. Others are kept, because the user may write a correction in
-    // the same place before the search has finished.
+    // Annotations that existed when the gesture started. Newer ones are not erased, because the user may write a
+    // correction in the same place before the search has finished.
     using Annotations = std::set<std::shared_ptr<IPdfAnnotation>>;
     Task<std::shared_ptr<const Annotations>> existing = findExisting(document, page->page());
 
-    std::vector<PointerInput> sweep; // path that is not searched yet; starts where the last search has ended
+    std::vector<PointerInput> sweep; // latest part of the path, along which annotations still have to be searched
     bool isSearched = false;
     bool isOver = false;
     bool isProcessing = false;
     IPdfDocument::Elements marked;
     std::optional<ScopedRelease> documentLock;
 
-    // Searches until it has caught up with the pointer. After the end of the gesture, deletes what it has found.
+    // Searches for annotations along the path until it has caught up with the pointer. If the gesture has ended, also
+    // deletes the annotations that it has found.
     static Task<> processSweep(std::shared_ptr<Gesture> gesture);
 
 private:
@@ -182,7 +183,7 @@ EraserTool::EraserTool(IAppContext& context, std::shared_ptr<Tool> tool)
 
 void EraserTool::start(const PointerInput& first)
 {
-    constexpr double haloWidth = 18; // view units
+    constexpr double haloWidth = 18; // device-independent pixels
     const double scale = page()->scale();
     const double radius = tool->thickness.value() / 2;
     const bool isEraseAll = context().settings().eraserErasesAllAnnotations.value();

@@ -13,7 +13,7 @@ public:
     explicit EraserTool(IAppContext& context, std::shared_ptr<Tool> tool = nullptr);
 
     std::shared_ptr<Tool> tool; // its thickness is the eraser's diameter
-    bool useRelativeRadius = true; // the thickness is in view units instead of page units
+    bool useRelativeRadius = true; // the thickness is in device-independent pixels instead of page units
     ColorComponents color = 0x80608B8B;
     // Kind of annotation to delete; `Unknown` means all kinds.
     PdfAnnotationType targetType = PdfAnnotationType::Unknown;

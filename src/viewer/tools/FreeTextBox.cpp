@@ -71,7 +71,7 @@ void FreeTextBox::format(QQuickTextDocument* document) const
     bool isFormatted = true;
     for (QTextBlock block = text.begin(); block.isValid(); block = block.next())
         isFormatted = isFormatted && block.blockFormat().lineHeight() == line.lineHeight();
-    if (isFormatted || text.isRedoAvailable()) // an edit after an undo would discard what can be redone
+    if (isFormatted || text.isRedoAvailable()) // a change of the format would clear the redo history
         return;
 
     // Undo must not revert only the line height. So this change is joined to the previous edit or, without one, removed
@@ -100,7 +100,7 @@ void FreeTextBox::scrollToCaret()
         _viewer->showRegion(number, place);
 }
 
-// Deferred, because the focus is still changing.
+// Writes the text to the document in the next iteration of the event loop, because the focus is still changing.
 void FreeTextBox::leave()
 {
     postToUi([weak = std::weak_ptr(sharedFrom(this))] {
@@ -117,7 +117,8 @@ void FreeTextBox::finish()
         _viewer->forceActiveFocus();
 }
 
-// Text that is already in the document is deleted there as a separate undo step, so that undo restores it.
+// Closes the text box without keeping its text. If the text is already in the document, `write` deletes it there as a
+// separate undo step, so that the user can undo that.
 void FreeTextBox::discard()
 {
     _isDiscarded = _step != 0;
@@ -136,7 +137,9 @@ Task<> FreeTextBox::commit()
 Task<> FreeTextBox::write()
 {
     const auto self = sharedFrom(this);
-    co_await toPool(); // the field may still be handling a key press, and is destroyed below
+    // Continues in a later iteration of the event loop, because the text field may still be handling a key press. It
+    // must not be destroyed before.
+    co_await toPool();
     co_await toUi();
     if (!_item) // already closed
         co_return;

@@ -25,7 +25,7 @@ class FreeTextBox : public NotifyBase, public IOpenEditor {
     Q_PROPERTY(bool isNightMode READ isNightMode CONSTANT) // the page is shown with inverted colors
 
 public:
-    // Opens a text box over a region of the page. The document owns it until it is closed.
+    // Opens a text box over a region of the page. The document owns the text box until the user leaves it.
     static void open(DocumentViewer& viewer, const std::shared_ptr<DocumentViewerPage>& page,
         std::shared_ptr<Tool> tool, const Rectangle2D& bounds);
     FreeTextBox(DocumentViewer& viewer, std::shared_ptr<DocumentViewerPage> page, std::shared_ptr<Tool> tool,
@@ -65,7 +65,9 @@ private:
     std::shared_ptr<DocumentViewerPage> _page;
     std::shared_ptr<ContextDoc> _document;
     std::shared_ptr<Tool> _tool;
-    std::shared_ptr<Tool> _style = _tool; // once there is text, a copy of the tool with the settings of that time
+    // Style of the text. It is the tool itself while the box is empty. Then it becomes a copy, so that later changes of
+    // the tool do not affect this text.
+    std::shared_ptr<Tool> _style = _tool;
     Rectangle2D _bounds;
     std::unique_ptr<QQuickItem> _item;
     QString _text;

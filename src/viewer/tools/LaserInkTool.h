@@ -30,5 +30,5 @@ private:
     std::shared_ptr<Tool> _tool;
     std::vector<Beam> _beams;
     Beam _current; // still being drawn, and not shortened until the stroke ends
-    QTimer _timer; // runs while there are beams
+    QTimer _timer; // shortens the beams of finished strokes step by step
 };

@@ -19,8 +19,8 @@ std::vector<Point2D> reduce(std::span<const Point2D> points, float tolerance)
     return kept;
 }
 
-// Catmull-Rom spline through unevenly spaced points. The outer control points of each segment are moved to that
-// segment's length, because a long neighbor would put a kink into a short segment.
+// Returns a Catmull-Rom spline through unevenly spaced points. For each segment, the points before and after it are
+// moved to a distance equal to its length. Otherwise, a long segment would put a kink into a short one next to it.
 std::vector<Point2D> curveThrough(std::span<const Point2D> points)
 {
     constexpr int subdivisions = 10;
@@ -43,7 +43,7 @@ std::vector<Point2D> curveThrough(std::span<const Point2D> points)
 // are relative to the scale at which the user has drawn.
 std::vector<Point2D> smooth(std::span<const Point2D> points, double scale)
 {
-    constexpr double tremorTolerance = 2.5; // view units
+    constexpr double tremorTolerance = 2.5; // device-independent pixels
     constexpr double detail = 0.4;
     const auto corners = reduce(points, static_cast<float>(tremorTolerance / scale));
     return reduce(curveThrough(corners), static_cast<float>(detail / scale));

@@ -63,7 +63,8 @@ bool PolygonTool::hitsFirstCorner(const Point2D& point) const
     return _vertices.size() > 2 && Circle2D(_vertices.front(), distance).contains(point);
 }
 
-// Whether the side to that point would cross another one, which `isSimple` forbids.
+// Whether a new side from the last corner to this point would cross another side. Always false unless `isSimple` is
+// set.
 bool PolygonTool::wouldCross(const Point2D& point) const
 {
     if (!isSimple)

@@ -13,8 +13,8 @@ void SignatureTool::onBoundsCreated(const Outline& outline, const Rectangle2D& b
     constexpr double smallestArea = 100;
     Target target{document(), page(), bounds, outline};
     if (bounds.area() < smallestArea) {
-        // After a tap, the signature gets a default size, and extends to the right for the reader, also on rotated
-        // pages.
+        // After a tap, the signature gets a default size. It starts at the tapped point, and extends to the right as
+        // the page is displayed, even if the page has a `/Rotate` entry.
         const Matrix2D toDisplay = Matrix2D::createRotation(Angle(page()->page()->rotation()));
         const Rectangle2D visible = page()->visiblePage().transform(toDisplay).bounds();
         const Point2D start = bounds.transform(toDisplay).bounds().bottomLeft();

@@ -26,8 +26,8 @@ void TextInsertTool::onBoundsCreated(const Outline& outline, const Rectangle2D& 
         select({found.begin(), found.end()});
 }
 
-// Bounds of a single line that starts at that point and extends to the right for the reader, also on rotated pages.
-// Ends at the edge of the page.
+// Returns the bounds of a single line of text. It starts at this point, and extends to the right as the page is
+// displayed, even if the page has a `/Rotate` entry. It ends at the edge of the page.
 Rectangle2D TextInsertTool::lineAt(const Point2D& start) const
 {
     constexpr double length = 250;

@@ -19,7 +19,7 @@ public:
 
 protected:
     bool isPrecise = true; // report every pointer sample instead of one per frame
-    bool enableEraser = true; // hand over to an eraser for the eraser end of a pen
+    bool enableEraser = true; // let an `EraserTool` handle the eraser end of a pen
     bool enableSelecting = true; // drag a selection rectangle with Control or the barrel button
 
     // Returns another tool that handles this gesture instead, or null.

@@ -7,11 +7,12 @@
 
 namespace {
 
-// Tolerance for finding the nearest line. It is small, because the boxes of adjacent lines often touch, so that a point
-// in the margin is hardly nearer to its own line than to the one above.
+// A line of text is only preferred to the line above it if it is nearer to the pointer by more than this distance, in
+// page units. The value is small because adjacent lines often touch, so that both are almost equally near.
 constexpr double lineTolerance = 0.01;
 
-// Moves the point to the vertical middle of the line under it, because the boxes of tight lines overlap.
+// Moves the point to the vertical middle of the line of text under it. Otherwise, the selection could include an
+// adjacent line, because the boxes of tightly spaced lines overlap.
 Point2D centeredOnLine(const IPdfTextElement& text, const Point2D& point)
 {
     const auto character = text.findNearestElement(point, TextElementType::Character, lineTolerance);

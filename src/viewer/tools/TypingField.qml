@@ -21,10 +21,11 @@ FocusScope {
         focus: true
         width: Math.max(field.width / scale, font.pixelSize)
         height: Math.max(field.height / scale, font.pixelSize, contentHeight)
-        scale: field.box.style.thickness.value / font.pixelSize // because Qt rounds pixel sizes like 10.5
+        // `font.pixelSize` is an integer. For a font size such as 10.5, the text field is scaled by the remaining factor.
+        scale: field.box.style.thickness.value / font.pixelSize
         transformOrigin: Item.TopLeft
         wrapMode: Text.Wrap
-        tabStopDistance: 2 * font.pixelSize // as `TextLayout` draws it
+        tabStopDistance: 2 * font.pixelSize // same as in the annotation, which `TextLayout` draws
         // Once the page shows the text, the field is transparent, unless an input method is composing more text.
         // qmllint disable unqualified
         color: field.box.isStored && preeditText === "" ? "transparent" : field.shownInk

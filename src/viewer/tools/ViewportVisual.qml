@@ -7,7 +7,7 @@ Rectangle {
 
     required property string title
     required property string ratio
-    property real pixel: 1 // size of a view pixel in local units
+    property real pixel: 1 // local units per device-independent pixel
 
     color: Qt.alpha(Theme.selection, 0.06)
     border { width: pixel; color: Theme.selection }
