@@ -12,8 +12,8 @@
 #include <QFile>
 #include <thread>
 
-// Compares the engine with direct calls of MuPDF on the same data. BENCH_HEAVY, BENCH_LONG, BENCH_BOOK and BENCH_SCAN
-// name files that are used instead of generated documents.
+// Compares the engine with direct calls of MuPDF. The documents are generated, unless the environment variables
+// BENCH_HEAVY, BENCH_LONG, BENCH_BOOK and BENCH_SCAN contain paths of PDF files.
 
 using namespace rudu;
 
@@ -136,9 +136,9 @@ double memoryInMb()
     return resident * 4096 / 1e6;
 }
 
-// MuPDF, used as in its own documentation.
+// Calls MuPDF directly, as its documentation recommends, for comparison with the engine.
 struct Bare {
-    const bool isOnOneCore = qputenv("OPJ_NUM_THREADS", "1"); // also limits the JPEG 2000 decoder to one thread
+    const bool isOnOneCore = qputenv("OPJ_NUM_THREADS", "1"); // for OpenJPEG, which otherwise uses all cores
     fz_context* context = fz_new_context(nullptr, nullptr, FZ_STORE_DEFAULT);
     fz_stream* stream;
     pdf_document* pdf;
@@ -221,7 +221,7 @@ void openAndDrawFirstPageBare(benchmark::State& state)
 }
 BENCHMARK(openAndDrawFirstPageBare)->Unit(benchmark::kMillisecond);
 
-// Starts with an open document, and includes reading and drawing the page.
+// Measures reading and drawing a page for the first time, but not opening the document.
 void heavyPageAtFourTimesItsSize(benchmark::State& state)
 {
     heavyFile();
@@ -240,7 +240,7 @@ BENCHMARK(heavyPageAtFourTimesItsSize)
     ->MeasureProcessCPUTime()
     ->UseRealTime();
 
-// The page was read before, so this is the cost of zooming and scrolling.
+// Measures drawing a page that was read before, as while zooming and scrolling.
 void heavyPageAgain(benchmark::State& state)
 {
     const auto document = PDFDoc::open(heavyFile());
@@ -354,7 +354,7 @@ BENCHMARK(saveALongDocumentBare)->Unit(benchmark::kMillisecond);
 
 int main(int argc, char** argv)
 {
-    limitMallocArenas(); // as in the program
+    limitMallocArenas(); // as in the real program, because it affects the memory use
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

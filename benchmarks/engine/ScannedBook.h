@@ -57,7 +57,7 @@ inline QByteArray scannedPage(int width, int height)
     return file.data();
 }
 
-// Uses the format in which large libraries publish scanned books.
+// Returns a PDF file with a JPEG 2000 image on each page, like the scanned books that large libraries publish.
 inline QByteArray scannedBook(int pageCount)
 {
     constexpr int width = 2000;

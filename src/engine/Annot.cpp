@@ -229,7 +229,7 @@ Obj Annot::appearance() const
 void Annot::setAppearance(const Obj& form)
 {
     const inner::EditLock lock(*_dictionary.document());
-    // Replaces the whole dictionary, because the rollover and down appearances belong to the old one.
+    // Replaces the whole /AP dictionary, because its rollover and down appearances would still show the old state.
     _dictionary.put("AP", NewDict()).put("N", form);
     _dictionary.erase("AS");
 }
@@ -256,7 +256,8 @@ void Annot::removeAppearance()
 
 void Annot::providePopup()
 {
-    // The popup could not refer to a direct object. It would contain a copy, whose text becomes outdated.
+    // A popup refers to its annotation, which is impossible if the annotation is a direct object (number 0). The popup
+    // would contain a copy of it, whose text becomes outdated.
     if (_dictionary.find("Popup") || _dictionary.number() == 0)
         return;
     const inner::EditLock lock(*_dictionary.document());

@@ -81,34 +81,36 @@ public:
     std::optional<QDateTime> modificationDate() const;
     void setModificationDate(const QDateTime& date);
 
-    // The normal appearance stream, for check boxes and radio buttons that of the current state. Null if there is none.
+    // Returns the normal appearance stream, or null if there is none. Check boxes and radio buttons have one for each
+    // state; this returns that of the current state.
     Obj appearance() const;
     void setAppearance(const Obj& form);
     // For free text whose glyphs are drawn as paths: adds the text invisibly to the appearance stream. Otherwise, other
     // programs could not search it, and Firefox would hide the annotation while its editing tools are in use.
     void addInvisibleText();
     void removeAppearance();
-    // Adds a closed popup annotation unless there is one. It is only listed in the page's /Annots while a file is
-    // written, so that edits do not have to handle it.
+    // Adds a closed popup annotation unless there is one. Popups are added to the page's /Annots only while a file is
+    // written, so that other code does not have to handle them.
     void providePopup();
     // Draws the default icon of a sticky note. Does nothing for other types.
     void refreshNoteAppearance();
 
-    std::optional<Color> color() const; // nothing if there are no components
+    std::optional<Color> color() const; // nothing if /C is missing or empty
     void setColor(std::optional<Color> color);
     std::optional<Color> interiorColor() const;
     void setInteriorColor(std::optional<Color> color);
     double opacity() const; // not normalized: some files contain 50 instead of 0.5
     void setOpacity(double opacity);
     double borderWidth() const;
-    void setBorderWidth(double width); // solid, unless a border style is set
+    void setBorderWidth(double width); // also makes the border solid if it has no style
     std::vector<double> borderDashes() const; // empty for a solid border
     double borderEffectIntensity() const;
     void setBorderEffectIntensity(double intensity);
     bool isCloudy() const;
     void setCloudy(bool isCloudy);
 
-    // Text markup. The corners of a quad are in the order of the file.
+    // Text markup: the marked areas. Their corners are in the order of the file, which depends on the program that
+    // wrote it.
     std::vector<TextQuad2D> quads() const;
     void setQuads(const std::vector<TextQuad2D>& quads);
 

@@ -32,13 +32,13 @@ struct TextContent {
     double fontSize = 12;
     double lineHeight = 0;
     double rise = 0; // distance of the glyphs above the baseline
-    CharacterAlignment alignment = CharacterAlignment::Left; // of each line, relative to the origin
+    CharacterAlignment alignment = CharacterAlignment::Left; // alignment of each line at the element's origin
     TextMode mode = TextMode::Fill;
 };
 
 // An object that a page or form XObject paints.
 struct Element {
-    enum class Type { Path, Image, Text, Shading, Form }; // shadings only have a graphics state
+    enum class Type { Path, Image, Text, Shading, Form }; // for a shading, only `state` is set
 
     Type type = Type::Path;
     GraphicsState state;

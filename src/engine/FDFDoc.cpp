@@ -36,7 +36,7 @@ QByteArray toPdf(const std::vector<Annot>& annots)
     return container->saveToBuffer();
 }
 
-// Returns at least one value, which is empty if nothing is selected.
+// Returns the field's values, or a single empty one if nothing is selected.
 std::vector<QString> valuesOf(const Field& field)
 {
     std::vector<QString> values = field.values();
@@ -95,8 +95,8 @@ void readFields(QXmlStreamReader& xml, const QString& parentName, const OnValue&
     }
 }
 
-// Whether the annotation is defined by points. Its /Rect is then recalculated each time the annotation is drawn, so
-// `toXfdfText` omits it from the comparison.
+// Whether the annotation is defined by points. Its /Rect is then recalculated each time the annotation is drawn, and
+// may differ between two equal annotations.
 bool hasPoints(const Annot& annot)
 {
     constexpr std::array keys = {"QuadPoints", "L", "Vertices", "InkList"};
@@ -119,8 +119,8 @@ std::vector<Annot> annotsWithoutId(const Page& page)
     return annots;
 }
 
-// Removes the annotation with the same content from the list and returns it. Many programs do not set IDs, and
-// importing the same annotation again must not duplicate it.
+// Finds an annotation with the same content as `annot`, removes it from the list and returns it. This prevents
+// duplicates if annotations without an ID are imported twice.
 Annot takeEqual(std::vector<Annot>& annots, const Annot& annot)
 {
     const QString text = toXfdfText(annot);
@@ -142,8 +142,8 @@ bool isMoved(const Annot& annot, const Annot& before)
 }
 
 // Whether `annot` is older than `present`, the version on the page. Usually the modification dates decide. But if one
-// text begins with the other, and the position or color differs as well, the longer text wins, because the user who
-// moved or colored the annotation did not have the added text yet.
+// user has added text, and another one has moved or recolored the annotation without having that text yet, the version
+// with the longer text counts as newer, so that the added text is not lost.
 bool isOutdated(const Annot& annot, const Annot& present)
 {
     const QString text = toXmlText(annot.contents());
@@ -218,7 +218,7 @@ private:
         _page.removeAnnot(index);
         _page.insertAnnot(index, copy);
         const int popupIndex = inner::indexIn(_page.obj().find("Annots"), replaced.obj().find("Popup"));
-        if (popupIndex < _page.annotCount()) { // the popup of the replaced annotation
+        if (popupIndex < _page.annotCount()) { // the replaced annotation has a popup on this page
             _page.removeAnnot(popupIndex);
             _ids.erase(_ids.begin() + popupIndex);
         }
@@ -340,7 +340,7 @@ QByteArray FDFDoc::toXfdf() const
 
     std::optional<ReadingLimit> limit;
     if (!_annots.empty()) {
-        constexpr qint64 mostNumbers = 30'000'000; // several hundred megabytes
+        constexpr qint64 mostNumbers = 30'000'000; // they take several hundred megabytes of memory
         limit.emplace(*_annots.front().annot.obj().document(), mostNumbers);
         std::vector<Annot> annots;
         for (const PlacedAnnot& placed : _annots)

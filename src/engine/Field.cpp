@@ -61,8 +61,8 @@ Obj fieldOf(const Obj& widget)
     return pathToField(widget).back();
 }
 
-// Returns the field's value. Some programs store it in a group without a name, or in a parent field. The value of a
-// parent that is a widget itself is not inherited.
+// Returns the field's value. Some programs store it in a group without a name, or in a parent field. A parent that is a
+// widget itself is a different field, so its value is not used.
 Obj valueOf(const Obj& widget)
 {
     const std::vector<Obj> path = pathToField(widget);
@@ -101,14 +101,14 @@ class WidgetPages {
 public:
     Page pageOf(const Obj& widget)
     {
-        const Page declaredPage(widget.find("P")); // may be wrong for copied pages
+        const Page declaredPage(widget.find("P")); // on a copied page, /P may refer to the original page
         if (!widget || (declaredPage.number() > 0 && isOn(declaredPage, widget)))
             return declaredPage;
         const PDFDoc& document = *widget.document();
-        while (!_pages.contains(inner::idOf(widget)) && _searchedPages < document.pageCount()) {
-            ++_searchedPages;
-            for (const Annot& annot : document.page(_searchedPages).annots())
-                _pages.try_emplace(inner::idOf(annot.obj()), _searchedPages);
+        while (!_pages.contains(inner::idOf(widget)) && _searchedPageCount < document.pageCount()) {
+            ++_searchedPageCount;
+            for (const Annot& annot : document.page(_searchedPageCount).annots())
+                _pages.try_emplace(inner::idOf(annot.obj()), _searchedPageCount);
         }
         const auto found = _pages.find(inner::idOf(widget));
         return found == _pages.end() ? Page() : document.page(found->second);
@@ -126,7 +126,7 @@ private:
 
     std::map<int, std::set<inner::ObjectId>> _annots; // annotations by page number, for pages that widgets refer to
     std::map<inner::ObjectId, int> _pages; // page numbers by annotation, for the pages searched so far
-    int _searchedPages = 0; // number of pages searched so far
+    int _searchedPageCount = 0;
 };
 
 // Returns all fields of a radio button group. Some programs write each radio button as a separate field, and give all
@@ -155,8 +155,8 @@ Obj putValue(Obj field, const Value& value)
     return field.put("V", value);
 }
 
-// Turns on the widgets of a field that have this state name or, if `onlyWidget` is not null, only that one. Turns off
-// all others.
+// Turns on the widgets of a field whose "on" state is named `state`, and turns off the others. If `onlyWidget` is not
+// null, turns on only that widget.
 void setState(Obj field, const QByteArray& state, const Obj& onlyWidget)
 {
     putValue(field, Name{state});
@@ -229,7 +229,7 @@ const QString* enteredPasswordOf(const Obj& widget)
 // Generates the appearance of a text field or combo box with this text, for all its widgets.
 void drawText(Obj field, const QString& text, WidgetPages& pages)
 {
-    // MuPDF draws the field's value, so it is replaced temporarily.
+    // MuPDF draws the text that is stored in /V. So /V is replaced with `text`, and restored at the end.
     const Obj value = field.find("V");
     const auto restore = qScopeGuard([&] {
         if (value)
@@ -256,8 +256,8 @@ void regenerateAppearance(const Field& changedField, WidgetPages& pages)
         for (const Obj& widget : widgetsOf(field))
             inner::drawListBox(Field(widget));
     } else if (kind == FieldType::Text || kind == FieldType::Choice) {
-        // Only this program displays that a password was typed. The appearance in the file has no asterisks unless the
-        // file contains a value.
+        // A password that the user types is never written to the file, so /V and the appearance stay empty. Only a
+        // value from the file is drawn as asterisks.
         const QString value = field.find("V").asText().value_or(QString());
         drawText(
             field, changedField.has(FieldFlag::Password) ? QString(value.size(), '*') : changedField.text(), pages);
@@ -279,7 +279,6 @@ void regenerateAppearance(const Field& changedField, WidgetPages& pages)
     }
 }
 
-// Fonts that do not declare their character set may contain only ASCII characters.
 bool isAscii(QChar character)
 {
     return character.unicode() < 0x7F;
@@ -295,7 +294,7 @@ void generateRequestedAppearances(PDFDoc& document, WidgetPages& pages)
         return;
     form.erase("NeedAppearances");
     std::unordered_set<int> drawn;
-    for (int i = 1; i <= document.pageCount(); ++i) // the form's list of fields may be incomplete
+    for (int i = 1; i <= document.pageCount(); ++i) // not via /Fields, which may be incomplete
         for (const Annot& annot : document.page(i).annots())
             if (const Field field = annot.field(); annot.type() == AnnotType::Widget
                 && field.type() != FieldType::Signature && drawn.insert(numberOf(raw(fieldOf(annot.obj())))).second)
@@ -471,7 +470,7 @@ void Field::setOn(bool isOn)
         setState(field, state, selectsOnlyOne ? _widget : Obj());
 }
 
-// Some forms name the states by index, and list the options separately.
+// Some forms name the states of their buttons "0", "1" and so on, and list the matching texts in /Opt.
 QString Field::optionName() const
 {
     const QString state = QString::fromUtf8(onState(_widget));
@@ -525,6 +524,7 @@ void Field::refreshAppearance()
     const inner::EditLock lock(*_widget.document());
     WidgetPages pages;
     regenerateAppearance(*this, pages);
+    // Characters other than ASCII may be missing in the form's font.
     if (isToggle(type()) || (inner::showsValue(*this) && !std::ranges::all_of(text(), isAscii)))
         generateRequestedAppearances(*_widget.document(), pages);
 }

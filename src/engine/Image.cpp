@@ -50,7 +50,8 @@ QByteArray toBitmap(const fz_pixmap& pixels)
     return bitmap;
 }
 
-// Compresses the image as in a PDF file, so that only one image at a time is uncompressed in memory.
+// Compresses the pixels losslessly, in a format that PDF files use. If a file has several images, only one of them is
+// uncompressed in memory at a time.
 ImagePtr compressLossless(const fz_pixmap& pixels, fz_image* mask = nullptr)
 {
     const QByteArray bitmap = toBitmap(pixels);
@@ -99,7 +100,7 @@ ImagePtr withSoftMask(fz_pixmap& pixels)
                 color[i] = alpha ? uchar(std::min(255, (from[i] * 255 + alpha / 2) / alpha)) : 0;
         }
     }
-    // Omits the mask of opaque images, because pages with transparency are sent to some printers as a single image.
+    // Omits the mask of opaque images, because some printers rasterize pages that contain transparency.
     const uchar* const alphas = opacity->samples;
     const bool isOpaque =
         std::all_of(alphas, alphas + opacity->stride * opacity->h, [](uchar alpha) { return alpha == 255; });
@@ -111,10 +112,9 @@ ImagePtr compressWithTransparency(fz_pixmap& pixels)
     return pixels.alpha && pixels.colorspace ? withSoftMask(pixels) : compressLossless(pixels);
 }
 
-// The quality is high enough to have no visible artifacts.
 ImagePtr compressAsJpeg(const fz_pixmap& pixels)
 {
-    constexpr int quality = 90;
+    constexpr int quality = 90; // high enough to avoid visible artifacts
     jpeg_error_mgr errors{};
     jpeg_compress_struct jpeg{};
     jpeg.err = jpeg_std_error(&errors);
@@ -208,9 +208,9 @@ bool isVisualSegment(uchar marker, QByteArrayView content)
         || (marker == app2 && content.startsWith("ICC_PROFILE"));
 }
 
-// Removes metadata from a JPEG file: location, date and author of a photo, its thumbnail, which may show what was
-// cropped later, and further images or videos after the end marker. Keeps the image data unchanged, and everything
-// after a damaged segment.
+// Removes metadata from a JPEG file without changing the image data. Metadata may reveal where and when a photo was
+// taken, and its thumbnail may show parts that were cropped later. Also removes further images or videos after the end
+// marker. Everything after a damaged segment is kept.
 QByteArray withoutMetadata(const QByteArray& jpeg)
 {
     const auto byte = [&](qsizetype offset) { return uchar(jpeg[offset]); };
@@ -221,7 +221,7 @@ QByteArray withoutMetadata(const QByteArray& jpeg)
     };
     qsizetype offset = 2;
     QByteArray result = jpeg.first(offset);
-    bool isBeforeScan = true; // markers within the image data indicate damage, not metadata
+    bool isBeforeScan = true; // after the first scan, a metadata marker indicates damage, so everything is kept
     while (offset + 4 <= jpeg.size() && byte(offset) == markerPrefix) {
         const uchar marker = byte(offset + 1);
         if (marker == endOfImage)

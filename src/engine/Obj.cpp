@@ -29,7 +29,8 @@ pdf_obj* newNumber(fz_context* context, double number)
                                                                   : pdf_new_real(context, static_cast<float>(number));
 }
 
-// Characters cost less than numbers, because numbers become points and lines, which take much more memory and time.
+// Counts a text of `size` characters against the document's reading limit. Returns 0 if the limit is exceeded.
+// Characters count less than numbers, because numbers become points and lines, which take much more memory.
 qsizetype consumeTextLimit(const PDFDoc& document, qsizetype size)
 {
     constexpr int charactersPerNumber = 8;
@@ -166,7 +167,8 @@ Obj inner::unsharedDictAt(Obj dictionary, const char* key)
     if (found.isDict() && found.number() == 0)
         return found;
     Obj own = dictionary.put(key, NewDict());
-    // Only copies the entries of borders and border effects, because others might refer back to the annotation.
+    // Copies only the entries that borders and border effects use. In a malicious file, other entries may refer back to
+    // the annotation.
     for (const char* entry : {"W", "S", "D", "I"})
         if (const Obj value = found.find(entry))
             own.put(entry, value);
@@ -447,7 +449,7 @@ bool Obj::operator==(const Obj& other) const
 ReadingLimit::ReadingLimit(const PDFDoc& document, qint64 maxNumbers) : _document(document)
 {
     inner::State& state = inner::Access::state(document);
-    const qint64 fileAllowance = state.source ? state.source->size() : 0; // each number takes at least one byte
+    const qint64 fileAllowance = state.source ? state.source->size() : 0; // allows reading each number in the file once
     _outerRemainder = state.readingBudget - std::min(state.readingBudget, maxNumbers + fileAllowance);
     state.readingBudget -= _outerRemainder;
 }

@@ -187,7 +187,7 @@ void Bookmark::setTargetPage(const Page& page)
         _dictionary.erase("Dest");
         return;
     }
-    // Creates a new array, because other links may use the old one by its name.
+    // Creates a new array, because the old one may be a named destination that links use, too.
     const Obj old = action().destination().obj();
     Obj array = page.obj().document()->createObject(NewArray());
     array.append(page.obj());

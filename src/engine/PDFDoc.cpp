@@ -28,9 +28,9 @@ namespace {
 
 using DocumentPtr = std::unique_ptr<pdf_document, inner::Drop<pdf_drop_document>>;
 
-// MuPDF repairs an unreadable cross-reference table, but accepts one without the page tree. That happens if an update
-// refers to itself as the previous one, or if all object numbers are one too high. This rebuilds the table, except for
-// encrypted files, which cannot be checked without their key.
+// Rebuilds the cross-reference table if it does not lead to the page tree. MuPDF only repairs tables that it cannot
+// read, but a readable table can be wrong, too, for example if all object numbers are one too high. Encrypted files are
+// skipped, because they cannot be checked without their key.
 void repairMissingPageTree(pdf_document* pdf)
 {
     call([&](fz_context* context) {
@@ -39,7 +39,7 @@ void repairMissingPageTree(pdf_document* pdf)
             || pdf_is_dict(context, pdf_dict_getp(context, trailer, "Root/Pages")) || pdf_was_repaired(context, pdf))
             return;
         pdf_repair_xref(context, pdf);
-        std::fill_n(pdf->xref_index, pdf->max_xref_len, 0); // after the repair there is only one section
+        std::fill_n(pdf->xref_index, pdf->max_xref_len, 0); // after the repair, all objects are in section 0
         pdf_repair_obj_stms(context, pdf);
         pdf_repair_trailer(context, pdf);
     });
@@ -75,9 +75,8 @@ bool encryptsOnlyAttachments(pdf_document* pdf)
     });
 }
 
-// Loads the encryption dictionary without decrypting it. MuPDF may decrypt it like any other object, and a file that is
-// saved with the decrypted dictionary cannot be opened. MuPDF does not load the dictionary again while the result
-// exists.
+// Loads the encryption dictionary as it is in the file. MuPDF may decrypt it like any other object, and a file that is
+// saved with the decrypted dictionary cannot be opened. MuPDF uses the loaded dictionary as long as the result exists.
 ObjPtr loadRawEncryptionDict(pdf_document* pdf)
 {
     const int number = inner::encryptionNumber(pdf);
@@ -88,7 +87,8 @@ ObjPtr loadRawEncryptionDict(pdf_document* pdf)
     return plain;
 }
 
-// MuPDF follows references recursively. A long outline is enough to overflow a stack of the default size.
+// Runs `work` in a thread with a large stack. MuPDF follows references recursively, so that a long outline is enough to
+// overflow a stack of the default size.
 void runOnLargeStack(const std::function<void()>& work)
 {
     constexpr uint stackSize = 512 << 20; // address space; only the used part takes memory
@@ -111,7 +111,7 @@ void runOnLargeStack(const std::function<void()>& work)
         std::rethrow_exception(failure);
 }
 
-// Writes the document to a device. MuPDF only needs its position, and does not seek.
+// Writes the document to a device, which does not have to be seekable.
 void writePdf(pdf_document* pdf, QIODevice& device, int garbage, bool isTight)
 {
     pdf_write_options options = pdf_default_write_options;
@@ -173,7 +173,7 @@ bool hasMostlyFreeNumbers(pdf_document* pdf)
 }
 
 constexpr int dropUnreferenced = 1;
-constexpr int renumber = 2; // the next level would merge equal objects, and so two pages that look the same
+constexpr int renumber = 2; // level 3 would merge equal objects, and thereby equal pages
 
 } // namespace
 
@@ -280,7 +280,7 @@ static std::forward_list<inner::TemporaryEntry> listPopups(const PDFDoc& documen
         return lists;
     for (const ObjPtr& page : *pages) {
         std::map<int, pdf_obj*> unlisted; // by object number
-        call([&](fz_context* context) { // a single call, because a notebook can have 200,000 strokes
+        call([&](fz_context* context) { // one `call` for all annotations, because a notebook can have 200,000
             pdf_obj* const list = pdf_dict_get(context, page.get(), PDF_NAME(Annots));
             const int count = pdf_array_len(context, list);
             for (int i = 0; i < count; ++i) {
@@ -333,8 +333,8 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Compacti
         revision = state.revision;
         const bool isEncrypted = bool(document.trailer().find("Encrypt"));
         const bool isSparse = hasMostlyFreeNumbers(state.pdf);
-        // Without object streams, a file may be twice as large. MuPDF cannot write them, but only MuPDF can renumber
-        // the objects of a sparse file.
+        // Keeps object streams, because the file may be twice as large without them. This is impossible if most object
+        // numbers are free: only MuPDF can renumber the objects, and it cannot write object streams.
         usesObjectStreams = !isEncrypted && !isSparse && document.trailer().find("W");
         if (isEncrypted || (usesObjectStreams && compaction == Compaction::Off)) {
             inner::ObjectWriter(document).writeComplete(device, usesObjectStreams);
@@ -432,7 +432,7 @@ static bool changesLockedField(const PDFDoc& document)
     std::erase_if(changed, [&](const Field& field) { return !later.contains(field.widget().obj().number()); });
     for (const Field& signature : document.fields()) {
         const Obj uses = inner::inheritedValue(signature.widget().obj(), "V").find("Reference");
-        for (const Obj& use : {uses.at(0), uses.at(1)}) { // one of them may apply to the whole document
+        for (const Obj& use : {uses.at(0), uses.at(1)}) { // one may restrict the document, the other one its fields
             const auto isLockedByThis = [&](const Field& field) {
                 return isLocked(field, use.find("TransformParams"));
             };
@@ -661,7 +661,7 @@ void PDFDoc::removePage(int number)
     const inner::EditLock lock(*this);
     const auto isField = [](const Annot& annot) { return annot.type() == AnnotType::Widget; };
     if (catalog().find("AcroForm").find("XFA") && std::ranges::any_of(page(number).annots(), isField))
-        inner::dropXfaForm(*this); // it also contains the values of this page
+        inner::dropXfaForm(*this); // the XFA form would keep the field values of the removed page
     inner::PageTree(*this).remove(number);
 }
 

@@ -49,7 +49,7 @@ public:
 
     // Writes the whole document to a new file, which then replaces the old one. Keeps the encryption, and omits
     // unreferenced objects. `Compaction::On` reduces the size further, unless the document is encrypted. Do not hold
-    // the mutex when calling this, because a concurrent save may be waiting for it.
+    // the mutex when calling this: if another thread is saving and waits for the mutex, both threads would deadlock.
     void saveAs(const QString& path, Compaction compaction = Compaction::Off);
     // Writes a copy for the user, without resetting `isModified`. Without compaction, this is an incremental update if
     // possible: the original bytes, followed by the changes. An unsigned document is rewritten instead if removed
@@ -61,16 +61,18 @@ public:
     bool invalidatesSignature(Compaction compaction = Compaction::Off) const;
     bool keepsRemovedContent() const; // whether `write` keeps removed content to preserve a signature
     QByteArray saveToBuffer(Compaction compaction = Compaction::Off) const;
-    // Appends the changes to a working copy and flushes it to disk, so that the cost only depends on the changes. No
-    // other program may write to the file. Does not reset `isModified`. If changes cannot be appended to this document,
-    // returns false, and calls `saveAs` if the document was modified.
+    // Appends the changes to a working copy, which is the program's own copy of the user's file, and flushes it to
+    // disk. The time only depends on the size of the changes. No other program may write to the file. Does not reset
+    // `isModified`. If changes cannot be appended to this document, returns false, and calls `saveAs` if the document
+    // was modified.
     bool saveChanges(const QString& path);
     void setWorkingCopyPath(const QString& path); // call it when the working copy was moved; does not block
     // Removes an incomplete update from the end of a working copy, which a crash may have left.
     static void truncateIncompleteUpdate(const QString& path);
     bool hasAppendedChanges() const; // whether it was opened from a working copy to which changes were appended
-    // Call it for files from outside the program. A working copy records the size of the user's original file, with
-    // which it begins. A malicious file could record a size that is too small, and the next save would drop the rest.
+    // Call it for files from outside the program, which may pretend to be a working copy. A working copy begins with
+    // the user's original file, and records the size of that part. If a malicious file records a size that is too
+    // small, the next save would drop the rest of the file.
     void ignoreRecordedOriginal();
     bool hasManyUpdates() const; // so many incremental updates that opening the file is slow
 

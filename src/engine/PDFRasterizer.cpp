@@ -19,7 +19,7 @@ constexpr float fieldTint[] = {0xDE / 255.F, 0xE4 / 255.F, 1};
 
 using PathPtr = std::unique_ptr<fz_path, inner::Drop<fz_drop_path>>;
 
-// Uses the blend mode Multiply, so that the text of the fields stays readable.
+// Tints the areas of form fields. The blend mode Multiply keeps their text readable.
 void tint(fz_device& device, const std::vector<fz_rect>& fields, fz_matrix transform)
 {
     for (const fz_rect& field : fields) {
@@ -117,9 +117,9 @@ bool PDFRasterizer::rasterize(const Page& page, uchar* buffer, int width, int he
         return fz_new_pixmap_with_data(context, fz_device_rgb(context), width, height, nullptr, 1, stride, buffer);
     }));
     {
-        // MuPDF takes a lock for each glyph, so that threads that render text at the same time need up to twice as long
-        // as one after the other. So they take turns, but wait for at most 3 ms, because another thread may be
-        // rendering a slow page.
+        // MuPDF takes a lock for each glyph. Threads that render text at the same time therefore need up to twice as
+        // long as one after the other. This mutex makes them take turns. A thread waits for at most 3 ms, because
+        // another one may be rendering a slow page.
         static std::timed_mutex renderMutex;
         const std::unique_lock lock(renderMutex, std::chrono::milliseconds(3));
         Painter{*this}.paint(*displayList, *pixmap, transform, area);

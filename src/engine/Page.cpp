@@ -78,9 +78,9 @@ QByteArray paintFormInto(const Rectangle2D& bounds, Obj form, const Matrix2D& ro
 }
 
 // Removes the background and border from the appearance stream of a field, and returns them as a form XObject. Does not
-// generate the text again, because its format may differ from the value: "1,234.50" for 1234.5. Returns null unless the
-// appearance stream marks the text (/Tx BMC), and has content before this mark. Otherwise the background may follow the
-// mark, as in appearance streams that this program generates.
+// generate the text again, because its format may differ from the value: "1,234.50" for 1234.5. Only works if the
+// background precedes the marked text (/Tx BMC), and returns null otherwise. Appearance streams that this program
+// generates have the background after the mark.
 Obj extractBackgroundForm(Annot widget)
 {
     const Obj appearance = widget.appearance();
@@ -91,7 +91,8 @@ Obj extractBackgroundForm(Annot widget)
         return {};
     const QByteArray background = content.first(text);
     const QByteArrayList words = background.simplified().split(' ');
-    if (words.count("q") != words.count("Q") || words.contains("cm")) // the text needs the graphics state before it
+    // The text may depend on a graphics state that is set before it.
+    if (words.count("q") != words.count("Q") || words.contains("cm"))
         return {};
     const auto copyWith = [&](const QByteArray& part) {
         Obj copy = appearance.document()->createStream(part);
@@ -277,11 +278,13 @@ void Page::removeAnnot(const Annot& annot)
 void Page::flatten(const std::vector<Annot>& annots)
 {
     const inner::EditLock lock(*_dictionary.document());
-    // For signature fields without an appearance, MuPDF only draws a placeholder.
+    // MuPDF would generate a placeholder for these signature fields, which must not become part of the page content.
     const auto lacksSignatureAppearance = [](const Annot& annot) {
         return annot.type() == AnnotType::Widget && annot.field().type() == FieldType::Signature && !annot.appearance();
     };
-    for (const Annot& annot : annots) { // keeps the appearance that was displayed so far
+    // Annotations without a usable appearance stream were displayed with a generated one. Flattening needs it in the
+    // document.
+    for (const Annot& annot : annots) {
         if ((!annot.appearance() || inner::needsGeneratedAppearance(annot)) && !lacksSignatureAppearance(annot)
             && number() > 0)
             inner::generateAppearance(*this, annot);

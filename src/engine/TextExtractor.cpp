@@ -28,8 +28,8 @@ namespace {
 using TextPtr = std::unique_ptr<fz_stext_page, inner::Drop<fz_drop_stext_page>>;
 using ProcessorPtr = std::unique_ptr<pdf_processor, inner::Drop<pdf_drop_processor>>;
 
-// Skips operators that do not affect text, above all so that images are not loaded. Patterns are kept, because text
-// with an unknown color is not drawn.
+// Skips operators that do not affect text, mainly to avoid loading images. Operators that set a pattern are not
+// skipped, because MuPDF does not draw text whose color is unknown.
 void ignoreAllButText(pdf_processor& p)
 {
     p.op_m = p.op_l = nullptr;
@@ -82,7 +82,8 @@ constexpr int sameGlyph = 1 << 24;
 // Flag in a character's code: the file does not map the glyph to a character, and the other bits are the glyph's index.
 constexpr int unmappedGlyph = 1 << 25;
 
-// Wraps one of the device's text functions, so that the codes contain these flags, and missing widths are known.
+// Wraps one of the device's text functions. Adds the flags `sameGlyph` and `unmappedGlyph` to the character codes, and
+// missing glyph widths to the fonts.
 template <auto function> void wrapTextFunction(fz_device& device)
 {
     static const auto read = device.*function;
@@ -215,9 +216,9 @@ bool isMark(char32_t character)
     return QChar::isMark(character);
 }
 
-// Divides the quad of a glyph between its characters. Known ligatures become one character. Otherwise each character
-// gets an equal part of the width, and marks that of their base character. `text` is in reading order, the result from
-// left to right.
+// Divides the quad of a glyph that stands for several characters. Known ligatures become one character. Otherwise each
+// character gets an equal part of the width, and a mark gets the same part as its base character. `text` is in reading
+// order, the result from left to right.
 std::vector<inner::Character> splitQuad(const TextQuad2D& quad, const std::u32string& text)
 {
     static const std::map<std::u32string, char32_t> ligatures = {
@@ -225,7 +226,7 @@ std::vector<inner::Character> splitQuad(const TextQuad2D& quad, const std::u32st
     if (const auto found = ligatures.find(text); found != ligatures.end())
         return {{found->second, quad}};
     const auto isNoMark = [](char32_t character) { return !QChar::isMark(character); };
-    constexpr std::ptrdiff_t one = 1; // for marks without a base character
+    constexpr std::ptrdiff_t one = 1; // avoids a division by zero if there are only marks
     const double width = 1 / double(std::max(one, std::ranges::count_if(text, isNoMark)));
     const bool isReversed = std::ranges::any_of(text, isRightToLeft);
     std::vector<inner::Character> characters;
@@ -243,11 +244,11 @@ std::vector<inner::Character> splitQuad(const TextQuad2D& quad, const std::u32st
     return characters;
 }
 
-// Whether the text that the file specifies for these characters (/ActualText) is plausible. It may contain additional
-// characters, or lack some, but not both. Otherwise it is usually wrong, because some programs assign the letters of an
-// Arabic word to its glyphs in reverse order. There are exceptions: soft hyphens and zero-width non-joiners, which
-// fonts show as spaces; marks in scripts such as Hindi, Tamil or Thai, which fonts draw in parts on both sides of the
-// letter; and Hebrew vowel points, which may have the code of a Latin letter.
+// Whether the /ActualText of these characters is plausible. Some programs write wrong texts: they assign the letters of
+// an Arabic word to its glyphs in reverse order. So the text may contain additional characters, or lack some, but
+// usually not both. Exceptions are soft hyphens and zero-width non-joiners, which fonts show as spaces; marks in
+// scripts such as Hindi, Tamil or Thai, which fonts draw in parts on both sides of the letter; and Hebrew vowel points,
+// which may have the code of a Latin letter.
 bool isPlausibleText(std::span<const inner::Character> characters, std::u32string_view text)
 {
     const auto isReadable = [](char32_t character) {
@@ -275,7 +276,8 @@ void setText(std::vector<inner::Character>& characters, std::size_t first, std::
     std::span drawn = std::span(characters).subspan(first);
     if (drawn.empty() || !isPlausibleText(drawn, text))
         return;
-    // Right-to-left words, and numbers among them, are reordered later, unless they contain marks.
+    // If only the order differs, right-to-left text does not have to be replaced, because it is reordered later. Text
+    // with marks is an exception.
     if (std::ranges::any_of(text, isRightToLeft) && std::ranges::none_of(text, isMark)
         && std::ranges::is_permutation(text, drawn, {}, {}, &inner::Character::code))
         return;

@@ -10,22 +10,23 @@ namespace rudu {
 
 namespace {
 
-// Replaces a hyphen after a letter at the end of a line. It matches a hyphen, or nothing.
+// Replaces a hyphen at the end of a line in the searchable text. It matches a hyphen in the search term, or nothing,
+// because the hyphen may only divide a word.
 constexpr char16_t lineHyphen = 0xAD;
 // Separates columns, so that no match extends across them, except for a word that is divided between them.
 constexpr char16_t columnBreak = 0xFFFF;
-constexpr int contextLength = 40; // on either side
+constexpr int contextLength = 40; // number of characters before and after a match that are returned with it
 
-// Maps characters to the one that is compared instead: typographic quotation marks and dashes to ASCII, because
-// keyboards lack them; and Persian and Arabic letters that look the same within a word to one of them, because some
-// fonts map the glyph to the wrong letter.
+// Pairs of characters that match each other. Typographic quotation marks and dashes match ASCII characters, because
+// keyboards lack them. Persian letters match Arabic ones that look the same within a word, because some fonts map the
+// glyph to the wrong letter.
 constexpr std::pair<char16_t, char16_t> equivalents[] = {{0x2018, u'\''}, {0x2019, u'\''}, {0x201A, u'\''},
     {0x2039, u'\''}, {0x203A, u'\''}, {0x201C, u'"'}, {0x201D, u'"'}, {0x201E, u'"'}, {0xAB, u'"'}, {0xBB, u'"'},
     {0x2010, u'-'}, {0x2011, u'-'}, {0x2013, u'-'}, {0x2014, u'-'}, {0x2212, u'-'}, {0x06CC, 0x064A}, {0x0649, 0x064A},
     {0x06A9, 0x0643}, {0x06BE, 0x0647}};
 
-// Characters without a Unicode decomposition. Strokes and a missing dot count as accents, so that plain letters match,
-// too.
+// Characters that Unicode does not decompose. Each becomes plain letters and an accent (U+0335), which is optional in a
+// search, so that "o" also finds "ø".
 constexpr std::pair<char16_t, const char16_t*> decompositions[] = {{0xDF, u"ss\u0335"}, {0x1E9E, u"SS\u0335"},
     {0xD8, u"O\u0335"}, {0xF8, u"o\u0335"}, {0x110, u"D\u0335"}, {0x111, u"d\u0335"}, {0x131, u"i\u0335"},
     {0x141, u"L\u0335"}, {0x142, u"l\u0335"}, {0xC6, u"AE\u0335"}, {0xE6, u"ae\u0335"}, {0x152, u"OE\u0335"},
@@ -125,7 +126,8 @@ private:
         _origins.push_back(_characters.size());
     }
 
-    // Whether the text of both lines has the same size and rotation. Otherwise, the second one may be a note.
+    // Whether the text of both lines has the same size and rotation. Otherwise the second line may be a footnote or
+    // margin note, which does not continue the first line.
     static bool isSameStyle(const TextLine& line, const TextLine& next)
     {
         const Point2D height = heightOf(line.words.back().quads.back());
@@ -144,7 +146,8 @@ private:
             add(' ', {});
         } else if (end == LineBreak::WithinWord) {
             _text.back() = lineHyphen;
-            if (lineBreakAfter(text, nextText) == LineBreak::WithinWord) // not in "Weber-Lorenz"
+            // Marks hyphens that only divide a word, unlike that of "Weber-Lorenz".
+            if (lineBreakAfter(text, nextText) == LineBreak::WithinWord)
                 _characters.back().character = QChar::SoftHyphen;
         } else if (end == LineBreak::BetweenWords)
             add(' ', {});
@@ -241,7 +244,7 @@ private:
     }
 
     Qt::CaseSensitivity _sensitivity;
-    std::vector<char16_t> _text; // folded
+    std::vector<char16_t> _text; // page text, normalized by `fold`
     std::vector<std::size_t> _origins; // index in `_characters` for each character of `_text`
     std::vector<PageCharacter> _characters;
 };

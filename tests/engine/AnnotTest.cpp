@@ -130,8 +130,8 @@ TEST(Annot, editingASharedBorderChangesOnlyOneAnnotation)
     EXPECT_FALSE(annots[0].obj().find("BS").find("BS"));
 }
 
-// The limit grows with the size of the file: a page with days of handwriting makes a large file, but a malicious file
-// may be small.
+// The limit grows with the size of the file, so that a page with days of handwriting is read completely. A small
+// malicious file still cannot exhaust the memory.
 TEST(Annot, readingLimitAllowsReadingTheFileOnce)
 {
     const auto made = PDFDoc::create();
@@ -186,7 +186,7 @@ TEST(Annot, annotationThatRefersToAMissingObjectIsDrawn)
     EXPECT_EQ(pixel(PDFDoc::open(file.replace("/Xa/aaaaaaaa", "/OC 900 0 R "))->page(1), 70, 70), red);
 }
 
-// If an annotation has no /Rect, MuPDF uses the whole page as its bounds.
+// Without a /Rect, MuPDF would draw the annotation over the whole page.
 TEST(Annot, annotationWithoutRectIsNotDrawn)
 {
     const auto document = newDocument();
@@ -202,7 +202,7 @@ TEST(Annot, flattenedAnnotationsLookAsBefore)
 {
     const auto document = newDocument();
     Page page = document->page(1);
-    // A transformation that is never restored.
+    // The page content ends with an active transformation, which must not affect the flattened annotations.
     page.obj().put("Contents", document->createStream("0.5 0 0 0.5 50 50 cm"));
     Annot shown = document->createAnnot(AnnotType::Stamp, {20, 60, 40, 80});
     shown.setAppearance(redSquare(*document));
@@ -446,7 +446,7 @@ TEST(Field, crossInATextFontIsNotACheckMark)
     const auto document = newDocument();
     Annot widget = addWidget(*document);
     widget.obj().put("FT", Name{"Btn"});
-    Obj drawing = document->createStream("BT /Helv 90 Tf 10 10 Td (X) Tj ET"); // the page may contain that font
+    Obj drawing = document->createStream("BT /Helv 90 Tf 10 10 Td (X) Tj ET"); // the page may define the font /Helv
     widget.obj().put("AP", NewDict()).put("N", NewDict()).put("Agreed", drawing);
     widget.field().setOn(true);
     widget.field().refreshAppearance();

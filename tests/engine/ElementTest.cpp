@@ -228,5 +228,5 @@ TEST(Element, fontIsEmbeddedOncePerDocument)
     put();
     const qsizetype withOne = size();
     put();
-    EXPECT_LT(size() - withOne, 2000); // the font alone takes 30,000 bytes
+    EXPECT_LT(size() - withOne, 2000); // a second copy of the font would take 30,000 bytes
 }

@@ -99,7 +99,8 @@ TEST(FDFDoc, importRestoresAnnotationsAndFieldValues)
     EXPECT_EQ(again->fields().at(2).selected(), (std::vector<QString>{"M", "L"}));
 }
 
-// Annotations that are equal in every detail are imported once. Replies from outside of the import stay attached.
+// An annotation without an ID is skipped if the page already has an equal one. A reply that is only in the document
+// must stay attached to the annotation that the import replaces.
 TEST(FDFDoc, annotationsWithoutIdAreNotDuplicated)
 {
     const auto document = newDocument();
@@ -116,7 +117,8 @@ TEST(FDFDoc, annotationsWithoutIdAreNotDuplicated)
     EXPECT_EQ(annots[6].obj().find("IRT"), annots[1].obj());
 }
 
-// The imported copy may contain an older version of a note, to whose text another user has added a reply since.
+// Two users have a copy of the same document. One of them adds a reply to the text of a note. Importing the note from
+// the other copy must not remove the reply.
 TEST(FDFDoc, importingAnOlderVersionKeepsTheReply)
 {
     struct State {

@@ -108,8 +108,8 @@ TEST(Outline, bookmarksOfRemovedPagesAreRemoved)
     EXPECT_EQ(document->bookmarks().size(), 2);
 }
 
-// Some programs write a page index as the destination. Another page may have that index now, until an undo removes it
-// again.
+// Some programs write a page index as the destination. If a page was inserted before the destination, the index belongs
+// to the new page. Deleting the new page must not delete the bookmark.
 TEST(Outline, bookmarksWithAPageIndexAreKept)
 {
     const auto document = newDocument();

@@ -29,7 +29,8 @@ std::shared_ptr<PDFDoc> newDocument(int pageCount)
     return document;
 }
 
-// Returns the pages in their order. Page 1 is 100 wide, page 2 is 200 wide, and so on.
+// Returns the original page numbers in the current order of the pages. The width of a page tells its original number:
+// page 1 is 100 wide, page 2 is 200 wide, and so on.
 std::vector<int> order(const PDFDoc& document)
 {
     std::vector<int> widths;
@@ -204,7 +205,8 @@ TEST(PDFDoc, onlyChangesAreAppendedToAWorkingCopy)
         EXPECT_EQ(order(*saved()), (std::vector{1, 3}));
         EXPECT_EQ(saved()->info().find("Title").asText(), QStringLiteral("Größe"));
 
-        // Saving the whole document to the same path removes deleted objects, which undo needs.
+        // Saving the whole document to the same path drops deleted objects from the file. Undo must still be able to
+        // restore them.
         document->saveAs(path);
         document->page(1).insertAnnot(0, first);
         EXPECT_EQ(notes(saved()->page(1)).front(), "first");
@@ -243,7 +245,7 @@ TEST(PDFDoc, changesInNestedValuesAreAppendedToAWorkingCopy)
         EXPECT_TRUE(written.contains(expected)) << written.toStdString();
     }
     const qint64 size = QFileInfo(path).size();
-    drawing.put("Page", document->catalog()); // the same value as before
+    drawing.put("Page", document->catalog()); // sets the same value again
     document->saveChanges(path);
     EXPECT_EQ(QFileInfo(path).size(), size);
 }
@@ -405,7 +407,8 @@ TEST(PDFDoc, removedContentIsNotSavedEvenIfItIsReferenced)
     }
 }
 
-// Font dictionaries also have a /Subtype.
+// The /Annots array of the removed page also contains objects that are no annotations. One of them is a font that
+// another page uses. It has a /Subtype, like an annotation.
 TEST(PDFDoc, removingAPageRemovesOnlyRealAnnotations)
 {
     const auto made = newDocument(2);
@@ -493,7 +496,7 @@ TEST(PDFDoc, incompleteUpdateIsTruncated)
     }
 }
 
-// Images are written into the working copy unchanged, and may contain any bytes.
+// An image in the working copy may contain the same bytes as the markers between appended updates.
 TEST(PDFDoc, markersInStreamsDoNotTruncateAWorkingCopy)
 {
     const QTemporaryDir folder;
@@ -560,7 +563,7 @@ TEST(PDFDoc, pageLabelsStayWithTheirPages)
         EXPECT_EQ(present, expected);
     };
     const std::pair<std::vector<int>, QByteArray> moves[] = {
-        {{2, 1, 4, 3}, "0r 2D 3D+ "}, // within their ranges
+        {{2, 1, 4, 3}, "0r 2D 3D+ "}, // i, ii, 1, 2, because each page stays in its range
         {{3, 4, 1, 2}, "0D 2r "}, // 1, 2, i, ii
         {{1, 3, 2, 4}, "0D 1r 2D+ 3r+ "}, // 1, i, 2, ii
         {{2, 4, 1, 3}, "0r 2D "}, // i, ii, 1, 2
@@ -630,7 +633,8 @@ TEST(PDFDoc, updateByAnotherProgramIsKeptInAWorkingCopy)
     }
 }
 
-// The negative length leads back to the same offset, so that following it would never end.
+// The file specifies a negative length for an appended update. Skipping this update would lead back to the same offset,
+// and never end.
 TEST(PDFDoc, aWorkingCopyWithANegativeLengthIsSaved)
 {
     const QTemporaryDir folder;
@@ -858,8 +862,8 @@ TEST(PDFDoc, sparseObjectNumbersAreRenumbered)
     EXPECT_LT(PDFDoc::open(saved)->page(1).obj().number(), 100);
 }
 
-// Some programs use an empty name for the only font of a page. If it were merged with the next token, the page would
-// lose its text.
+// Some programs use an empty name ("/") for the only font of a page. Without a space after it, the next token would
+// become the name, and the page would lose its text.
 TEST(PDFDoc, emptyNamesStayEmpty)
 {
     const auto made = newDocument(2);
@@ -1036,7 +1040,7 @@ TEST(PDFDoc, lossOfUnreadableObjectsIsDetected)
     EXPECT_FALSE(PDFDoc::open(file)->losesContent(Compaction::On));
     EXPECT_TRUE(PDFDoc::open(file.replace("/Title", " Title"))->losesContent(Compaction::On));
 
-    // Other programs write a null for a reference to a missing object.
+    // Other programs replace a reference to a missing object with null. This is no loss of content.
     document->page(1).obj().put("Lost", std::vector{99.0, 0.0, 7.0});
     file = document->saveToBuffer().replace("[99 0 7]", "[99 0 R]");
     file = qpdf::run(file, {"--object-streams=generate"}, true);
@@ -1046,7 +1050,8 @@ TEST(PDFDoc, lossOfUnreadableObjectsIsDetected)
     EXPECT_TRUE(again->saveToBuffer().startsWith(file));
 }
 
-// A stream whose /Length refers to the catalog, an unreadable object, and references to missing objects.
+// The file contains a stream whose /Length refers to the catalog, an unreadable object, and references to missing
+// objects.
 TEST(PDFDoc, savingADamagedFileCreatesAValidOne)
 {
     const auto made = newDocument(1);
@@ -1080,7 +1085,7 @@ TEST(PDFDoc, streamsWithMissingDecodeParametersAreSaved)
     source->page(1).obj().put("Picture", picture);
     source->page(1).obj().find("Resources").put("XObject", NewDict()).put("P", picture);
     QByteArray file = source->saveToBuffer();
-    // The engine does not write such a stream, so the keys are replaced in the file.
+    // The engine cannot write such a stream. So it was written with other keys, which are replaced here.
     file.replace("/Filter/FlateDecode", "").replace("/Parms[]", "/DecodeParms[]");
     file.replace("/Names[1 2]", "/Filter[/ASCIIHexDecode/FlateDecode]");
     file.truncate(file.lastIndexOf("xref\n"));
@@ -1134,8 +1139,8 @@ TEST(PDFDoc, damagedEncryptedFilesOpenAgainAfterSaving)
     EXPECT_TRUE(PDFDoc::open(document->saveToBuffer())->unlock("secret"));
 }
 
-// The cross-reference table has a wrong offset for the last page. When this is noticed, the engine has read all other
-// objects.
+// The cross-reference table has a wrong offset for the last page. The engine only notices this, and repairs the file,
+// after it has read and decrypted all other objects.
 TEST(PDFDoc, repairingAnEncryptedFileKeepsItsTexts)
 {
     const auto made = newDocument(2);

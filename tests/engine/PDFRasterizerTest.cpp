@@ -109,7 +109,7 @@ TEST(PDFRasterizer, cmykIsConvertedAsPrintedAndRgbIsUnchanged)
     scan.put("Height", 1);
     scan.put("ColorSpace", Name{"DeviceCMYK"});
     Obj filters = scan.put("Filter", NewArray());
-    filters.append(Name{"FlateDecode"}); // new streams are compressed
+    filters.append(Name{"FlateDecode"}); // because `createStream` compresses the data
     filters.append(Name{"JPXDecode"});
     resources.put("XObject", NewDict()).put("Scan", scan);
     Obj gradients = resources.put("Shading", NewDict());
@@ -214,7 +214,7 @@ TEST(PDFRasterizer, notesAreUprightOnRotatedPages)
     struct Case {
         PageRotation turn;
         Point2D top; // top of the note as seen by the user
-        Point2D stamp; // rotated around the upper left corner of the bounds
+        Point2D stamp; // lower left corner of the stamp, which rotates around its upper left corner
     };
     for (const auto& [turn, top, stamp] :
         {Case{PageRotation::None, {5, 8}, {40, 0}}, {PageRotation::Clockwise90, {1, 5}, {40, 10}},
@@ -237,7 +237,7 @@ TEST(PDFRasterizer, linksAreDrawnWithTheirBorder)
     struct Case {
         const char* name;
         std::function<void(Annot&)> change;
-        const char *left, *below; // colors in the middle of these edges
+        const char *left, *below; // expected colors of the left and the lower border
     };
     constexpr const char* black = "000000ff";
     const Case cases[] = {
@@ -458,7 +458,7 @@ TEST(PDFRasterizer, signaturePlaceholderIsAtTheStartOfTheLine)
     const struct {
         int turn;
         Rectangle2D field;
-        Point2D start, end; // of the signature line
+        Point2D start, end; // both ends of the signature line
     } cases[] = {
         {0, {0, 0, 100, 50}, {2, 48}, {97, 48}},
         {90, {0, 0, 50, 100}, {1, 2}, {1, 97}},
@@ -654,7 +654,7 @@ TEST(PDFRasterizer, aCancelledPageReturnsAtOnceAndTheNextOneIsDrawn)
         return rasterizer.rasterize(
             heavy, picture.data(), 2000, 1000, 8000, Matrix2D::createScale(20), {0, 0, 100, 50});
     };
-    // First while the page is read, then while it is drawn.
+    // Cancels while the page is read, and then, with a page that was read before, while it is drawn.
     for (const bool isKnown : {false, true}) {
         if (isKnown)
             draw(heavy, {0, 0, 1, 1});
@@ -672,8 +672,9 @@ TEST(PDFRasterizer, aCancelledPageReturnsAtOnceAndTheNextOneIsDrawn)
     EXPECT_EQ(draw(light, {0, 0, 10, 10}, 1, std::move(rasterizer)).pixel(0, 0), red);
 }
 
-// A glyph is drawn in a second font, whose glyphs are filled with a pattern that contains the first glyph again. MuPDF
-// stops such a recursion only when the stack is full, and then continues with the next of countless branches.
+// A glyph of the font /Outer contains text in the font /Inner. The glyphs of /Inner are filled with a pattern that
+// contains the glyph of /Outer again. MuPDF stops such a recursion only when the stack is full, and then continues with
+// the next of countless branches.
 TEST(PDFRasterizer, recursiveContentDoesNotHang)
 {
     const auto document = PDFDoc::create();
@@ -717,7 +718,8 @@ TEST(PDFRasterizer, recursiveContentDoesNotHang)
         .put("Font", NewDict())
         .put("Outer", outer);
     const auto opened = PDFDoc::open(document->saveToBuffer());
-    // The stack depth at the start determines whether the last branches fail at once or continue.
+    // Draws the page at several stack depths, because they determine whether the last branches fail at once or
+    // continue.
     const std::function<void(int)> drawAtDepth = [&](int depth) {
         if (depth > 0) {
             inner::call([&](fz_context*) { drawAtDepth(depth - 1); });

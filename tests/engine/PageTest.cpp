@@ -581,8 +581,8 @@ TEST(Page, pageInPlaceOfThePageTreeIsRead)
     EXPECT_EQ(order(*PDFDoc::open(document->saveToBuffer())), (std::vector{1, 2}));
 }
 
-// A page that is its own ancestor, a node without pages, entries that are not pages, and page labels that are their own
-// children.
+// The file contains a page tree node that is its own child, an entry that is no page, a page that is a direct object,
+// and page labels that are their own children.
 TEST(Page, cyclicPageTreesAreRead)
 {
     const auto made = newDocument(3);

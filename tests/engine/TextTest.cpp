@@ -51,7 +51,7 @@ struct Text {
         Obj font = page.obj().find("Resources").find("Font").put("D", NewDict());
         font.put("Type", Name{"Font"});
         font.put("Subtype", Name{"Type3"});
-        font.put("FontBBox", Rectangle2D(0, -3000, 1000, 3500)); // contains the largest glyph
+        font.put("FontBBox", Rectangle2D(0, -3000, 1000, 3500)); // very tall, as in math fonts with large symbols
         font.put("FontMatrix", std::vector<double>{0.001, 0, 0, 0.001, 0, 0});
         font.put("CharProcs", NewDict()).put(letter, document->createStream("500 0 0 0 500 700 d1 0 0 500 700 re f"));
         Obj differences = font.put("Encoding", NewDict()).put("Differences", NewArray());
@@ -62,7 +62,8 @@ struct Text {
         font.put("Widths", std::vector<double>{width});
     }
 
-    // Adds a font that is only mapped to characters by its TrueType file, which is passed compressed.
+    // Adds a font without /ToUnicode, so that only its TrueType file maps the glyphs to characters. `program` is this
+    // file, compressed with `qCompress` and encoded as Base64.
     void addUnmappedFont(const Page& page, const char* program)
     {
         Obj font = document->createObject(NewDict());
@@ -98,7 +99,7 @@ QString textOf(const TextLine& line)
     return words.join(' ');
 }
 
-// Returns the lines in reading order, with a space between paragraphs and a bar between columns.
+// Returns the text in reading order, with "/" between lines, two spaces between paragraphs, and "|" between columns.
 std::string readingOrder(const Page& page)
 {
     QString text;
@@ -178,7 +179,7 @@ TEST(Text, lettersThatArePicturesHaveTheSizeThatOneSees)
 }
 
 // Scanned pages contain invisible text from OCR. The glyphs of its font are empty and have no descent, and in older
-// files neither height nor width. Only the font maps them to characters.
+// files neither height nor width. The PDF file does not map them to characters, only the TrueType font does.
 TEST(Text, wordsOverAScanAreWhereOneSeesThem)
 {
     constexpr const char* fonts[] = {
@@ -197,7 +198,8 @@ TEST(Text, wordsOverAScanAreWhereOneSeesThem)
     }
 }
 
-// The font maps its glyphs to "Ì", "à" and "À", too.
+// The font maps each glyph to two characters: a Cyrillic letter, and the Latin letter with the same code in Windows
+// ("Ì" for "М").
 TEST(Text, cyrillicFontsWithWindowsCodesAreReadAsCyrillic)
 {
     Text text;
@@ -303,14 +305,15 @@ TEST(Text, wordsArePartedAsTheEyeSeesThem)
         const char* content;
         const char* read;
     } cases[] = {
-        {"20 20 Td [(End.) -120 (Next) 20 (word)] TJ", "End. Nextword"}, // no space after the period
+        {"20 20 Td [(End.) -120 (Next) 20 (word)] TJ", "End. Nextword"}, // the gap after a period may be narrow
         {"20 20 Td 4 Tc (SPACED HEADING) Tj 0 Tc", "SPACED HEADING"},
         {"20 20 Td (S P A C E D   H E A D I N G) Tj", "SPACED HEADING"},
         {"20 20 Td [(x) -250 (=) -250 (y) -250 (+) -250 (z)] TJ", "x = y + z"},
-        {"20 20 Td (Mr ) Tj 1.5 Tc (Smith) Tj 0 Tc ( was here) Tj", "Mr Smith was here"}, // emphasized
+        {"20 20 Td (Mr ) Tj 1.5 Tc (Smith) Tj 0 Tc ( was here) Tj", "Mr Smith was here"}, // letter-spaced for emphasis
         {"20 20 Td [(all) -250 (a) -250 (b) -250 (c) -250 (are)] TJ", "all a b c are"},
         {"1 0 0.36 1 20 20 Tm [(in) -250 (italics)] TJ", "in italics"},
-        // Characters from another font are drawn last. The first gap is so wide that the line consists of two pieces.
+        // Characters from another font are drawn last, into the gaps. The first gap is so wide that MuPDF splits the
+        // line.
         {"20 20 Td [(Ng) -1112 (i Vi) -556 (t)] TJ 1 0 0 1 32.78 20 Tm [(uo) -1389 (e)] TJ", "Nguoi Viet"},
     };
     Text text;
@@ -348,7 +351,7 @@ TEST(Text, actualTextReplacesCharacters)
     } cases[] = {
         {"20 20 Td (i) Tj " + meant("(n)", "nn") + "(to) Tj", "into"}, // character that is drawn in two parts
         {"20 20 Td (of) Tj " + meant("(fice)", "fe") + "(r) Tj", "officer"},
-        // In another order, like a Hindi vowel that precedes its consonant.
+        // The glyphs are drawn in another order than the text, as in Hindi, where some vowels precede their consonant.
         {"20 20 Td " + meant("(noon)", "onno") + "(s) Tj", "noons"},
         {"20 20 Td " + meant("<feff0b950bca>", "ka"),
             "கொ"}, // a Tamil vowel sign with two parts, of which the font maps only one
@@ -399,8 +402,8 @@ TEST(Text, rightToLeftScriptsAreReadTheirWayHoweverTheyWereWritten)
         {line(62, 20, "a") + line(56, 20, "b") + line(53, 20, "p") + line(39, 20, "12") + line(33, 20, "\\)")
                 + line(28, 20, "c") + line(23, 20, "d") + line(20, 20, "\\("),
             "אבָ 12 (גד)"},
-        {"20 20 Td [(\\)dc\\( 12 p) 500 (ba)] TJ", "אבָ 12 (גד)"}, // the file may also contain the logical brackets
-        {"20 20 Td (f\\(x\\)=1 ]dc[ a \\(2 ba) Tj", "אב 2) א [גד] f(x)=1"}, // only some of the brackets are logical
+        {"20 20 Td [(\\)dc\\( 12 p) 500 (ba)] TJ", "אבָ 12 (גד)"}, // here, the brackets are not mirrored
+        {"20 20 Td (f\\(x\\)=1 ]dc[ a \\(2 ba) Tj", "אב 2) א [גד] f(x)=1"}, // only some of the brackets are mirrored
         {line(62, 20, "a") + line(56, 20, "b") + line(53, 20, "p") + line(50, 20, " ") + line(44, 20, "c"), "אבָ ג"},
         {line(20, 20, "12 34") + line(60, 20, "b") + line(54, 20, "c") + line(70, 20, "567"), "12 34 בג 567"},
         // The /ActualText contains a letter with its point, and the glyphs are drawn in reading order.
@@ -440,7 +443,7 @@ TEST(Text, whatCannotBeSeenIsNotRead)
     EXPECT_EQ(readingOrder(page), "seen");
 }
 
-// Each form XObject draws the next one twice.
+// Each form XObject draws the next one twice, so that the last of 30 forms would be drawn 500 million times.
 TEST(Text, formsWithinFormsEnd)
 {
     Text text;
