@@ -21,10 +21,11 @@ installMissingPackages() {
             exit 1
         }
     fi
-    # `apt-get update` fails if another process holds the lock. `apt-get install` can wait for it.
+    # `apt-get update` fails if another process holds the lock. `apt-get install` can wait for it. After other errors, the
+    # installation is tried nevertheless, because another repository may have the packages.
     local failure
     until failure=$("${asRoot[@]}" env LC_ALL=C apt-get update -qq 2>&1); do
-        [[ $failure == *"Could not get lock"* ]] || { echo "$failure" >&2; break; } # other repositories may suffice
+        [[ $failure == *"Could not get lock"* ]] || { echo "$failure" >&2; break; }
         sleep 1
     done
     "${asRoot[@]}" env DEBIAN_FRONTEND=noninteractive \

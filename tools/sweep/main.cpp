@@ -142,9 +142,9 @@ Output run(const QString& program, const QStringList& arguments)
 
 // How other programs read a file.
 struct Findings {
-    int severity = 0; // of the problems that qpdf reports; 1: warnings, 2: errors
+    int severity = 0; // worst problem that qpdf reports; 1: warning, 2: error
     QByteArray text;
-    std::vector<QByteArray> images; // of the first three pages
+    std::vector<QByteArray> images; // rendered images of the first three pages
 };
 Findings findingsIn(const QString& path, const QString& password)
 {
@@ -209,7 +209,7 @@ public:
     std::shared_ptr<PDFDoc> document;
 };
 
-// Saves a note, removes it, and saves again. The second file must not contain its text any more.
+// Saves a note, removes it, and saves again. The second file must not contain the text of the note any more.
 void requireErased(const QString& file, const QString& password)
 {
     const QString text = QStringLiteral("the note of the sweep");
