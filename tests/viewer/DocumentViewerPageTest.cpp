@@ -1,4 +1,5 @@
 #include <document/DataShapes.h>
+#include <document/SearchQueries.h>
 #include <drawing/Conversions.h>
 #include <framework/Delay.h>
 #include <pdf/PdfRuduRasterizer.h>
