@@ -2,8 +2,8 @@
 
 #include <QElapsedTimer>
 
-// Measures a document of 5,000 pages: how smoothly its thumbnails scroll, how soon the first one appears, and how long
-// the user waits after moving a page or when building a document from them.
+// Measures a document of 5,000 pages: how smoothly its thumbnails scroll, how soon the first thumbnail appears, and how
+// long the user waits after moving a page, or for a new document that is built from all pages.
 
 namespace {
 
@@ -66,7 +66,7 @@ void firstOfManyThumbnails(benchmark::State& state)
 }
 BENCHMARK(firstOfManyThumbnails)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
 
-// Time until the thumbnails are notified of the new order.
+// Measures the time from moving a page until `docStructureChanged` reports the new order.
 void movePageAmongThumbnails(benchmark::State& state)
 {
     const ShownProgram program(longFile().path());

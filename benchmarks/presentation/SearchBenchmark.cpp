@@ -5,8 +5,8 @@
 #include <QCoreApplication>
 #include <QElapsedTimer>
 
-// Measures a search with 130,000 hits in 5,000 pages: the time of the document alone, and the time until the panel
-// lists the hits.
+// Measures a search with 130,000 hits in 5,000 pages: the time that it takes without a user interface, and the time
+// until the search panel lists the hits.
 
 namespace {
 

@@ -30,7 +30,7 @@ void waitUntil(Clock::time_point end)
 
 enum class Step { Begin, GoOn, End };
 
-// Pen, and the palm that touches the screen before the pen and leaves with it.
+// Simulates a hand that writes with a pen. Its palm touches the screen while the pen does.
 class WritingHand {
 public:
     explicit WritingHand(QQuickWindow& window) : _window(window) { }
@@ -77,7 +77,7 @@ void write(benchmark::State& state, ShownProgram& program)
 {
     constexpr int sampleCount = 1200;
     constexpr int samplesPerWord = 100;
-    constexpr int lastSampleOfWord = 80; // last sample of a word; after it, the hand moves to the next word
+    constexpr int lastSampleOfWord = 80; // during the remaining samples, the hand moves to the next word
     constexpr int samplesPerFrame = 4;
     constexpr auto sampleInterval = 4167us;
 
@@ -131,7 +131,7 @@ void writing(benchmark::State& state)
 }
 BENCHMARK(writing)->Iterations(1)->Unit(benchmark::kMillisecond);
 
-// The page contains 5,000 annotations, which are also listed in an open panel.
+// Measures writing on a page with 5,000 annotations, which are also listed in an open panel.
 void writingAmongMany(benchmark::State& state)
 {
     const PagesFile file(1, square);
@@ -151,7 +151,7 @@ void writingAmongMany(benchmark::State& state)
 }
 BENCHMARK(writingAmongMany)->Iterations(1)->Unit(benchmark::kMillisecond);
 
-// A complex page is still being drawn at four times its size.
+// Measures writing on a complex page, which is still being rendered at four times its size.
 void writingOnHeavyPage(benchmark::State& state)
 {
     const PagesFile file(1, mapPage());

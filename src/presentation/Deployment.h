@@ -2,10 +2,11 @@
 
 #include <QUrl>
 
-// Values that the distributor sets for all users. An empty URL disables the command that opens it.
+// Settings from `deployment.json`, which is installed with the program and applies to all users. An empty URL disables
+// the command that opens it.
 struct Deployment {
     QUrl help = {};
     QUrl releaseNotes = {};
-    QUrl otherProduct = {}; // page about Pinfolio, by the same vendor
+    QUrl otherProduct = {}; // web page about Pinfolio, another product of the same vendor
     QString debugAuthorName = QStringLiteral("QmHiddenLatch"); // author name that enables `commandDebugGarbageCollect`
 };

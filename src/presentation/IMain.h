@@ -18,8 +18,8 @@ Q_ENUM_NS(FavouriteToolsVisibility)
 } // namespace FavouriteToolsVisibilities
 using FavouriteToolsVisibilities::FavouriteToolsVisibility;
 
-// The workspace, as other view models and their views access it. It has a command for each screen that can be opened,
-// shows dialogs, and provides the options that several forms have in common.
+// Interface of the workspace for other view models and their views. It has a command for each screen that can be
+// opened, shows dialogs, and provides the options that several forms have in common.
 class IMain : public ViewModelBase {
     Q_OBJECT
     QML_NAMED_ELEMENT(Main)
@@ -46,7 +46,8 @@ public:
     void toggleFavourites();
     bool areFavouritesVisible() const;
 
-    // Opens the file in a tab, or shows an error message. While the workspace is inactive, files wait in a queue.
+    // Opens the file in a tab, or shows an error message. If the workspace is not active yet, because the program is
+    // still starting, the file is opened later.
     virtual Task<> openFile(std::shared_ptr<UserFile> file) = 0;
 
     static const std::vector<PaperSize>& pageSizes();

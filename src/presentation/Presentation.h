@@ -11,15 +11,15 @@
 #include <services/IRadialService.h>
 #include <services/IWheelMenu.h>
 
-// Platform services that view models use directly, and the values that the distributor has set.
+// Platform services that view models use directly, and settings that are installed with the program.
 struct PresentationServices {
     std::shared_ptr<ICameraService> camera;
     std::shared_ptr<IFileService> storage;
     std::shared_ptr<IClipboardService> clipboard;
-    std::shared_ptr<IPdfRasterizer> rasterizer; // renders all pages on the screen
-    std::function<std::shared_ptr<IFile>(const QString& path)> fileAt = {}; // returns the file at a path
+    std::shared_ptr<IPdfRasterizer> rasterizer; // renders the pages that the viewer displays
+    std::function<std::shared_ptr<IFile>(const QString& path)> fileAt = {};
     Deployment deployment = {};
-    std::shared_ptr<IRadialService> radial = {}; // rotary knob next to the keyboard; may be null
+    std::shared_ptr<IRadialService> radial = {}; // rotary knob as an input device; may be null
     std::shared_ptr<IWheelMenu> wheelMenu = {};
 };
 
@@ -32,7 +32,7 @@ struct Presentation : PresentationServices {
 
     IAppContext& context;
     IMain& main;
-    PageBackground lastBackground; // look of the pages that were created last, as the default for the next ones
+    PageBackground lastBackground; // background of the most recently created pages; default for new pages
     // Elements that were copied from one document and can be pasted into any. They may refer to its pages, and so keep
     // that document in memory after it is closed.
     using CopiedElements = std::vector<std::shared_ptr<IPdfElement>>;

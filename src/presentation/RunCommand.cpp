@@ -6,8 +6,8 @@
 
 namespace {
 
-// Returns references to the owner and all of its parents. They keep these view models alive while a command runs,
-// because it may use them after the user has closed them.
+// Returns references to the owner and all of its parents. The references keep these view models alive while a command
+// runs, because the command may use them even after the user has closed their document or dialog.
 std::vector<std::shared_ptr<NotifyBase>> keepOwnersAlive(NotifyBase& owner)
 {
     std::vector<std::shared_ptr<NotifyBase>> references;
@@ -41,7 +41,7 @@ Task<bool> runReportingErrors(
         co_return true;
     } catch (const CanceledError&) {
         co_return false;
-    } catch (const ObjectDisposedError&) { // the document was closed meanwhile, so that the user needs no message
+    } catch (const ObjectDisposedError&) { // the user has closed the document meanwhile, and needs no message
         Logger::write(std::current_exception(), true);
         co_return false;
     } catch (...) {

@@ -314,7 +314,7 @@ TEST_F(DocBuilderTest, createdFileMatchesTheArrangement)
     storage->pick = file("new.pdf", "the old one");
     builder->commandBuildDocument.execute();
     const auto cancelled = dialog<DocBuilderProgressFormViewModel>();
-    cancelled->commandCancel.execute(); // canceled first, because a fast computer might finish the document before
+    cancelled->commandCancel.execute(); // before the build starts, because a fast computer might finish it too soon
     cancelled->commandBuild.execute();
     ASSERT_TRUE(waitUntil([&] { return builder->commandBuildDocument.isEnabled(); }));
     EXPECT_EQ(read("cache/new.pdf"), "the old one");

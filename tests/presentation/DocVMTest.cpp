@@ -20,7 +20,7 @@ QByteArray png(int width, int height)
     QImage image(width, height, QImage::Format_RGB32);
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x)
-            image.setPixel(x, y, qRgb(x * y, x, y)); // varying colors, so that the file is not too small
+            image.setPixel(x, y, qRgb(x * y, x, y)); // an image with a single color would be compressed to a few bytes
     QBuffer file;
     image.save(&file, "png");
     return file.data();
@@ -149,7 +149,7 @@ TEST_F(DocVMTest, goingBackRestoresScrollPositionAndZoom)
     view.changePage(3);
     view.jumpTo({.pageNumber = 10, .zoomPoint = Point2D(0, 700)});
     EXPECT_EQ(view.triggerPageNavigation().pageNumber, 10);
-    view.changePage(10); // reported when the viewer has reached the page
+    view.changePage(10); // called by the viewer when it has reached the page
     view.undoPageNavigation();
     EXPECT_EQ(view.triggerPageNavigation().pageNumber, 3);
     EXPECT_EQ(view.triggerPageNavigation().zoomPoint, Point2D(60, 230));
@@ -410,7 +410,7 @@ TEST_F(DocVMTest, undoCancelsAPendingPaste)
     EXPECT_EQ(annotations(view), drawn);
 }
 
-// The disk or the program that provides the image may take long to respond, and then provide nothing.
+// Undo cancels the insertion while the image is still being read. Reading the image fails later.
 TEST_F(DocVMTest, undoOfAFailingInsertionKeepsLaterAnnotations)
 {
     auto& view = show(1);
@@ -481,9 +481,9 @@ TEST_F(DocVMTest, copiesAreMovedOntoASmallPageButNotOnTheNextOne)
     using Places = std::vector<Rectangle2D>;
     const std::pair<Places, Places> cases[] = {
         {{{500, 20, 540, 40}}, {{160, 0, 200, 20}}},
-        // Without moving, the edge of the page would cut off one of them.
+        // Only the second annotation would be cut off by the edge of the small page, but both are moved together.
         {{{10, 700, 20, 710}, {10, 680, 20, 700}}, {{10, 20, 20, 30}, {10, 0, 20, 20}}},
-        {{{10, 600, 20, 710}}, {{10, -92, 20, 18}}}, // higher than the page
+        {{{10, 600, 20, 710}}, {{10, -92, 20, 18}}}, // higher than the page, and therefore not moved
         {{{10, 700, 20, 710}, {10, 650, 30, 660}}, {{10, 50, 20, 60}, {10, 0, 30, 10}}},
         // The annotations are too far apart to keep all distances. Only adjacent ones keep theirs.
         {{{10, 780, 20, 790}, {10, 400, 30, 410}, {10, 412, 30, 420}},
@@ -682,7 +682,7 @@ TEST_F(DocVMTest, pastedTextIsCenteredAndCompletelyVisible)
     const auto text = std::dynamic_pointer_cast<IPdfFreeText>(view.selectedElements.at(0));
     EXPECT_EQ(text->fontSize(), 12);
     EXPECT_EQ(text->foreground(), ColorComponents(0xFF000000));
-    // Converting each character to an outline takes long with sanitizers.
+    // Waits up to 30 seconds, because converting each character to an outline takes long with sanitizers.
     const auto isPasted = [&] { return waitUntil([&] { return annotations(view).size() == 2; }, 30'000); };
     for (const auto& [lines, top] : {std::pair(30, 496), {50, 600}}) {
         clipboard->text = QString("line\n").repeated(lines);
@@ -847,7 +847,7 @@ TEST_F(DocVMTest, exportToAFullDiskShowsAnErrorAndKeepsTheOldFile)
 {
     auto& view = show(1);
     write("cache/old.xfdf", "the old one");
-    write("cache/new.xfdf", ""); // created by the save dialog
+    write("cache/new.xfdf", ""); // the save dialog creates an empty file if the user enters a new name
     analytics->calls.clear();
     for (const char* const name : {"cache/old.xfdf", "cache/new.xfdf"}) {
         const FullDisk disk(20);

@@ -11,7 +11,7 @@ namespace {
 
 class ExplorerTest : public PresentationTest {
 protected:
-    // Creates a file of the user, or a folder if the name has no extension.
+    // Creates a file in the user's documents, or a folder if the name has no extension.
     QString create(const QString& name) const
     {
         const QString path = _documents.filePath(name);
@@ -161,7 +161,7 @@ TEST_F(ExplorerTest, folderFollowsTheDiskAndKeepsItsSelection)
     EXPECT_TRUE(shows(*plans, "aa Zoo c.pdf d.pdf"));
     EXPECT_EQ(plans->parts->selectedItem.value(), zoo);
     EXPECT_EQ(plans->parts->at(1), zoo);
-    create("Plans/e.pdf"); // soon after the last change
+    create("Plans/e.pdf"); // so soon after the last change that the update of the list is delayed
     EXPECT_TRUE(shows(*plans, "aa Zoo c.pdf d.pdf e.pdf"));
 
     plans->setIsSelected(false);

@@ -73,7 +73,7 @@ protected:
 
 } // namespace
 
-// After any sequence of operations, the list contains exactly the visible nodes.
+// Executes random operations, and compares the flat list with the tree after each of them.
 TEST(TreeTest, flatListContainsExactlyTheVisibleNodes)
 {
     const auto root = makeShared<TreeRoot>();
@@ -253,7 +253,7 @@ TEST_F(NavigationTest, searchSelectsTheNextResultAndFollowsMovedPages)
     search("plum"); // the next search starts before this one has found anything
     search("pear");
     document.changePage(3);
-    panel->commandFindNext.execute(); // waits for the running search as well
+    panel->commandFindNext.execute(); // selects a result as soon as the running search has found one
     ASSERT_TRUE(waitUntil(isDone));
     EXPECT_EQ(document.currentPage(), 4);
     document.changePage(1);

@@ -176,7 +176,7 @@ TEST_F(PageManagerTest, thumbnailsDocumentAndFileAgreeAfterAnyEdits)
         return copy;
     };
     const auto other = save();
-    // A reopened document has no undo history.
+    // Opens the saved file as a new document without an undo history, so that undo cannot remove the notes.
     manage(await(context().documents().createAndSelectContextDoc("Pages", 1, file)).result);
     std::mt19937 random(7);
     dialogs->answers.assign(100, true);
@@ -269,7 +269,8 @@ TEST_F(PageManagerTest, pagesOfAnotherDocumentAreCopiedAfterTheCurrentOne)
         form->selectedPages.add(form->pages.at(index));
     EXPECT_EQ(form->importButtonLabel(), "Copy 2 Pages");
     form->commandImport.execute();
-    EXPECT_TRUE(shows({1, 2, 12, 12, 3})) << testing::PrintToString(shown()); // the new pages are 612 points wide
+    // The number 12 stands for a copied page, because these pages are 612 points wide.
+    EXPECT_TRUE(shows({1, 2, 12, 12, 3})) << testing::PrintToString(shown());
     EXPECT_TRUE(waitUntil([&] { return !dialog(); }));
     EXPECT_EQ(document->getPage(3)->extractText()->toString(), "a");
     EXPECT_EQ(document->getPage(4)->extractText()->toString(), "d");

@@ -6,7 +6,7 @@ namespace {
 
 using Letters = std::vector<std::shared_ptr<QString>>;
 
-// Items are different even if their texts are equal.
+// All items have the same text, because they must be compared by identity, not by value.
 class ReorderPayloadTest : public testing::Test {
 protected:
     // Creates a list from digits, which are indexes in `letters`.

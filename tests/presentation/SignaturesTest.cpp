@@ -51,7 +51,7 @@ TEST_F(SignaturesTest, aSignatureThatIsStillBeingStoredIsInsertedAfterwards)
     EXPECT_FALSE(dialog->insertWhenStored());
     dialog->commandCreate.execute();
     fill(*dialog->createSignatureVM(), "Ann");
-    // The list contains the new signature before it is on the disk.
+    // Presses Enter as soon as the list contains the new signature, which is not yet saved at that moment.
     const auto pressEnter = [&](const auto&) { EXPECT_TRUE(dialog->insertWhenStored()); };
     const auto added = dialog->signatures.changed.subscribe(pressEnter);
     dialog->createSignatureVM()->commandSave.execute();

@@ -167,7 +167,7 @@ TEST_F(WorkspaceTest, damagedFileShowsAMessageAndOthersAreOpened)
     EXPECT_TRUE(dialogs->shown[0].contains("damaged.pdf")) << dialogs->shown[0].toStdString();
 
     workspace->commandShowSettings.execute();
-    await(workspace->openFile(two)); // this document is behind the settings
+    await(workspace->openFile(two)); // must close the settings, which cover the document
     EXPECT_FALSE(workspace->overlayVM());
 }
 

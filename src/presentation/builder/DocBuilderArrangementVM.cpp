@@ -57,7 +57,7 @@ void DocBuilderArrangementVM::setIncludedPagesFilterString(const QString& filter
         before.emplace(page->pageNumber(), page);
     Pages pages;
     for (const int number : numbers) {
-        const auto known = before.find(number); // keeps the rotation of the page
+        const auto known = before.find(number); // a page that was included before keeps its rotation
         pages.push_back(known != before.end() ? known->second->copy()
                                               : makeShared<DocBuilderPageVM>(source, static_cast<quint32>(number)));
     }

@@ -119,7 +119,7 @@ Task<bool> DocBuilderSourceManager::unlock(std::shared_ptr<IPdfDocument> pdf, QS
     prompt->setTitle(QStringLiteral("%1 IS PROTECTED").arg(fileName.toUpper()));
     try {
         co_await _presentation.main.modal().enqueue(prompt);
-    } catch (const CanceledError&) { // the file is not added
+    } catch (const CanceledError&) { // the user has closed the prompt without entering the password
     }
     co_return prompt->isUnlocked();
 }

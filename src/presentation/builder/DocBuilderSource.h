@@ -11,7 +11,8 @@ struct DocBuilderSource {
     std::shared_ptr<ThumbCache> cache;
 };
 
-// Opens the source files of the new document, each of them only once. Opens a file again if it was edited in its tab.
+// Opens the source files of the new document, each of them only once. Opens a file again only if the user has edited it
+// in a tab.
 class DocBuilderSourceManager {
 public:
     using Source = std::shared_ptr<const DocBuilderSource>;
@@ -41,7 +42,8 @@ private:
     Task<bool> unlock(std::shared_ptr<IPdfDocument> pdf, QString fileName);
 
     Presentation& _presentation;
-    std::map<QString, Task<Source>> _sources; // by version, as in `_versions`; includes files that are being opened
+    // Maps the values of `_versions` to the opened files. A task is not done while its file is still being opened.
+    std::map<QString, Task<Source>> _sources;
     // Version of each file, by its path: an id of the last edit in a tab, or the path itself if there was none.
     std::map<QString, QString> _versions;
     Copy _copy;

@@ -289,7 +289,8 @@ Task<bool> DocBuilderVM::refreshOrAsk()
 
 Task<> DocBuilderVM::buildAndOpen()
 {
-    if (!co_await refreshOrAsk() || !hasArrangement()) // the user may have left the document builder meanwhile
+    // There are no pages any more if the user has left the document builder meanwhile.
+    if (!co_await refreshOrAsk() || !hasArrangement())
         co_return;
     const QString name = newDocumentTitle().trimmed().isEmpty() ? suggestedFileName() : newDocumentTitle();
     const bool hasTitle = name != suggestedFileName();

@@ -23,7 +23,7 @@ class DocBuilderVM : public ViewModelBase {
     COMMAND(commandPickFile, [this] { pickFile(); })
     COMMAND(commandBuildDocument, [this] { buildDocument().forget(); }, false) // enabled while there are pages
     COMMAND(commandExit, [this] { exit().forget(); })
-    // The view executes these two commands after it has reordered the list.
+    // The view executes these two commands after the user has reordered `arrangements` or `pages` by dragging.
     COMMAND_WITH(ReorderPayload<DocBuilderArrangementVM>, commandArrangementReorder, [this](const auto& payload) {
         if (payload.hasChange())
             arrangePages();

@@ -27,8 +27,7 @@ public:
     int firstIndexChanged() const { return _firstIndexChanged; }
     int lastIndexChanged() const { return _lastIndexChanged; }
 
-    // Applies the new order to another list with the same items. Stops at the first item that `target` does not
-    // contain.
+    // Applies the new order to `target`, another list of these items. Stops at the first item that is missing there.
     void reorder(ObservableCollection<std::shared_ptr<T>>& target) const;
 
 private:

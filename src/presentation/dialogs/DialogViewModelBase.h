@@ -9,7 +9,7 @@
 class DialogViewModelBase : public ViewModelBase, public IDialogOperation {
     Q_OBJECT
     QML_ANONYMOUS
-    COMMAND(commandCancel, [this] { cancel(); }) // Escape executes it, too
+    COMMAND(commandCancel, [this] { cancel(); }) // also executed when the user presses Escape
 
 public:
     Task<> task() const override { return _end.task(); }

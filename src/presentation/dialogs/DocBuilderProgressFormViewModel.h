@@ -23,7 +23,8 @@ public:
 
 private:
     Task<> build();
-    void cancel() override; // only stops the work, which may have finished just before; the dialog ends after that
+    // Requests the end of the work. The dialog ends later, when the work has stopped or is finished.
+    void cancel() override;
 
     IAppContext& _context;
     const QString _documentTitle;

@@ -54,7 +54,7 @@ public:
     void setSelectedPagesFilter(const QString& pages);
     bool isDateFilterEnabled() const { return _filter.isDateEnabled; }
     void setIsDateFilterEnabled(bool isEnabled);
-    // If the start would be after the end, the other date is set to the same value.
+    // Setting one of these dates also changes the other one if the start would be after the end.
     const QDateTime& selectedStartDateFilter() const { return _filter.startDate; }
     void setSelectedStartDateFilter(const QDateTime& date);
     const QDateTime& selectedEndDateFilter() const { return _filter.endDate; }

@@ -68,8 +68,8 @@ Task<bool> SignatureSelectionViewModel::showForm(std::shared_ptr<CreateSignature
     co_return isSaved;
 }
 
-// Stores the signature with the tools controller. `signatures` mirrors the list of that controller, so that it only
-// contains the signature if it could be stored.
+// Adds the signature to the tools controller, which saves it. `signatures` mirrors the list of that controller. The new
+// entry at its end is then selected.
 Task<bool> SignatureSelectionViewModel::store(std::shared_ptr<CreateSignatureVM> form)
 {
     const auto work = [this, form]() -> Task<> {

@@ -48,6 +48,6 @@ private:
     IAppContext& _context;
     std::optional<CollectionBinding<std::shared_ptr<Signature>, Entry>> _binding;
     Subscription _selectionChanged;
-    bool _isStoring = false; // Insert is disabled until the new signature is saved and selected
+    bool _isStoring = false; // true while a new signature is being saved, which disables `commandInsert`
     bool _insertsWhenStored = false;
 };

@@ -110,7 +110,7 @@ LengthUnit ViewportFormViewModel::toUnit() const
     return worldUnits[selectedToUnit()].unit;
 }
 
-// Whether the form makes a valid scale. An index is -1 if nothing is selected in the list.
+// Whether the entered values define a valid scale. The index of a list is -1 if nothing is selected in it.
 bool ViewportFormViewModel::isValid() const
 {
     return isLength(fromValue()) && isLength(toValue()) && selectedFromUnit() >= 0 && selectedToUnit() >= 0

@@ -35,7 +35,7 @@ public:
     static QStringList precisionNames();
     LengthUnit fromUnit() const;
     LengthUnit toUnit() const;
-    std::shared_ptr<DataMeasure> createMeasure(double resolution) const; // for a page of that resolution
+    std::shared_ptr<DataMeasure> createMeasure(double resolution) const; // takes `IPdfPage::resolution`
 
 private:
     bool isValid() const;

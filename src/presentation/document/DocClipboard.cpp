@@ -13,7 +13,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr double maxFraction = 0.9; // of the page's width and height
+constexpr double maxFraction = 0.9; // largest size of new images and text boxes, relative to the page
 
 // Converts an offset on the displayed page, which may be rotated, to the coordinates of the page.
 Point2D toPageOffset(const IPdfPage& page, const Point2D& offset)
@@ -31,9 +31,10 @@ template <class T> Rectangle2D boundsOf(const T& elements)
 
 using Copies = std::vector<std::shared_ptr<DataPageElementBase>>;
 
-// If a copy is completely outside of the page, moves all copies together by the shortest distance onto the page. If not
-// all of them fit there, those that are still outside are moved again. With `areWhole`, this also applies to copies
-// that fit on the page but are cut off by its edge. Returns whether copies were moved.
+// Moves copies onto the page if one of them is completely outside of it. First moves all copies together by the
+// shortest distance, to keep their arrangement. Then moves those again that are still outside. With `areWhole`, copies
+// that are cut off by the edge of the page also count as outside if the page is large enough for them. Returns whether
+// copies were moved.
 bool moveIntoPage(const Rectangle2D& shown, Copies copies, bool areWhole)
 {
     const auto isShown = [&](const auto& copy) {
@@ -53,7 +54,7 @@ bool moveIntoPage(const Rectangle2D& shown, Copies copies, bool areWhole)
         copy->transform(Matrix2D::createTranslation(offset));
     if (std::erase_if(copies, isShown) > 0)
         moveIntoPage(shown, std::move(copies), areWhole);
-    else if (copies.size() > 1) // the page is in a gap between the copies
+    else if (copies.size() > 1) // no copy is on the page, which lies in a gap between them
         for (const auto& copy : copies)
             moveIntoPage(shown, {copy}, areWhole);
     return true;
@@ -74,7 +75,7 @@ std::shared_ptr<DataMarkupBase> createText(const std::shared_ptr<IPdfPage>& page
     constexpr double fontSize = 12;
     constexpr double lineHeight = ICanvasService::lineHeight * fontSize;
     constexpr double unlimited = 1e6;
-    constexpr double minCharacterWidth = 2; // width of the thinnest characters
+    constexpr double minCharacterWidth = 2;
     const auto& canvas = FrameworkSettings::canvas();
     const Rectangle2D shown = page->cropBounds();
     const Point2D corner = toPageOffset(*page, {shown.width(), shown.height()});
@@ -230,12 +231,12 @@ Task<DataEditor::Markups> DocClipboard::addPasted(std::vector<Clip> clips, QStri
 }
 
 // Selects the added elements, and scrolls to them unless some are visible. Does neither if the user has continued to
-// write since the command, because the next stroke would move the selection, or would be drawn at another place than
-// intended.
+// write after the paste command, because the next stroke would move the selection, or would be drawn at another place
+// than intended.
 void DocClipboard::selectAndShow(const Elements& added, const std::shared_ptr<IPdfPage>& page)
 {
     const IUserActivity& userActivity = _presentation.context.userActivity();
-    constexpr auto betweenStrokes = 250ms; // shortest time that a user needs from the end of a stroke to the command
+    constexpr auto betweenStrokes = 250ms; // a user who pastes so soon after a stroke is still writing
     if (userActivity.isWriting()
         && userActivity.idleTime() <= std::chrono::milliseconds(_sinceLatestPaste.elapsed()) + betweenStrokes)
         return;
@@ -247,8 +248,8 @@ void DocClipboard::selectAndShow(const Elements& added, const std::shared_ptr<IP
 }
 
 // Pastes copies of the elements that were copied in this program. On the page of its original, a copy is moved a
-// little, so that it does not hide the original. On other pages, and if the original was cut, it keeps its position as
-// displayed. The pasted elements become the copied ones, so that the next paste on the same page is moved further.
+// little, so that it does not hide the original. On other pages, and if the original was cut, the copy is displayed at
+// the same position as the original was. The next paste copies the pasted elements, so that it is moved further.
 Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, PendingPaste& pending)
 {
     const auto copied = *_copiedElements;
@@ -258,7 +259,7 @@ Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, PendingPaste& p
     MovedPaste moved;
     if (sources == _moved.pasted) {
         if (sources.front()->page() == page)
-            moved.sources = _moved.sources; // further copies on this page keep the sources of the first one
+            moved.sources = _moved.sources; // for other pages, where the copies need their original position
         else
             sources = _moved.sources;
     }
@@ -327,7 +328,8 @@ Task<std::vector<DocClipboard::Clip>> DocClipboard::readClipboard(std::shared_pt
         QString failure; // for the log
         QString name;
         Task<Record> record;
-        bool isFallback = false; // ignored if there is text: spreadsheets, for example, add an image of copied text
+        // If true, ignored when the clipboard also contains text: spreadsheets, for example, add an image of the text.
+        bool isFallback = false;
     };
     std::vector<ClipSource> sources;
     sources.push_back({QStringLiteral("Failed to paste text from clipboard."), QStringLiteral("The copied text"),
@@ -363,7 +365,7 @@ Task<std::vector<DocClipboard::Clip>> DocClipboard::readClipboard(std::shared_pt
 
 Task<DocClipboard::Record> DocClipboard::createTextFromClipboard(std::shared_ptr<IPdfPage> page)
 {
-    const auto self = sharedFrom(&_document); // this task continues after the caller has failed to read another clip
+    const auto self = sharedFrom(&_document); // if the caller fails, this task continues, and needs the document
     const auto text = co_await _presentation.clipboard->tryGetText();
     if (!text || text->isEmpty())
         co_return nullptr;
@@ -385,7 +387,7 @@ Task<DocClipboard::Record> DocClipboard::createTextFromClipboard(std::shared_ptr
 // image.
 Rectangle2D DocClipboard::maxImageBounds(const IPdfPage& page) const
 {
-    constexpr double maxVisibleFraction = 0.5; // of the visible part's width and height
+    constexpr double maxVisibleFraction = 0.5; // largest size of a new image, relative to the visible part of the page
     constexpr double nearlyWhole = 0.99; // tolerance for rounded scroll positions
     const Rectangle2D bounds = page.cropBounds();
     const auto* const view = _document.contextDoc()->view();

@@ -8,7 +8,7 @@
 class DocVM;
 
 // Copies the selection of a document: annotations within this program, text to the system clipboard. Pastes both onto
-// the current page, and inserts images from other programs, from files and from the camera there.
+// the current page. Also inserts images there, which come from the system clipboard, from files or from the camera.
 class DocClipboard {
 public:
     explicit DocClipboard(DocVM& document);
@@ -57,7 +57,7 @@ private:
     Task<Record> createTextFromClipboard(std::shared_ptr<IPdfPage> page);
     Rectangle2D maxImageBounds(const IPdfPage& page) const;
     Task<Record> createImageFromClipboard(std::shared_ptr<IPdfPage> page);
-    Task<Record> createImageFromFile(std::shared_ptr<IFile> file); // null if there is no page
+    Task<Record> createImageFromFile(std::shared_ptr<IFile> file); // null if the document has no pages
     Task<> insertImage(std::shared_ptr<IFile> file);
 
     DocVM& _document;

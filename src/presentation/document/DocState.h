@@ -12,7 +12,7 @@ public:
     virtual std::shared_ptr<IPdfDocForView> getPdf() const = 0;
     virtual QUuid getDocId() const = 0;
     virtual std::shared_ptr<IDirectory> getCacheDir() const = 0;
-    // Returns an encoded image. It is empty if there is none.
+    // Returns the thumbnail of a page as an encoded image, or an empty array if there is no thumbnail.
     virtual Task<QByteArray> getThumb(quint32 pageId, quint32 width, quint32 height, std::stop_token token) const = 0;
 };
 

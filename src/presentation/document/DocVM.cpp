@@ -248,7 +248,7 @@ Task<> DocVM::saveCachedViewSettings()
         const auto file = co_await directory->createFile(cacheFilename, CollisionOption::OpenIfExists);
         co_await file->writeText(QString::fromUtf8(QJsonDocument(json).toJson()));
     } catch (...) {
-        _hasUnsavedViewSettings = true; // the next change tries again
+        _hasUnsavedViewSettings = true; // so that the next change writes the settings again
         Logger::write(std::current_exception(), true);
     }
 }
@@ -314,7 +314,7 @@ void DocVM::jumpTo(const PageDestination& destination)
 {
     addToHistory(destination);
     goTo(destination);
-    reportNavigationState(); // the viewer changes the current page later, when it gets there
+    reportNavigationState(); // updates Back and Forward before the viewer has reached the page
 }
 
 // Adds a jump to the navigation history. If two pages are shown side by side, the viewer always reports the left one as

@@ -163,7 +163,7 @@ public:
     static Range<double> scaleRange() { return {0.25, 25}; }
     double scale() const { return _scale; }
     void setScale(double scale);
-    bool isFitted() const { return _isFitted; } // `scale` is the result of `pageFitMode`
+    bool isFitted() const { return _isFitted; } // `scale` follows from `pageFitMode`, not from a zoom by the user
     void setIsFitted(bool isFitted);
     int currentPage() const { return _currentPage; } // 1 is the first
     void changePage(int page);
@@ -213,7 +213,7 @@ public:
     void setIsFitToHeight(bool isFit) { applyPageFit(isFit, PageFitMode::FitHeight); }
 
     QString path() const { return contextDoc()->sourcePath.value(); }
-    QString fileFolder() const; // empty without a file
+    QString fileFolder() const; // empty if the document was not saved to a file yet
     quint64 fileSize() const { return contextDoc()->fileSize.value(); }
     QString documentTitle() const { return contextDoc()->title.value(); }
     QString docAuthor() const { return contextDoc()->isReady() ? contextDoc()->author() : QString(); }
@@ -239,7 +239,7 @@ public:
     // Writes the view settings to the disk if they have changed.
     Task<> saveCachedViewSettings();
 
-    // For the panels around the document.
+    // Implementation of the delegate interfaces, through which the panels access the document.
     IAnalytics& getAnalytics() const override { return _context.analytics(); }
     std::shared_ptr<DataEditor> getDataEditor() const override { return _docDelegate->getDataEditor(); }
     IEditAnnotsVMDelegate::Elements getSelectedElements() const override { return selectedElements.items(); }
@@ -388,6 +388,6 @@ private:
     bool _isSaveRequested = false;
 
     AsyncCapacitor _cacheThrottler{false, std::chrono::seconds(1)};
-    bool _hasUnsavedViewSettings = false; // a change has not been written yet
+    bool _hasUnsavedViewSettings = false; // true until the latest change is written
     std::vector<Subscription> _subscriptions;
 };

@@ -71,7 +71,7 @@ Task<> DocVM::undo()
         auto* const view = contextDoc()->view();
         if ((view && view->cancelInteraction()) || _clipboard.cancelPending())
             co_return;
-        co_await contextDoc()->openEditors.finish(); // text that is being typed is the latest change
+        co_await contextDoc()->openEditors.finish(); // text that is still being typed must be undone first
         co_await stepAndShowChange(&DataEditor::undoLocked);
     };
     co_await runReportingErrors(_context, *this, QStringLiteral("Unable to undo"), work);
@@ -96,7 +96,7 @@ Task<> DocVM::save()
         while (std::exchange(_isSaveRequested, false)) {
             const auto response = co_await _context.documents().saveDocument(contextDoc());
             if (!response.isSuccessful())
-                _isSaveRequested = false; // does not ask the user twice
+                _isSaveRequested = false; // otherwise, the user would see the same question or message again
         }
     };
     co_await runReportingErrors(_context, *this, QStringLiteral("Unable to save"), work);

@@ -11,7 +11,7 @@ public:
     IPdfAnnotation& annotation() const { return *_annotation; }
     const char* name() const; // for analytics events
     ColorComponents color() const;
-    std::optional<double> thickness() const; // none for ink and text
+    std::optional<double> thickness() const; // no value for text, or for ink, whose thickness cannot be changed
     std::optional<double> fontSize() const;
 
     using Args = std::shared_ptr<const IAnnotEditArgs>;

@@ -11,5 +11,5 @@ public:
     virtual void pageChanged(int page, bool canMovePageBack, bool canMovePageForward) = 0;
     virtual void scaleChanged(double scale) = 0;
     virtual void shareRequested() = 0;
-    virtual Task<> print() = 0; // done when printing has ended
+    virtual Task<> print() = 0; // the task ends when printing has ended
 };

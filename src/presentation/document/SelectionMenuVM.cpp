@@ -25,7 +25,7 @@ std::optional<PdfAnnotationType> typeOf(const IPdfElement& element)
     return annotation ? std::optional(annotation->type()) : std::nullopt;
 }
 
-// Returns the replies to a note, and the replies to these. Most of them are hidden on the page.
+// Returns the texts of all direct and indirect replies to a note. Most replies are not visible on the page.
 QString repliesTo(const IPdfAnnotation& note)
 {
     const auto all = note.page()->searchAnnotations({});
@@ -146,7 +146,7 @@ void SelectionMenuVM::notifyTextSelectionChanged()
 
 void SelectionMenuVM::setIsEditing(bool isEditing)
 {
-    // Creates the edit panels. This waits until the user opens them, because thousands of annotations may be selected.
+    // Creates the edit panels only when the user opens them, because thousands of annotations may be selected.
     if (isEditing && !_isEditing)
         editAnnotationsVM()->notifyElementSelectionChanged();
     if (!setProperty(_isEditing, isEditing, {"isEditing"}))
@@ -175,7 +175,8 @@ Task<> SelectionMenuVM::runAndRefresh(ICommand& command, QString failure, Task<>
     refresh();
 }
 
-// Hides the menu after a command, unless text is selected. The menu appears again when the selection changes.
+// Updates the menu after a command. If no text is selected, this disables all options, which hides the menu until the
+// selection changes.
 void SelectionMenuVM::refresh()
 {
     notifyTextSelectionChanged();

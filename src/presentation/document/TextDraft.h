@@ -7,7 +7,7 @@
 #include <presentation/dialogs/TextEntryViewModel.h>
 
 // The text of an annotation while the user types it in a dialog. Whenever the user pauses, the text is written to the
-// document, always as a single undo step.
+// document. All these changes together are a single undo step.
 class TextDraft : public IOpenEditor, public std::enable_shared_from_this<TextDraft> {
 public:
     using Dialog = std::shared_ptr<TextEntryViewModel>;
@@ -16,8 +16,8 @@ public:
     TextDraft(std::shared_ptr<ContextDoc> document, Dialog dialog, std::shared_ptr<IPdfMarkup> annotation);
     TextDraft(std::shared_ptr<ContextDoc> document, Dialog dialog, MakeNote makeNote); // for a new annotation
 
-    // Shows the dialog with the current text. Done when the document has the new text. If the user cancels, or deletes
-    // the text, the document gets back the text that it had before.
+    // Shows the dialog with the current text. The task ends when the document contains the new text. If the user
+    // cancels the dialog or deletes the text there, the annotation gets its original text back.
     Task<> showDialog(IModalService& modal);
 
     Task<> commit() override;

@@ -2,8 +2,8 @@
 
 #include <presentation/files/DirectoryViewModel.h>
 
-// The folders that the user has pinned, as a part of the explorer. It lists them while it is active, and restores the
-// selection in them when it is activated again.
+// The part of the explorer that lists the folders that the user has pinned. It contains them only while it is active,
+// and restores their selected items when it is activated again.
 class UserFoldersViewModel : public ViewModelPartBase {
     Q_OBJECT
     VIEW_MODEL(UserFolders)

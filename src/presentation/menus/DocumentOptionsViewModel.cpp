@@ -5,7 +5,7 @@
 Task<> DocumentOptionsViewModel::onActivate()
 {
     selectDoc(_delegate.getSelectedDocVM());
-    notify({"saveLabel"}); // changes of the setting are not observed
+    notify({"saveLabel"}); // the user may have changed `isForceSaveAs` while the panel was closed
     return completedTask();
 }
 

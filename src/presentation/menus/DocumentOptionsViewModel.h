@@ -18,7 +18,7 @@ public:
     }
 
     QString saveLabel() const;
-    Task<> showSaveAdvanced(); // done when the dialog is closed
+    Task<> showSaveAdvanced(); // the task ends when the dialog is closed
 
     Q_SIGNAL void saveLabelChanged();
     Q_SIGNAL void pasted(); // emitted by the view after pasting, so that the menu no longer covers the page

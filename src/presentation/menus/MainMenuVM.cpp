@@ -8,7 +8,7 @@ using enum MainMenuVisibility;
 
 namespace {
 
-constexpr auto closingDuration = 300ms; // duration of the panel's animation
+constexpr auto closingDuration = 300ms; // longer than the animation in the view that closes the panel
 constexpr auto unpinningDuration = 125ms;
 
 } // namespace
@@ -115,7 +115,7 @@ Task<> MainMenuVM::hide()
     _subMenu.set(nullptr);
 }
 
-// Waits for an animation, but no longer than until a panel is opened.
+// Waits until an animation in the view has ended. Opening a panel ends the wait early.
 Task<> MainMenuVM::waitForAnimation(std::chrono::milliseconds time)
 {
     _animationWait = {};

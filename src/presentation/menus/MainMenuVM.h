@@ -41,7 +41,7 @@ class MainMenuVM : public ViewModelBase {
     Q_PROPERTY(bool isTouchEnabled READ isTouchEnabled CONSTANT)
     Q_PROPERTY(IProtractor* protractor READ protractor CONSTANT)
     PROPERTY(int, documentCount, setDocCount)
-    PROPERTY(bool, isDocumentActive, setIsDocumentActive) // the selected document can be used
+    PROPERTY(bool, isDocumentActive, setIsDocumentActive) // the viewer shows the selected document
 
     COMMAND(commandShow, [this] { onShow(); })
     COMMAND(commandHide, [this] { onHide(); })

@@ -14,7 +14,7 @@ class ITabItemVMDelegate {
 public:
     virtual ~ITabItemVMDelegate() = default;
 
-    // Returns an encoded image of the first page. It is empty if there is none.
+    // Returns the thumbnail of the first page as an encoded image, or an empty array if there is no thumbnail.
     virtual Task<QByteArray> getDocThumb(QUuid docId, quint32 width, quint32 height, std::stop_token token) = 0;
     virtual QString getDocName(QUuid docId) const = 0;
     virtual QString getDocFolder(QUuid docId) const = 0; // empty unless another document has the same name

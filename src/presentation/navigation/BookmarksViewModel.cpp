@@ -61,7 +61,7 @@ void updateNodes(TreeNodeBase& parent, const Branches& branches)
         parent.insert(index, std::move(added));
         index += count;
     }
-    parent.removeRange(index, parent.count() - index); // old nodes of bookmarks that have moved up
+    parent.removeRange(index, parent.count() - index); // old nodes of bookmarks that were added again further up
 }
 
 } // namespace
@@ -142,7 +142,7 @@ void BookmarksViewModel::updateCurrentPage(int currentPage)
         select(closest);
 }
 
-// Finds the last page with a bookmark, up to the given page, and returns the first bookmark of that page.
+// Returns the first bookmark of the given page, or else of the closest page before it that has a bookmark.
 BookmarksViewModel::Item BookmarksViewModel::findClosestBookmark(int page) const
 {
     Item closest;
@@ -153,7 +153,7 @@ BookmarksViewModel::Item BookmarksViewModel::findClosestBookmark(int page) const
             closest = std::move(item);
     }
     const bool isSelectedAsClose = closest && _selected && _selected->targetPageNumber() == closest->targetPageNumber();
-    return isSelectedAsClose ? _selected : closest; // the user may have selected another one of that page
+    return isSelectedAsClose ? _selected : closest; // the user may have selected another bookmark of that page
 }
 
 void BookmarksViewModel::expandAll(bool isExpanded)

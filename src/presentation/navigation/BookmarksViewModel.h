@@ -91,5 +91,5 @@ private:
     Item _selected;
     bool _isPageSyncingActive = false;
     AsyncLock _bookmarkLock; // for one update at a time
-    bool _isStale = false; // the outline may have changed since the last update began
+    bool _isStale = false; // true if the outline may have changed since the last update began
 };

@@ -137,7 +137,7 @@ void DocumentSearchViewModel::selectNearestResult(int direction)
 
 void DocumentSearchViewModel::select(int index)
 {
-    _pendingDirection = 0; // the user has selected a result, or left the panel
+    _pendingDirection = 0; // a result that is found later must not replace this selection
     _highlight.reset();
     if (isValidIndex(results.items(), index))
         _highlight = _document.highlightLines(results.at(index).page, results.at(index).lines);

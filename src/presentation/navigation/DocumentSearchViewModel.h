@@ -59,8 +59,8 @@ class DocumentSearchViewModel : public ViewModelPartBase {
     Q_PROPERTY(int selectedIndex READ selectedIndex NOTIFY selectedIndexChanged) // -1: none
     PROPERTY(LoadingStates::LoadingState, loadingState, setLoadingState)
     COMMAND(commandSearch, [this] { search().forget(); }, false) // enabled while `query` is not empty
-    // Executed by Enter. Starts a search if the text or the options have changed, otherwise selects the next result.
-    // The first result to be selected is on the current page or after it.
+    // Executed when the user presses Enter. Starts a search if the text or the options have changed, otherwise selects
+    // the next result. The first result to be selected is on the current page or after it.
     COMMAND(commandFindNext, [this] { find(1); })
     COMMAND(commandFindPrevious, [this] { find(-1); })
     COMMAND(commandNext, [this] { select(_selectedIndex + 1); }, false)
@@ -79,8 +79,9 @@ public:
     void setQuery(const QString& query);
     int selectedIndex() const { return _selectedIndex; }
 
-    void refreshPageNumbers(); // after pages have changed; also removes the results on deleted pages
-    Q_INVOKABLE void cancelPendingJump() { _pendingDirection = 0; } // the search will not select a result by itself
+    void refreshPageNumbers(); // called after pages have changed; also removes the results on deleted pages
+    // Prevents a running search from selecting a result as soon as it finds one.
+    Q_INVOKABLE void cancelPendingJump() { _pendingDirection = 0; }
 
     Q_SIGNAL void queryChanged();
     Q_SIGNAL void selectedIndexChanged();
@@ -104,6 +105,7 @@ private:
     std::stop_source _search; // the latest search
     std::tuple<QString, bool, bool> _searched; // text and options of the search that gave `results`
     int _selectedIndex = -1;
-    int _pendingDirection = 0; // 1 or -1: select the next or previous result as soon as it is found; 0: do not
+    // If 1 or -1, the running search selects the next or previous result as soon as it is found.
+    int _pendingDirection = 0;
     Subscription _highlight; // highlights the selected result
 };

@@ -192,7 +192,7 @@ Task<> MarkupHistoryViewModel::loadMarkup()
     try {
         showData(co_await _document.getMarkupHistory(filters(), _loading.get_token()));
         setLoadingState(LoadingState::LoadSuccessful);
-    } catch (const CanceledError&) { // by setFilter(), which starts another load, or by onDispose()
+    } catch (const CanceledError&) { // canceled by setFilter(), which starts another load, or by onDispose()
     } catch (...) {
         Logger::write(std::current_exception(), true);
         setLoadingState(LoadingState::LoadFailed);
@@ -206,7 +206,8 @@ void MarkupHistoryViewModel::showData(const MarkupHistoryData& data)
     QStringList all{MarkupFilter::allAuthors};
     all.append(QStringList(data.authors.begin(), data.authors.end()));
     const bool isAuthorMissing = !all.contains(_filter.author);
-    // With a filter for pages, the author may occur on other pages.
+    // Whether the selected author has no markup any more. False if the list is filtered by page, because the author may
+    // have markup on other pages.
     const bool isAuthorObsolete = isAuthorMissing && filters().pages.empty();
     if (isAuthorMissing && !isAuthorObsolete)
         all.append(_filter.author);
@@ -254,7 +255,7 @@ Task<> MarkupHistoryViewModel::openFilter()
 {
     const auto self = sharedFrom(this);
     if (!_filter.isDateEnabled)
-        _filter.endDate = MarkupFilter().endDate; // now, because the document may have been open for days
+        _filter.endDate = MarkupFilter().endDate; // the current time, because the document may have been open for days
     const auto form = makeShared<MarkupFilterFormViewModel>(authors(), _filter);
     const auto changes = form->filterChanged.subscribe([this](const MarkupFilter& filter) { setFilter(filter); });
     try {

@@ -54,14 +54,14 @@ struct MarkupOrder {
     bool isDescending;
 };
 
-// The panel that lists the pages with markup, and scrolls to the markup.
+// The panel that lists the pages with markup. Selecting a page scrolls to its latest markup.
 class MarkupHistoryViewModel : public ViewModelPartBase {
     Q_OBJECT
     VIEW_MODEL(MarkupHistory)
     using Item = std::shared_ptr<MarkupHistoryItemViewModel>;
 
     LIST(Item, results)
-    OBJECT_PROPERTY(MarkupHistoryItemViewModel, selectedItem, setSelectedItem) // item that was selected last
+    OBJECT_PROPERTY(MarkupHistoryItemViewModel, selectedItem, setSelectedItem)
     PROPERTY(QStringList, authors, setAuthors) // the first one is "All authors"; empty before the first load
     PROPERTY(LoadingStates::LoadingState, loadingState, setLoadingState)
     PROPERTY(bool, isHidden, setIsHidden) // hidden together with the menu; updates wait until it is visible
@@ -106,7 +106,7 @@ private:
     IMarkupHistoryVMDelegate& _document;
     MarkupFilter _filter;
     AsyncLock _loadLock; // for one load at a time
-    bool _isStale = false; // the markup may have changed since the last load began
+    bool _isStale = false; // true if the markup may have changed since the last load began
     std::stop_source _loading;
     Subscription _sortChanged;
 };

@@ -79,13 +79,13 @@ public:
 
     const ReadOnlyObservableCollection<Node>& flattenedCollection() const { return _flattened; }
     Nodes getExpandedFlattenedCollection() const; // all nodes, including hidden ones
-    int findFlattenedIndex(const Node& item) const; // index among the visible nodes; their count if it is hidden
+    int findFlattenedIndex(const Node& item) const; // index among visible nodes, or their count if `item` is hidden
 
     void insertBefore(const Node& existing, const Node& item) { insertSibling(existing, 0, item); }
     void insertAfter(const Node& existing, const Node& item) { insertSibling(existing, 1, item); }
-    void removeAny(const Node& item); // from its parent
+    void removeAny(const Node& item); // removes a node at any level of the tree
 
-    void expandAll(bool isExpanded); // builds the flat list again
+    void expandAll(bool isExpanded); // updates the flat list only once
 
     Event<TreeNodeBase&, const QString&> nodeChanged; // a property of any node in the tree has changed
 

@@ -3,7 +3,7 @@
 #include <presentation/pages/PageOptionsDelegates.h>
 #include <presentation/ViewType.h>
 
-// The form for deleting a range of pages. Its first page may be after its last one.
+// The form for deleting a range of pages. The user may enter the lower or the higher page number first.
 class DeletePageOptionsViewModel : public ViewModelPartBase {
     Q_OBJECT
     VIEW_MODEL(Unknown, DeletePageOptions)

@@ -33,7 +33,7 @@ QString errorMessage(const char* what)
 // Finds a longest increasing subsequence. Its elements can stay where they are while the others are moved.
 std::vector<bool> longestIncreasingSubsequence(const std::vector<int>& values)
 {
-    std::vector<int> ends; // index of the last element, for the best subsequence of each length
+    std::vector<int> ends; // for each length, the index at which the subsequence with the smallest last value ends
     std::vector<int> previous(values.size(), -1);
     for (int index = 0; index < static_cast<int>(values.size()); ++index) {
         const auto length = std::ranges::lower_bound(ends, values[index], {}, [&](int end) { return values[end]; });
@@ -138,8 +138,8 @@ void PageManagerVM::renumber()
         const auto rotation = pageOf(pages.at(index))->rotation();
         const bool isRotated = thumb.rotation() != rotation;
         thumb.setRotation(rotation);
-        // Loads the thumbnail again. It is requested by page number, so a pending request may return the image of
-        // another page.
+        // A thumbnail is requested by its page number. If that has changed, a pending request may return the image of
+        // another page, so the thumbnail is requested again.
         if (thumb.setPageNumber(index + 1) || isRotated)
             thumb.refreshThumbnail();
     }

@@ -17,8 +17,8 @@ struct RotatePagesRequest {
 // has two views: `Pages` in the main menu, and `PageManager`, which fills the window.
 //
 // A thumbnail belongs to a page, not to a page number. After each change of the document, the list is compared with the
-// pages of the document, and only the differences are applied. That also happens after each edit by the user, even if
-// it has failed.
+// pages of the document, and only the differences are applied. This is also done after an edit has failed, because the
+// view may have moved thumbnails already.
 class PageManagerVM : public ViewModelBase, public IInsertPageOptionsVMDelegate {
     Q_OBJECT
     VIEW_MODEL(Pages)

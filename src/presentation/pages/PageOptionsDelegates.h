@@ -20,7 +20,7 @@ public:
     virtual std::shared_ptr<DataEditor> getDataEditor() const = 0;
     virtual const std::vector<ColorOption>& getColorOptions() const = 0;
     virtual const std::vector<PaperSize>& getPaperSizes() const = 0;
-    virtual PageBackground& lastBackground() const = 0; // look of the latest new pages, in any document
+    virtual PageBackground& lastBackground() const = 0; // background of the most recently created pages
     virtual void showNewPage(int pageNumber) = 0; // goes to the first new page, so that the user can write there
 };
 

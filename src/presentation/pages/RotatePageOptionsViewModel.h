@@ -4,7 +4,7 @@
 #include <presentation/Selection.h>
 #include <presentation/ViewType.h>
 
-// The form for rotating a range of pages by 90°. Its first page may be after its last one.
+// The form for rotating a range of pages by 90°. The user may enter the lower or the higher page number first.
 class RotatePageOptionsViewModel : public ViewModelPartBase {
     Q_OBJECT
     VIEW_MODEL(Unknown, RotatePageOptions)

@@ -12,7 +12,7 @@ class AnnotationViewModel : public SettingsPage {
     SETTING(enablePressureSensitiveInk)
     SETTING(eraserErasesAllAnnotations)
     SETTING(flattenFormFields)
-    SETTING(maxHistoryStates) // at least 1
+    SETTING(maxHistoryStates) // number of undo steps, at least 1
     SETTING(autoSelectNewShape)
     COMMAND(commandSignatures, [this] { manageSignatures().forget(); })
 

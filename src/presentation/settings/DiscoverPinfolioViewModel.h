@@ -7,7 +7,7 @@
 class DiscoverPinfolioViewModel : public SettingsPage {
     Q_OBJECT
     VIEW_MODEL(DiscoverPinfolio, SettingsDiscoverPinfolio)
-    COMMAND(commandOpen, [this] { _context.navigation().navigate(_link).forget(); }, false) // if there is a link
+    COMMAND(commandOpen, [this] { _context.navigation().navigate(_link).forget(); }, false) // enabled if a link exists
 
 public:
     explicit DiscoverPinfolioViewModel(Presentation& presentation)

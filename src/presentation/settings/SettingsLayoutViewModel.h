@@ -21,8 +21,10 @@ class SettingsLayoutViewModel : public SettingsPage {
 public:
     explicit SettingsLayoutViewModel(Presentation& presentation);
 
-    SettingOptions* fitOptions() { return &_fitOptions; } // for a document that is opened for the first time
+    // Defaults for documents that are opened for the first time.
+    SettingOptions* fitOptions() { return &_fitOptions; }
     SettingOptions* layoutOptions() { return &_layoutOptions; }
+
     SettingOptions* measurementSystems() { return &_measurementSystems; }
     SettingOptions* toolboxStates() { return &_toolboxStates; }
     SettingOptions* toolboxSides() { return &_toolboxSides; }

@@ -43,7 +43,7 @@ void SplashViewModel::gotoScreen(SplashScreen screen)
         return;
     auto& campaign = _presentation->context.campaign();
     if (_screen == SplashScreen::Welcome)
-        accountVM()->commandSubmitAuthorUpdate.execute(); // also updates the campaign
+        accountVM()->commandSubmitAuthorUpdate.execute(); // also updates the mailing list
     if (screen > SplashScreen::Walkthrough) {
         campaign.triggerUpdateCampaign();
         _intro.complete();

@@ -2,7 +2,8 @@
 
 #include <presentation/Presentation.h>
 
-// The tour through the program: eleven screens to page through. The first start plays it, and the help page offers it.
+// The tour through the program: eleven screens to page through. It is shown when the program is started for the first
+// time, and can be opened again later.
 class WalkthroughViewModel : public ViewModelBase {
     Q_OBJECT
     VIEW_MODEL(Walkthrough)

@@ -10,7 +10,7 @@
 class FavouriteToolsViewModel : public ViewModelPartBase {
     Q_OBJECT
     VIEW_MODEL(FavouriteTools)
-    LIST(std::shared_ptr<Tool>, tools) // the view changes the order here
+    LIST(std::shared_ptr<Tool>, tools) // the view can move tools; the new order is then saved
     OBJECT_PROPERTY(Tool, selectedTool, setSelectedTool) // null if the current tool is not a favorite
     Q_PROPERTY(bool isPadded READ isPadded NOTIFY isPaddedChanged) // leaves room for the buttons of the main menu
     COMMAND_WITH(std::shared_ptr<Tool>, commandSelect, [this](const auto& tool) { select(tool); })

@@ -14,7 +14,7 @@ class ProtractorViewModel : public IProtractor {
     const ObservableReadOnly<IProtractor, bool> _readOnlyIsShown{_isShown};
 
 public:
-    // `wheel` may be null. The user can show the protractor with its button, too.
+    // `wheel` is null if there is no such device. The user can then show the protractor only with a button.
     explicit ProtractorViewModel(std::shared_ptr<IRadialService> wheel) : _wheel(std::move(wheel)) { }
 
     const ObservableReadOnly<IProtractor, bool>& isProtactorActive() const override { return _readOnlyIsShown; }

@@ -70,7 +70,8 @@ Task<> WorkspaceViewModel::onInitialize()
         documents.tabbedDocs().changed.subscribe([this](const auto& change) { onTabbedDocsChanged(change); }));
     addSubscription(
         documents.selectedContextDoc().changed.subscribe([this](const auto&...) { showSelectedDocument().forget(); }));
-    subscribeToTabs(documents.tabbedDocs().items()); // the menu reads the whole list when it is activated
+    // Does not call addDocs() of the menu, because the menu reads the list of documents itself when it is activated.
+    subscribeToTabs(documents.tabbedDocs().items());
     co_await showSelectedDocument();
 }
 
@@ -273,7 +274,7 @@ void WorkspaceViewModel::subscribeToTabs(const std::vector<Document>& documents)
         };
         subscriptions.push_back(document->hasUnsavedChanges.changed.subscribe(onChanged));
         const auto onMoved = [this, id](const auto&...) {
-            menuVM()->notifyDocNameChanged(id); // the menu may show its folder, too
+            menuVM()->notifyDocNameChanged(id); // the menu may also show the folder of the document
             enableSave();
         };
         subscriptions.push_back(document->sourcePath.changed.subscribe(onMoved));

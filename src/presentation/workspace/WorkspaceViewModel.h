@@ -29,9 +29,9 @@ class WorkspaceViewModel : public IMain,
     DEPENDENT_PROPERTY(MainMenuVM, menuVM, setMenuVM)
     DEPENDENT_PROPERTY(FavouriteToolsViewModel, favouriteToolsVM, setFavouriteToolsVM)
     DEPENDENT_PROPERTY(ViewModelBase, overlayVM, setOverlayVM) // a screen that covers the document
-    Q_PROPERTY(ViewModelBase* dialogVM READ dialogVM NOTIFY dialogVMChanged) // covers everything
+    Q_PROPERTY(ViewModelBase* dialogVM READ dialogVM NOTIFY dialogVMChanged) // covers the whole window
     COMMAND(commandCancelDialog, [this] { cancelDialog(); })
-    // Names of the running operations.
+    // Names of the operations for which progress is shown, such as "Copying pages".
     Q_PROPERTY(ObservableCollectionBase* runningOperations READ runningOperations CONSTANT)
 
     // The current document
@@ -57,7 +57,8 @@ class WorkspaceViewModel : public IMain,
     COMMAND(commandInsertImageFromFile, [this] { insertImageFromFile(); })
     COMMAND(commandInsertImageFromCamera, [this] { insertImageFromCamera(); })
 
-    // The user sees half of the viewer's scale: 100 % means two pixels for each point of the page.
+    // The displayed zoom level is half of `viewerScale`: 100 % stands for a scale of 2, at which a point of the page is
+    // two pixels wide.
     COMMAND(commandZoomIn, [this] { forward(&DocVM::commandZoomIn); })
     COMMAND(commandZoomOut, [this] { forward(&DocVM::commandZoomOut); })
     COMMAND_WITH(int, commandSetZoom, [this](int percentage) { setZoom(percentage); })
