@@ -16,7 +16,7 @@ void click(QQuickWindow& window, const QPointF& point)
 void openMenuWhilePageIsRendered(benchmark::State& state)
 {
     constexpr int openings = 30;
-    constexpr int framesOfOne = 14; // slightly longer than the animation
+    constexpr int framesPerOpening = 14; // slightly longer than the opening animation
     const PagesFile file(1, mapPage());
     ShownProgram program(file.path());
     QQuickWindow& window = program.window;
@@ -24,7 +24,7 @@ void openMenuWhilePageIsRendered(benchmark::State& state)
     const auto& centre = program.item("centre");
     const auto toggle = [&] { click(window, centre.mapToScene(centre.boundingRect().center())); };
     const auto rest = [&] {
-        for (int i = 0; i < framesOfOne; ++i)
+        for (int i = 0; i < framesPerOpening; ++i)
             workOfFrameMs(window, [] { });
     };
     toggle();
@@ -34,7 +34,7 @@ void openMenuWhilePageIsRendered(benchmark::State& state)
         for (int i = 0; i < openings; ++i) {
             viewer.setHighlightForms(i % 2 == 0); // makes the viewer draw the whole page again
             times.push_back(workOfFrameMs(window, toggle));
-            for (int frame = 1; frame < framesOfOne; ++frame)
+            for (int frame = 1; frame < framesPerOpening; ++frame)
                 times.push_back(workOfFrameMs(window, [] { }));
             toggle();
             rest();

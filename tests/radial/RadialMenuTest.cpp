@@ -153,7 +153,7 @@ TEST_F(RadialMenuTest, favouriteStaysSelectedWhileAnotherToolIsChanged)
     const auto favourite = await(tools.addFavourite(Pen1, 1, 3, ColorPalette::yellow)).result;
     const auto pen = selectedTool();
     tools.selectTool(favourite);
-    menu->type(&at(180), "9"); // the text box was left because the favorite was selected
+    menu->type(&at(180), "9"); // as if the text box had lost the focus when the favorite was selected
     EXPECT_EQ(pen->thickness.value(), 9);
     EXPECT_EQ(selectedTool(), favourite);
     menu->tapCentre();

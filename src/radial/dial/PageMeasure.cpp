@@ -56,7 +56,9 @@ void PageMeasure::onPageChanged()
 Task<> PageMeasure::readPage(QPointer<PageMeasure> self, std::shared_ptr<IPdfPage> page)
 {
     co_await toPool();
-    const Rectangle2D shown = page->cropBounds().pad(-1); // viewports with rounded coordinates may be slightly smaller
+    // Finds the scale that applies to the whole page. The page is reduced by one point on each side, because viewports
+    // with rounded coordinates may be slightly smaller than the page.
+    const Rectangle2D shown = page->cropBounds().pad(-1);
     const auto measurement = DataViewport::findScale(page->searchViewports(), shown);
     co_await toUi();
     if (!self || self->_page != page)

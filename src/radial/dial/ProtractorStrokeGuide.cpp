@@ -2,7 +2,7 @@
 
 #include <viewer/DocumentViewer.h>
 
-// Converts the rulers to page coordinates. Each one is converted as two points, because the page may be rotated.
+// Reads the positions of the rulers on the screen, and converts them to coordinates of the page.
 void ProtractorStrokeGuide::setPage(DocumentViewer& viewer, int pageNumber)
 {
     _rulers.clear();

@@ -113,7 +113,8 @@ std::vector<Line2D> RadialDialCode::findRulers(const QQuickItem& item) const
     constexpr double length = 1000;
     const QPointF center = _container->boundingRect().center();
     const auto ruler = [&](double degrees) {
-        const Point2D offset = Angle::fromDegrees(-degrees).unitPoint() * length; // y points down
+        // The angle is negated, because it is counterclockwise, but the y axis of the screen points down.
+        const Point2D offset = Angle::fromDegrees(-degrees).unitPoint() * length;
         return Line2D(toPortable(_container->mapToItem(&item, center)),
             toPortable(_container->mapToItem(&item, center + toQt(offset))));
     };

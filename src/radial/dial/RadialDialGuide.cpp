@@ -12,7 +12,7 @@ constexpr double maxMajorDistance = 400;
 constexpr int minorTicksPerGroup = 10;
 constexpr double margin = 2; // transparent margin above and below, which gives a rotated ruler smooth edges
 
-// Returns the distance between two labels, or 0 if the scale is invalid.
+// Returns the distance in pixels between two ticks with a label, or 0 if the scale is invalid.
 double distanceBetweenMajorTicks(double pixelsPerUnit)
 {
     if (!std::isfinite(pixelsPerUnit) || pixelsPerUnit <= 0)

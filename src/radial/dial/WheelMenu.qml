@@ -3,8 +3,9 @@ import Quillmark.Presentation
 import Quillmark.Radial
 import Quillmark.Toolkit
 
-// Menu that selects what the wheel device changes, a rotary knob next to the keyboard or on the screen. Rotating the
-// wheel highlights an entry, and clicking the wheel selects it. Entries can also be tapped.
+// Menu of the wheel device, which is a rotary knob next to the keyboard or on the screen. The menu selects the value
+// that the wheel changes. Rotating the wheel highlights an entry, and pressing it selects that entry. Entries can also
+// be tapped.
 Surface {
     id: menu
 

@@ -10,7 +10,7 @@ class WheelMenuCode : public NotifyBase {
     PROPERTY(QStringList, labels, setLabels)
     PROPERTY(QStringList, icons, setIcons)
     PROPERTY(int, highlighted, setHighlighted, -1) // -1 while the menu is closed
-    // Whether the wheel device has any effect.
+    // The wheel device is ignored while this is false, for example while a dialog blocks the menu.
     Q_PROPERTY(bool isEnabled READ isEnabled WRITE setIsEnabled NOTIFY isEnabledChanged REQUIRED)
 
 public:

@@ -28,8 +28,7 @@ const char* labelOf(HudItem kind)
     return "";
 }
 
-// Returns the values of a tool that the wheel can change. The first one is selected automatically. For a tool without
-// such values, the wheel's menu keeps its previous entries.
+// Returns the values that the wheel device can change for this type of tool.
 std::vector<HudItem> valuesOf(ToolType type)
 {
     std::vector<HudItem> values;
@@ -79,7 +78,7 @@ void RadialHudCode::updateEntries()
         return;
     }
     if (!_entries.empty())
-        return; // only the document has changed, so the wheel keeps its entries
+        return; // the wheel's menu already has its entries, which are the same for all documents
     const auto& currentTool = _viewModel->presentation().context.tools().currentTool();
     _toolChanged = currentTool.attachAndNotify([this](auto*, const auto&, const auto& tool) { onToolChanged(tool); });
     enable(GridOverlay, false);
@@ -93,7 +92,7 @@ void RadialHudCode::onToolChanged(const std::shared_ptr<Tool>& tool)
         return;
     }
     if (tool->type == ToolType::TextInsert)
-        return; // the wheel keeps its entries, which now change the text tool
+        return; // the menu keeps the entries of the previous tool, which now change the size and opacity of the text
     bool isFirst = true;
     for (const HudItem kind : valuesOf(tool->type))
         enable(kind, std::exchange(isFirst, false));
@@ -120,7 +119,7 @@ void RadialHudCode::disable(HudItem kind)
         _viewModel->presentation().radial->removeItem(entry.mapped().item);
 }
 
-// The value is not shown until the wheel is rotated.
+// Does not emit `valueChanged`, because the selected value is only shown once the wheel is rotated.
 void RadialHudCode::onSelectionChanged(HudItem kind, bool isSelected)
 {
     if (isSelected)
@@ -146,7 +145,8 @@ void RadialHudCode::onRotated(HudItem kind, Angle resolution, Angle rotation)
     Q_EMIT valueChanged();
 }
 
-// Changes the thickness by half a point per step. Clockwise rotation increases it.
+// Changes the thickness by half a point per step of the wheel, which is 5 degrees. Clockwise rotation has a negative
+// angle, and increases the thickness.
 void RadialHudCode::changeThickness(Tool& tool, Angle resolution, Angle rotation)
 {
     constexpr double pointsPerDegree = 0.1;
@@ -169,7 +169,7 @@ void RadialHudCode::changeOpacity(Tool& tool, Angle resolution, Angle rotation)
     setText(QStringLiteral("%1%").arg(std::lround(opacityValue() * 100)));
 }
 
-// Selects the next or the previous pattern, regardless of the angle. Does not wrap around.
+// Selects the next pattern after a clockwise rotation, otherwise the previous one. Does not wrap around.
 void RadialHudCode::changeGridOverlay(Angle rotation)
 {
     if (!_document)

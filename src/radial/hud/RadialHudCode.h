@@ -28,7 +28,7 @@ class RadialHudCode : public NotifyBase {
     PROPERTY(double, thicknessValue, setThicknessValue)
     PROPERTY(double, opacityValue, setOpacityValue)
     PROPERTY(QColor, color, setColor) // color of the current tool
-    PROPERTY(QString, text, setText) // the formatted value
+    PROPERTY(QString, text, setText) // the value as text, with its unit
     PROPERTY(int, selectedMode, setSelectedMode) // index of the pattern in `modeNames`
     Q_PROPERTY(QStringList modeNames READ modeNames NOTIFY viewModelChanged)
 
@@ -43,7 +43,7 @@ public:
 
     Q_SIGNAL void viewModelChanged();
     Q_SIGNAL void documentChanged();
-    Q_SIGNAL void valueChanged(); // the value should be shown
+    Q_SIGNAL void valueChanged(); // emitted when the wheel was rotated, so that the value is shown
 
 private:
     struct Entry {

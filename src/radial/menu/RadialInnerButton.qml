@@ -2,19 +2,19 @@ import QtQuick
 import Quillmark.Radial
 import Quillmark.Toolkit
 
-// One of up to eight buttons on the disc of the radial menu. Shows a tool with its color, a color, an icon, or a text
-// box for a number.
+// One of up to eight buttons on the disc of the radial menu. Shows the icon of a tool or action, a disc in a color that
+// can be selected, or a text box for a number.
 RadialPart {
     id: control
 
     required property RadialButton button
     readonly property alias hovered: area.containsMouse
-    readonly property bool isColor: button.icon === "" && !button.isNumeric // a color to choose, without an icon
+    readonly property bool isColor: button.icon === "" && !button.isNumeric // whether the button offers a color instead of a tool
     readonly property real direction: (button.angle - 90) * Math.PI / 180
 
     signal clickedAgain() // second tap of a double tap
     signal typed() // Enter or Escape was pressed in the text box
-    signal customValueChanged(string text) // the text box has lost the focus
+    signal customValueChanged(string text) // emitted when the text box loses the focus
 
     Connections { target: control.button; function onTyping() { customValue.forceActiveFocus() } }
 
@@ -49,7 +49,7 @@ RadialPart {
     FocusRing {
         anchors { fill: face; margins: -4 }
         visible: control.activeFocus
-        border.color: Theme.selection // the disc is white in both themes
+        border.color: Theme.selection // the default color is too light for the white disc in the dark theme
     }
     Column { // has the accessible role, so that screen readers get the position of the visible part
         id: face
@@ -57,7 +57,7 @@ RadialPart {
         Accessible.name: control.button.tip === "" ? control.button.label : "%1 %2".arg(control.button.label).arg(control.button.tip)
         Accessible.checkable: true
         Accessible.checked: control.button.isActive
-        Accessible.description: control.button.isActive ? "on" : "" // see `IconButton`
+        Accessible.description: control.button.isActive ? "on" : "" // screen readers do not mention the checked state of a button
         Accessible.focusable: true
         Accessible.focused: control.activeFocus
         Accessible.onPressAction: control.act()

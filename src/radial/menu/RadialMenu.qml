@@ -9,16 +9,16 @@ FlickAndBounce {
     id: menu
 
     required property WorkspaceViewModel viewModel
-    required property Item pages // item on which a double tap may open the menu
+    required property Item pages // a double tap on this item opens the menu, if the user has chosen that in the settings
 
-    // Scale at which animations start and end. At a scale of 0, positions cannot be mapped, so that a part of the ring
-    // would be highlighted although the mouse is elsewhere.
+    // Scale from which the menu grows when it opens, and to which it shrinks when it closes. Not 0, because Qt cannot map the
+    // mouse position into an item with a scale of 0, and would highlight a segment of the ring although the mouse is elsewhere.
     readonly property real smallest: 0.001
 
     // Area that the open menu covers, in the parent's coordinates.
     readonly property rect covered: code.isOpen ? Qt.rect(x + offset.x, y + offset.y, width, height) : Qt.rect(0, 0, 0, 0)
 
-    signal typingEnded() // the parent should take the focus back
+    signal typingEnded() // emitted after the user has typed a number, so that the parent takes the focus back
 
     width: 324 // also while closed, because resizing the panel would reset its position
     height: 324
@@ -34,11 +34,11 @@ FlickAndBounce {
         anchors.fill: parent
         enabled: code.isOpen
 
-        // An interrupted transition continues from the current values. The closed disc is rotated by 179 degrees: at
-        // 180 degrees and this scale, Qt's software renderer reads beyond the end of the image, and hangs or crashes.
         state: code.isOpen ? "open" : "closed"
         states: [
             State { name: "open"; PropertyChanges { disc { visible: true; scale: 1; rotation: 0 } } },
+            // Not 180 degrees, because Qt's software renderer would then read beyond the end of the image at this small scale,
+            // and hang or crash.
             State { name: "closed"; PropertyChanges { disc { visible: false; scale: menu.smallest; rotation: -179 } } }
         ]
         transitions: [
@@ -101,7 +101,8 @@ FlickAndBounce {
                     button: item
                     onPressed: code.press(item)
                     onClicked: code.tap(item)
-                    onClickedAgain: arrival.running || code.tap(item) // a double tap must not also act on the menu page that it opens
+                    // If the first tap of a double tap has opened another menu page, the second tap must not press a button there.
+                    onClickedAgain: arrival.running || code.tap(item)
                     onTyped: code.endTyping()
                     onCustomValueChanged: text => code.type(item, text)
                 }
@@ -196,7 +197,7 @@ FlickAndBounce {
             anchors.margins: code.isOpen ? -1 : -4 // keeps a distance from the dark border
             radius: width / 2
             visible: centre.activeFocus
-            border.color: Theme.selection // the disc is white in both themes
+            border.color: Theme.selection // the default color is too light for the white disc in the dark theme
         }
         IconPresenter {
             anchors.centerIn: parent
@@ -204,7 +205,7 @@ FlickAndBounce {
             size: !code.isOpen || code.canGoBack ? 28 : 36
             color: code.isOpen ? code.theme.innerLogo : code.theme.collapsedForeground
         }
-        ToolBadge { // the current tool
+        ToolBadge {
             objectName: "currentTool"
             anchors { right: parent.right; bottom: parent.bottom; margins: -3 }
             visible: !code.isOpen && code.toolIcon !== ""
@@ -221,8 +222,10 @@ FlickAndBounce {
             height: 60
             containmentMask: touchArea
             onTapped: centre.clicked()
-            onDoubleClicked: code.canGoBack && centre.clicked() // a double tap must not open and close the menu
-            RadialSector { id: touchArea; anchors.fill: parent; visible: false; outer: 30 } // includes the tool's icon
+            // The second tap of a double tap may go back to the previous menu page, but must not close a menu that the first has opened.
+            onDoubleClicked: code.canGoBack && centre.clicked()
+            // Larger than the closed menu's button, to include the icon of the current tool at its edge.
+            RadialSector { id: touchArea; anchors.fill: parent; visible: false; outer: 30 }
         }
     }
 

@@ -74,7 +74,7 @@ void RadialMenuCode::setViewModel(WorkspaceViewModel* viewModel)
     if (settings.isRadialMenuOpen.value() || settings.timesLaunched.value() < startsToLearn)
         open();
     else
-        refreshBindings(); // the closed menu shows the current tool
+        refreshBindings(); // a closed menu also shows the icon of the current tool
 }
 
 RadialMenuTheme RadialMenuCode::theme() const
@@ -86,8 +86,6 @@ IAppContext& RadialMenuCode::context() const
 {
     return _viewModel->presentation().context;
 }
-
-// Opening and closing
 
 void RadialMenuCode::open()
 {
@@ -141,8 +139,6 @@ void RadialMenuCode::goBack()
     setPage(_navigation.back());
 }
 
-// The tools
-
 std::shared_ptr<Tool> RadialMenuCode::findTool(ToolType type) const
 {
     const auto& tools = context().tools().getTools();
@@ -180,8 +176,6 @@ void RadialMenuCode::selectTool(ToolType type)
         context().settings().textReviewMenuCurrent.set(_currentTool->id);
     refreshBindings();
 }
-
-// The buttons
 
 void RadialMenuCode::press(RadialButton* button) noexcept
 {
@@ -267,14 +261,13 @@ void RadialMenuCode::type(RadialButton* button, const QString& text) noexcept
 {
     runGuarded([&] {
         const auto typed = NumberEntry::read(text);
-        const auto& tool = _currentTool; // not `getCurrentTool`, because another tool may just have been selected
+        // `getCurrentTool` would select this tool again, although the user may just have selected another one.
+        const auto& tool = _currentTool;
         if (tool && typed && text != button->tip())
             tool->thickness.set(float(std::clamp<double>(*typed, sizesOf(*tool).minimum, sizesOf(*tool).maximum)));
         Q_EMIT button->tipChanged();
     });
 }
-
-// The appearance of the buttons
 
 void RadialMenuCode::refreshBindings()
 {

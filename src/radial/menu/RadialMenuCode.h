@@ -15,20 +15,20 @@ class RadialButton : public NotifyBase {
     PROPERTY(bool, isShown, setIsShown)
     PROPERTY(bool, isExpandable, setIsExpandable)
     PROPERTY(QString, label, setLabel)
-    PROPERTY(QString, icon, setIcon) // empty for a color to choose
-    PROPERTY(QColor, iconForegroundColor, setIconForegroundColor) // used if there is no background color
+    PROPERTY(QString, icon, setIcon) // empty if the button offers a color
+    PROPERTY(QColor, iconForegroundColor, setIconForegroundColor) // only used without a background color
     PROPERTY(QColor, iconBackgroundColor, setIconBackgroundColor, Qt::transparent)
     PROPERTY(QString, tip, setTip) // value of the tool, such as its thickness
-    PROPERTY(bool, isNumeric, setIsNumeric) // the value can be typed here
+    PROPERTY(bool, isNumeric, setIsNumeric) // shows a text box in which the value can be typed
     PROPERTY(bool, isActive, setIsActive)
-    PROPERTY(bool, leadsToTool, setLeadsToTool) // the ring segment opens a menu page with the current tool
+    PROPERTY(bool, leadsToTool, setLeadsToTool) // the current tool is on the menu page that the ring segment opens
 
 public:
     explicit RadialButton(int angle) : angle(angle) { }
 
     const int angle;
 
-    Q_SIGNAL void typing(); // the user wants to type the value
+    Q_SIGNAL void typing(); // emitted when the text box should get the focus
 };
 
 // One of the twenty positions on the outer ring, on menu pages that offer values such as sizes.
@@ -54,14 +54,15 @@ public:
 class RadialMenuCode : public NotifyBase, public PointerListener {
     Q_OBJECT
     QML_ELEMENT
-    Q_PROPERTY(FlickAndBouncePanel* panel READ panel WRITE setPanel NOTIFY panelChanged REQUIRED) // contains the menu
-    // Item on which a double tap may open the menu.
+    Q_PROPERTY(
+        FlickAndBouncePanel* panel READ panel WRITE setPanel NOTIFY panelChanged REQUIRED) // item that shows the menu
+    // A double tap on this item opens the menu, if the user has chosen that in the settings.
     Q_PROPERTY(QQuickItem* pages READ pages WRITE setPages NOTIFY pagesChanged REQUIRED)
     Q_PROPERTY(WorkspaceViewModel* viewModel READ viewModel WRITE setViewModel NOTIFY viewModelChanged REQUIRED)
     Q_PROPERTY(RadialMenuTheme theme READ theme NOTIFY viewModelChanged)
     PROPERTY(bool, isOpen, setIsOpen)
     PROPERTY(int, closingMs, setClosingMs, 200)
-    PROPERTY(QString, toolIcon, setToolIcon) // of the program's current tool
+    PROPERTY(QString, toolIcon, setToolIcon) // icon of the program's current tool
     PROPERTY(QColor, toolColor, setToolColor, Qt::transparent) // transparent if the tool has no color
 
     PROPERTY(RadialPages::RadialPage, page, setPage)
@@ -141,7 +142,7 @@ private:
     bool isActive(const RadialRow& row) const;
     bool leadsToTool(const RadialRow& row) const;
     bool isCurrentToolSized() const;
-    double currentValue() const; // value of the tool, in the unit of the current page
+    double currentValue() const; // opacity in percent on the menu page for opacity, otherwise thickness in points
 
     QPointer<FlickAndBouncePanel> _panel;
     QPointer<QQuickItem> _pages;

@@ -4,7 +4,6 @@
 
 #include <variant>
 
-// The pages of the radial menu.
 namespace RadialPages {
 Q_NAMESPACE
 QML_NAMED_ELEMENT(RadialPage)
@@ -78,7 +77,7 @@ struct RadialRow {
 // The values on a ring, and their positions, which are 18 degrees apart.
 namespace RadialValues {
 std::span<const int> values(RadialPage page); // empty if the page has buttons
-// Returns the position of a value on the ring, which is also the angle of the needle, in degrees clockwise from the
-// top. May exceed 360. Returns nothing for a value that is not on the ring. Opacities are in percent.
+// Returns the angle at which the needle points to a value, in degrees clockwise from the top. The angle may exceed 360
+// degrees. Returns nothing if the ring has no position for the value. Opacities are in percent.
 std::optional<double> angleOf(RadialPage page, double value);
 } // namespace RadialValues

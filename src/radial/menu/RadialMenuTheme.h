@@ -6,21 +6,19 @@
 
 class IAppContext;
 
-// Colors of the radial menu. They do not depend on the desktop's color scheme, because the menu lies on the page.
+// Colors of the radial menu's outer ring and inner disc, and of the small button that remains when the menu is closed
+// (collapsed). They do not depend on the desktop's color scheme, because the menu lies on the page.
 class RadialMenuTheme {
     Q_GADGET
     QML_VALUE_TYPE(radialMenuTheme)
-    // Outer ring
     Q_PROPERTY(QColor outerBackground MEMBER outerBackground)
     Q_PROPERTY(QColor outerForeground MEMBER outerForeground)
     Q_PROPERTY(QColor outerHover MEMBER outerHover)
     Q_PROPERTY(QColor outerDivider MEMBER outerDivider)
     Q_PROPERTY(QColor outerBorder MEMBER outerBorder)
-    // Inner disc
     Q_PROPERTY(QColor innerBackground MEMBER innerBackground)
     Q_PROPERTY(QColor innerLogo MEMBER innerLogo)
     Q_PROPERTY(QColor iconForeground MEMBER iconForeground)
-    // Button of the closed menu
     Q_PROPERTY(QColor collapsedBackground MEMBER collapsedBackground)
     Q_PROPERTY(QColor collapsedForeground MEMBER collapsedForeground)
     Q_PROPERTY(QColor collapsedBorder MEMBER collapsedBorder)

@@ -9,7 +9,7 @@ RadialPart {
     required property int angle
     required property radialMenuTheme theme
     property string text // accessible name
-    property bool leadsToTool: false // the segment opens a menu page with the current tool
+    property bool leadsToTool: false // highlights the segment, because the menu page that it opens contains the current tool
 
     RadialSector {
         id: sector
