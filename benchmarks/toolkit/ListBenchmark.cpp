@@ -20,7 +20,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr int itemCount = 5000;
-constexpr int frameCount = 300; // five seconds
+constexpr int frameCount = 300; // five seconds at 60 frames per second
 constexpr QSize windowSize(1400, 900);
 
 // Returns the CPU time of this thread, which does not depend on other programs.
@@ -107,7 +107,7 @@ public:
         QTimer::singleShot(16ms, Qt::PreciseTimer, &_window, [&] { isOver = true; });
         change();
         showFrame(_window);
-        while (!isOver) // images arrive meanwhile
+        while (!isOver) // also measures the work for images that finish loading during this frame
             QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
         return workedMs() - before;
     }
@@ -152,7 +152,7 @@ void selectAll(benchmark::State& state)
 }
 BENCHMARK(selectAll)->UseManualTime()->Iterations(20)->Unit(benchmark::kMillisecond);
 
-// Time from requesting a menu or the settings until they are in the first frame.
+// Measures the time from creating a panel with 40 rows, such as the settings, until its first frame is drawn.
 void openPanelWithRows(benchmark::State& state)
 {
     QQmlEngine engine;

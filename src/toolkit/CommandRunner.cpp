@@ -36,8 +36,8 @@ void CommandRunner::componentComplete()
         button()->installEventFilter(this);
 }
 
-// Makes the Enter key click the button, because Qt only does so for the space bar. Ignores checkable controls and rows
-// of lists: there, the form or the list around them handles Enter.
+// Makes the Enter key click the button, because Qt only does so for the space bar. Ignores checkable controls and list
+// rows, which cannot have the focus, because the form or the list around them handles Enter.
 bool CommandRunner::eventFilter(QObject* watched, QEvent* event)
 {
     const auto isHandledByParent = [&] {

@@ -2,7 +2,8 @@
 
 #include <toolkit/DragGesture.h>
 
-// Positive angles are counterclockwise on the screen. `cumulative` may exceed a full rotation.
+// Rotation since the last event, and since the start of the gesture, which may be more than a full turn. Positive
+// angles are counterclockwise on the screen.
 struct DialGestureArgs {
     Angle delta;
     Angle cumulative;

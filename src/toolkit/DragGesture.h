@@ -31,8 +31,9 @@ public:
     // Cancels a drag that is under way.
     ~DragGesture() override;
 
-    // Distance from the start at which `dragDelta` begins. The first `dragDelta` includes that distance. After a drag
-    // has exceeded it, later drags have no dead zone, unless `autoResetDeadZone` is set.
+    // Dead zones: `dragDelta` is not emitted before the pointer is this far from the start. The first `dragDelta`
+    // includes that distance. Once a drag has left the dead zone, later drags have none, unless `autoResetDeadZone` is
+    // set.
     double touchSnapThreshold = 0;
     double penSnapThreshold = 0;
     double mouseSnapThreshold = 0;

@@ -12,20 +12,20 @@ namespace {
 
 constexpr double slowestGlide = 10; // pixels a second
 constexpr quint64 speedWindowMs = 80;
-constexpr int maxTapDistance = 24; // in pixels
+constexpr int maxTapDistance = 24; // in pixels; a longer movement drags the panel
 
-// Movement of the panel in one direction. Speeds are in pixels per second.
+// Horizontal or vertical movement of the panel between the limits `first` and `last`, in pixels and pixels per second.
 struct Axis {
     double position;
     double speed;
     double first;
     double last;
 
-    // Moves on by the given time. Returns whether the movement continues after that.
+    // Calculates the position and the speed after the given time. Returns whether the panel is still moving then.
     bool glide(double seconds)
     {
         constexpr double friction = 0.92; // fraction of the speed that remains after 1/60 second
-        constexpr double pull = 0.75; // same for the distance from the limits, if the panel is beyond them
+        constexpr double pull = 0.75; // fraction of the distance beyond a limit that remains after 1/60 second
         const double edge = qBound(first, position, qMax(first, last));
         if (position != edge) {
             speed = 0;
@@ -117,7 +117,7 @@ void FlickAndBouncePanel::setPadding(double padding)
         Q_EMIT paddingChanged();
 }
 
-// Resets the offset if the container has changed.
+// Observes the size of the current container. Resets the offset if this is another container than before.
 void FlickAndBouncePanel::connectToContainer()
 {
     auto* const now = container();
@@ -151,7 +151,7 @@ std::pair<QPointF, QPointF> FlickAndBouncePanel::limits() const
     const auto* const area = container();
     if (!area || !parentItem())
         return {};
-    const QPointF origin = parentItem()->mapToItem(area, position()); // without the offset
+    const QPointF origin = parentItem()->mapToItem(area, position()); // position of the panel while its offset is 0
     return {QPointF(_padding, _padding) - origin,
         QPointF(area->width() - width() - _padding, area->height() - height() - _padding) - origin};
 }

@@ -44,9 +44,9 @@ public:
     QPointF offset() const { return _offset; }
     // Returns the smallest and the largest offset at which the panel may come to rest.
     std::pair<QPointF, QPointF> limits() const;
-    QPointF nearestTo(const QPointF& offset) const; // within the limits
+    QPointF nearestTo(const QPointF& offset) const; // returns the nearest offset within the limits
 
-    // Not restricted to the limits.
+    // Sets the offset without restricting it to the limits.
     Q_INVOKABLE void moveTo(double x, double y);
     Q_INVOKABLE void moveBy(double x, double y) { moveTo(_offset.x() + x, _offset.y() + y); }
     Q_INVOKABLE void resetTranslations() { moveTo(0, 0); }

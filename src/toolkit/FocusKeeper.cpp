@@ -64,7 +64,7 @@ bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
         detectRepetition(static_cast<const QKeyEvent&>(*event));
         if (!isAmbiguousShortcut(static_cast<const QKeyEvent&>(*event)))
             return false;
-        event->accept(); // Qt then sends a key press instead, which `pressEnglishKey` replaces
+        event->accept(); // Qt then sends a key press and no shortcut, and `pressEnglishKey` replaces that key press
         return true;
     case QEvent::Shortcut: {
         // While a native dialog is open, Qt blocks the keys of the window, but not its shortcuts.
@@ -100,8 +100,8 @@ bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
     case QEvent::Close:
         commitPreedit();
         return false;
-    case QEvent::FocusOut: // a user who returns to the window sees where the focus is
-        _isTyping = false;
+    case QEvent::FocusOut:
+        _isTyping = false; // users who return to the window look where the focus is before they continue typing
         return false;
     case QEvent::KeyPress:
         _isKeyboardInput = true;
@@ -128,8 +128,10 @@ void FocusKeeper::detectRepetition(const QKeyEvent& press)
     const quint32 key = press.nativeScanCode(); // 0 for an on-screen keyboard
     const bool isRepetition = key == _releasedKey && press.timestamp() == _releaseTime && _releaseTime != 0;
     _heldKey = press.isAutoRepeat() || isRepetition ? key : 0;
+    // A new press ends the suppression, also if the key is no longer an action key: with Num Lock, the keypad's Delete
+    // key types a decimal point.
     if (!_heldKey && key == _suppressedKey)
-        _suppressedKey = 0; // otherwise the keypad's Delete key, once held, could not type a decimal point later
+        _suppressedKey = 0;
     auto* const target = QGuiApplication::focusObject();
     detectTyping(press, target);
     if (std::ranges::find(actionKeys, press.key()) == actionKeys.end()) {
@@ -166,9 +168,9 @@ bool FocusKeeper::pressEnglishKey(QWindow& window, const QKeyEvent& press) const
     return key != 0;
 }
 
-// Detects whether the user is typing text. Characters that reach a button count as well, because a message may take the
-// focus at any time, and the user notices that only some characters later. Text fields in Qt's own dialogs do not
-// count, because the user waits for the result of these dialogs.
+// Detects whether the user is typing text. Characters that reach a button count as well, because a message box may take
+// the focus from a text field, and the user notices that only some characters later. Text fields in Qt's own dialogs do
+// not count, because the user expects the focus to move when such a dialog closes.
 void FocusKeeper::detectTyping(const QKeyEvent& press, const QObject* target)
 {
     constexpr auto commands = Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier;
@@ -228,7 +230,7 @@ void FocusKeeper::onFocusChanged()
 void FocusKeeper::showKeyboardFocus()
 {
     const int reason = _focused ? _focused->property("focusReason").toInt() : Qt::MouseFocusReason;
-    const bool isWindowActivated = reason == Qt::ActiveWindowFocusReason; // the window was activated again
+    const bool isWindowActivated = reason == Qt::ActiveWindowFocusReason;
     const bool isMovedByProgram = _isKeyboardInput && (isWindowActivated || reason == Qt::OtherFocusReason);
     if (!isMovedByProgram && reason != Qt::TabFocusReason && reason != Qt::BacktabFocusReason)
         return;
@@ -248,7 +250,8 @@ void FocusKeeper::scrollToTextField()
 
 void FocusKeeper::scrollToFocus()
 {
-    constexpr QMarginsF room(0, 16, 0, 16); // the border of a field lies outside of its text
+    // In a text field, only the text inside has the focus. The margin makes the border of the field visible as well.
+    constexpr QMarginsF room(0, 16, 0, 16);
     for (auto* ancestor = _focused->parentItem(); ancestor; ancestor = ancestor->parentItem())
         if (ancestor->inherits("QQuickFlickable") && !ancestor->property("highlightFollowsCurrentItem").toBool())
             scrollIntoView(ancestor, _focused, room);
@@ -256,7 +259,9 @@ void FocusKeeper::scrollToFocus()
 
 void FocusKeeper::clearHiddenFocus()
 {
-    QList<QQuickItem*> hidden; // outermost first, so that the field remains the focus item of its panel
+    // The outermost item loses the focus first. The field then remains the focus item of its hidden panel, and gets the
+    // focus again with the panel.
+    QList<QQuickItem*> hidden;
     for (auto* item = _focused.get(); item && !item->isVisible(); item = item->parentItem())
         hidden.prepend(item);
     for (auto* item : hidden)

@@ -50,7 +50,7 @@ QImage readImage(QByteArray file, int enough)
 }
 
 // Decodes an image and scales it to the size in which it is shown, because otherwise each frame would scale it again.
-// An image that extends far beyond its item is not scaled.
+// Does not enlarge an image beyond the size of its item, because the parts outside would only use memory.
 Task<QImage> decode(QByteArray file, QSize item, ImageAsync::Stretch stretch)
 {
     co_await toPool();

@@ -14,7 +14,7 @@
 class ImageAsync : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
-    // A CreateImageHandler, or nothing.
+    // Contains the CreateImageHandler that creates the image. Invalid if there is no image.
     Q_PROPERTY(QVariant imageHandler READ imageHandlerInQml WRITE takeImageHandler NOTIFY imageHandlerChanged)
     // The object that the image belongs to. Lists recycle their delegates, so the old image is removed when the subject
     // changes, and the first image of the new subject is requested without a delay.
@@ -78,7 +78,7 @@ private:
 
     QImage _image;
     QSize _shownSize; // size for which the present image was requested
-    QSize _requestedSize; // size of the last request
+    QSize _requestedSize;
     LoadingState _loadingState = LoadingState::Empty;
     std::stop_source _fetching;
     std::shared_ptr<AsyncLock> _fetchLock = std::make_shared<AsyncLock>();

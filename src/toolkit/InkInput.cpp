@@ -64,7 +64,7 @@ void InkInput::finish()
         drawing.figures.push_back(figure);
     _stroke.clear();
     Q_EMIT edited(drawing);
-    redraw(); // removes the stroke if it was not added to `data`
+    redraw(); // removes the stroke from the screen if the receiver of `edited` has not added it to `data`
 }
 
 // Handles a lost pointer. Keeps the stroke, unless it was drawn by a finger: that may have been the palm, which touches

@@ -47,7 +47,7 @@ QString NumberEntry::type(const QString& text)
         return typed;
     const double limited = std::clamp(*number, from, to);
     apply(limited);
-    return print(limited); // not `value`, because the owner may update that later
+    return print(limited); // not `value`, because the receiver of `edited` may update that later
 }
 
 QString NumberEntry::leave(const QString& text)
@@ -88,7 +88,7 @@ QString NumberEntry::apply(double number)
 {
     if (number != value)
         Q_EMIT edited(number);
-    return print(value); // the owner may have changed the new number
+    return print(value); // not `number`, because the receiver of `edited` may have stored a different one
 }
 
 // Whether typing more digits can lead to a number within the bounds. For example, 4 can become 45.

@@ -8,7 +8,7 @@
 class NumberEntry : public QObject {
     Q_OBJECT
     QML_ELEMENT
-    Q_PROPERTY(double value MEMBER value) // present value of the field
+    Q_PROPERTY(double value MEMBER value) // the applied number, not what is being typed
     Q_PROPERTY(double from MEMBER from NOTIFY boundsChanged)
     Q_PROPERTY(double to MEMBER to NOTIFY boundsChanged)
 
@@ -31,7 +31,8 @@ public:
     Q_INVOKABLE QString commit(const QString& text);
 
     Q_INVOKABLE static QString print(double number);
-    static std::optional<double> read(const QString& text); // may have a fraction
+    // Parses a number, which may have a fraction. Returns nothing for other text.
+    static std::optional<double> read(const QString& text);
 
     Q_SIGNAL void boundsChanged();
     Q_SIGNAL void edited(double number);

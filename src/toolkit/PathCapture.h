@@ -23,8 +23,8 @@ public:
     Event<std::span<const PointerInput>> pointsAdded;
     // Emitted with the last sample. `points` still contains the whole path.
     Event<const PointerInput&> ended;
-    // The pointer was lost during a stroke. Undo a stroke that was drawn by a finger, because it may come from the
-    // palm, unless `isInterrupted` is true.
+    // Emitted if the pointer is lost during a stroke. The receiver should undo a stroke that was drawn by a finger,
+    // because that may have been the palm, unless `isInterrupted` is true.
     Event<> canceled;
     // Whether the stroke was canceled because the window was hidden or blocked by a dialog. The stroke then ends there,
     // but is kept.

@@ -27,8 +27,8 @@ PenTip::PenTip(QQuickWindow& window) : QQuickPaintedItem(window.contentItem())
     setZ(abovePopups);
     setSize({size, size});
     setVisible(false);
-    // Creates the hub first. Its event filter consumes events, and Qt calls the filter that was installed last before
-    // the others.
+    // The PointerHub must install its event filter first. Qt calls the latest filter first, and the hub's filter
+    // consumes the pen events that this filter needs.
     PointerHub::of(window);
     QCoreApplication::instance()->installEventFilter(this);
 }

@@ -27,14 +27,17 @@ constexpr double doubleTapDistance = 30;
 double palmDistance(const QQuickWindow& window)
 {
     constexpr double inches = 4.2; // from the tip of the pen to the heel of the hand
-    constexpr double coarsest = 96; // some screens report a wrong physical size
+    // Limits for the dots per inch, because some screens report a wrong physical size.
+    constexpr double coarsest = 96;
     constexpr double finest = 200;
     return inches * std::clamp(window.screen()->physicalDotsPerInch(), coarsest, finest);
 }
 
+// Returns the listener, or null if it was destroyed. Does not return a shared_ptr, because `lifetime` would then not
+// expire if the listener is destroyed while it handles an event.
 PointerListener* alive(const std::weak_ptr<PointerListener>& listener)
 {
-    return listener.lock().get(); // not kept as a shared_ptr, which would hide that a listener dies during a call
+    return listener.lock().get();
 }
 
 // Whether a mouse event was synthesized from a pen or touch event, which the hub has already handled.
@@ -46,9 +49,8 @@ bool isSynthesized(const QMouseEvent& event)
         || type == Puck;
 }
 
-// Whether this is a tablet event. Qt Quick must not receive these, but the mouse events to which `sendToQtQuick`
-// converts them. Otherwise, a slider on a draggable panel would not move, and a `MouseArea` would not notice when it
-// loses the pen.
+// Whether this is a tablet event. `sendToQtQuick` converts these to mouse events, because Qt Quick does not handle them
+// well: a slider on a draggable panel would not move, and a `MouseArea` would not notice when it loses the pen.
 bool isTabletEvent(const QEvent& event)
 {
     return event.type() == QEvent::TabletPress || event.type() == QEvent::TabletMove
@@ -105,7 +107,7 @@ struct PointerHub::Pointer {
     QElapsedTimer sincePress;
     bool mayTap = false;
     bool isSecondPress = false; // second press of a double click on a stock control
-    bool isCheckedForPalm = false; // the pen has sent an event since this touch began
+    bool isCheckedForPalm = false; // `cancelPalmTouchesAt` has already checked this touch
     // Last position that was reported to the owner.
     Point2D reportedPoint;
 
@@ -119,7 +121,9 @@ void PointerHub::Pointer::update(const PointerSample& sample)
     latest = sample;
     latest.pointerId = id;
     mayTap = mayTap && sample.point.distanceTo(pressed.point) <= QGuiApplication::styleHints()->startDragDistance();
-    if (dynamic_cast<PointerGesture*>(alive(owner))) // a resting pointer sends no events, so the end is set 2 s ahead
+    // While the pointer is pressed, the gesture is assumed to last for two more seconds, because a pointer that does
+    // not move sends no events.
+    if (dynamic_cast<PointerGesture*>(alive(owner)))
         _lastGestureEnd = std::chrono::steady_clock::now() + (isPressed ? 2s : 0s);
 }
 
@@ -340,8 +344,8 @@ bool PointerHub::filterTouch(const QTouchEvent& event)
     }
     if (pressedFingers().empty())
         clearHover();
-    // Pop-ups must be reset before a new touch reaches them. That is not always a TouchBegin event, because the palm of
-    // the writing hand may still be on the screen.
+    // Pop-ups must be reset before a new touch reaches them. Checking for a TouchBegin event is not enough, because Qt
+    // sends none if another finger, or the palm of the writing hand, is already on the screen.
     const auto isNew = [](const QEventPoint& finger) { return finger.state() == QEventPoint::Pressed; };
     if (!unhandled.empty() && std::ranges::all_of(unhandled, isNew))
         resetPopupTouches(event.pointingDevice());
@@ -491,8 +495,9 @@ bool PointerHub::press(Pointer& pointer, const PointerSample& sample)
     return !pointer.isForStockControls;
 }
 
-// Whether a touch is probably the palm of the writing hand, because it is near the pen or the pen is pressed. A finger
-// further away may press a control or move a ruler, but not touch the page below the pen.
+// Whether to ignore a touch, because it is probably the palm of the writing hand. While the pen is pressed, this
+// applies to all touches, otherwise to touches near the pen, and to those on the page that the pen points at. Other
+// touches may press a control or move a ruler.
 bool PointerHub::isPalm(const Pointer& finger)
 {
     if (finger.type != PointerType::Touch || !isPenNear())
@@ -543,7 +548,7 @@ void PointerHub::endLostPress(Pointer& pointer)
 // Cancels what the pointer has begun. Its remaining events are ignored, even if it is still pressed.
 void PointerHub::cancel(Pointer& pointer)
 {
-    // Nothing has to wait for the end of a canceled gesture.
+    // The gesture ends now, and not in the future, as `update` has assumed.
     _lastGestureEnd = std::min(_lastGestureEnd, std::chrono::steady_clock::now());
     pointer.pendingSamples.clear();
     pointer.mayTap = false;
@@ -628,8 +633,8 @@ void PointerHub::onPenNear()
         cancelTouches(pressedFingers());
 }
 
-// Cancels touches near the pen that have reached stock controls. A pen that was away for a moment may return at another
-// position, where the writing hand touches the screen first.
+// Cancels touches of the palm that have reached a stock control. `isPalm` cannot recognize the palm if the pen returns
+// at another position, because the hand touches the screen before the pen is detected there.
 void PointerHub::cancelPalmTouchesAt(const PointerSample& pen)
 {
     const auto isNearPen = [&](const PointerSample& finger) {
@@ -643,7 +648,8 @@ void PointerHub::cancelPalmTouchesAt(const PointerSample& pen)
     }
     cancelTouches(palmTouches);
 
-    // The heel of the hand may also have touched the screen and left it again, just before the pen came near.
+    // Undoes the last tap if it came from the heel of the hand, which may touch the screen briefly just before the pen
+    // is detected.
     constexpr int timeoutMs = 300;
     PointerListener* const target = alive(std::exchange(_lastTapListener, {}));
     if (target && _lastTap && isWithin(*_lastTap, pen, timeoutMs) && isNearPen(*_lastTap))

@@ -5,7 +5,7 @@ PointerStateManager::PointerStateManager(QQuickItem& element) : _element(element
     PointerHub::listen(element, *this);
 }
 
-// Captures the pointer to receive its release, but also lets the parents receive the press.
+// Captures the pointer to receive its release. Returns false nevertheless, so that the parents also receive the press.
 bool PointerStateManager::pointerPressed(const PointerSample& press)
 {
     PointerHub::of(*_element.window()).capture(press.pointerId, *this);

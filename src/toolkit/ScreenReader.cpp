@@ -49,7 +49,8 @@ public:
         const QString text = QAccessibleQuickItem::text(kind);
         return text.isEmpty() && kind == QAccessible::Description && isControl() ? words() : text;
     }
-    QString text(int start, int end) const override // a part of the typed text
+    // Returns a part of the typed text. For a password, that is a part of the displayed dots.
+    QString text(int start, int end) const override
     {
         return state().passwordEdit ? text(QAccessible::Value).mid(start, end - start)
                                     : QAccessibleQuickItem::text(start, end);

@@ -37,9 +37,9 @@ private:
             const auto& key = static_cast<const QKeyEvent&>(event);
             return !key.text().isEmpty() && !(key.modifiers() & commands);
         }
-        if (event.type() != QEvent::InputMethod) // input methods send text in such events, but also empty ones
+        if (event.type() != QEvent::InputMethod)
             return false;
-        const auto& word = static_cast<const QInputMethodEvent&>(event);
+        const auto& word = static_cast<const QInputMethodEvent&>(event); // may contain no text
         return !word.preeditString().isEmpty() || !word.commitString().isEmpty();
     }
 
@@ -64,7 +64,8 @@ private:
             _isTyping = false;
         else if (isLetter)
             _isTyping = isInText();
-        // Presses on a page, also by the palm, are consumed before they reach an item, so they are no requests.
+        // Only events that reach an item count. Presses on a page, also by the palm, are handled before that, and are
+        // no requests.
         if ((isAsked || event->type() == QEvent::KeyPress) && !watched->isWindowType())
             _lastRequest = Clock::now();
         return false;

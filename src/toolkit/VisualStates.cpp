@@ -28,7 +28,7 @@ void VisualStates::setType(const QString& type)
 
 void VisualStates::componentComplete()
 {
-    show(); // the group may not have had its states before
+    show(); // earlier calls had no effect if the states of the group did not exist yet
     _isComplete = true;
 }
 
@@ -59,7 +59,7 @@ void VisualStates::show()
     if (!hasState(group, name))
         return;
     if (!_isComplete || !_isQueueEnabled) {
-        group->setProperty("state", name); // a new view must not wait for transitions
+        group->setProperty("state", name); // at once, without waiting for running transitions
         return;
     }
     _pendingStates.push_back(name);

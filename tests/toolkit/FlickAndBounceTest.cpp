@@ -84,7 +84,7 @@ TEST_F(FlickAndBounceTest, buttonsWorkAfterADragWithThePen)
 
 TEST_F(FlickAndBounceTest, panelBouncesOffTheEdges)
 {
-    drag({70, 70}, {30, 0}, 8); // close to the right edge
+    drag({70, 70}, {30, 0}, 8); // ends close to the right edge
     double farthest = 0;
     QObject watch;
     QObject::connect(panel, &FlickAndBouncePanel::offsetChanged, &watch,

@@ -48,7 +48,7 @@ TEST_F(FormTest, enterPressesTheSubmitButtonFromAnyField)
     press(item("field"));
     key(Qt::Key_F2);
     EXPECT_EQ(done(), "other");
-    key(Qt::Key_Return); // the other button has the focus now
+    key(Qt::Key_Return); // does not submit the form, because another button has the focus now
     EXPECT_EQ(done(), "other");
 
     for (const char* name : {"toggle", "choice"}) {
@@ -59,7 +59,7 @@ TEST_F(FormTest, enterPressesTheSubmitButtonFromAnyField)
 
     view->setProperty("written", "");
     press(item("field"));
-    type("-"); // disables the button
+    type("-"); // disables the submit button
     key(Qt::Key_Return);
     EXPECT_EQ(done(), "");
     EXPECT_TRUE(item("field").hasActiveFocus());
@@ -113,7 +113,7 @@ TEST_F(FormTest, pressOutsideTheFormLeavesTheTextField)
     QTest::qWait(20);
     EXPECT_TRUE(item("outside").hasActiveFocus());
 
-    view->setProperty("written", "-"); // disables the button
+    view->setProperty("written", "-"); // disables the submit button
     press(item("field"));
     desk.mouseDown({350, 200});
     desk.mouseUp({350, 200});

@@ -153,7 +153,7 @@ TEST(DialGesture, addsUpSeveralFullRotations)
     const Subscription ended =
         gesture.completed.subscribe([&](const DialGestureArgs& args) { completed = args.cumulative.degrees(); });
 
-    // Counterclockwise on the screen, because y points down.
+    // Returns the point on the dial at an angle that is counterclockwise on the screen, whose y axis points down.
     const auto at = [](double degrees) {
         const double radians = Angle::toRadians(degrees);
         return QPointF(150 + 80 * std::cos(radians), 150 - 80 * std::sin(radians));

@@ -134,16 +134,16 @@ TEST_F(ListsTest, draggingASelectedItemMovesTheWholeSelection)
         QPointF to;
         const char* order;
     };
-    for (const auto& [chosen, columns, from, to, order] :
-        {
-            Case{"", 1, {5, 15}, {5, 79}, "acdefghbij"}, // after the eighth item
-            Case{"", 1, {5, 75}, {5, -20}, "habcdefgij"}, Case{"", 1, {5, 75}, {5, 84}, "abcdefghij"}, // the same place
-            Case{"dbh", 1, {5, 35}, {5, 61}, "acefbdhgij"},
-            Case{"dbh", 1, {5, 45}, {5, 1}, "eabcdfghij"}, // not a selected item
-            Case{"", 4, {15, 5}, {39, 15}, "acdefghbij"}, // end of the second row
-            Case{"", 4, {15, 5}, {39, 95}, "acdefghijb"},
-            Case{"", 4, {45, 5}, {5, 5}, "abcdefghij"}, // next to the items
-        }) {
+    for (const auto& [chosen, columns, from, to, order] : {
+             Case{"", 1, {5, 15}, {5, 79}, "acdefghbij"}, // dropped after the eighth item
+             Case{"", 1, {5, 75}, {5, -20}, "habcdefgij"}, // dropped above the first item
+             Case{"", 1, {5, 75}, {5, 84}, "abcdefghij"}, // dropped where it was
+             Case{"dbh", 1, {5, 35}, {5, 61}, "acefbdhgij"},
+             Case{"dbh", 1, {5, 45}, {5, 1}, "eabcdfghij"}, // the dragged item is not selected
+             Case{"", 4, {15, 5}, {39, 15}, "acdefghbij"}, // dropped at the end of the second row
+             Case{"", 4, {15, 5}, {39, 95}, "acdefghijb"},
+             Case{"", 4, {45, 5}, {5, 5}, "abcdefghij"}, // pressed next to the items, so that none is dragged
+         }) {
         items.clear();
         items.addRange({"a", "b", "c", "d", "e", "f", "g", "h", "i", "j"});
         for (const char* letter = chosen; *letter; ++letter)
@@ -266,9 +266,9 @@ TEST_F(ListsTest, wheelScrollsByTheSameDistancePerNotch)
         int angle, steps;
         double inner, outer;
     } turns[] = {
-        {-120, 1, 100, 0}, {-120, 3, 400, 0}, {-120, 1, 500, 0}, // a fast turn does not affect the next one
+        {-120, 1, 100, 0}, {-120, 3, 400, 0}, {-120, 1, 500, 0}, // quick notches do not add up to a flick
         {-15, 16, 700, 0}, // small steps of a touchpad
-        {-120, 2, 700, 200}, {120, 1, 600, 200}, // beyond the end of the inner list, and back
+        {-120, 2, 700, 200}, {120, 1, 600, 200}, // the outer list scrolls once the inner one is at its end
     };
     for (const auto& [angle, steps, inner, outer] : turns) {
         for (int i = 0; i < steps; ++i)

@@ -3,7 +3,8 @@
 
 namespace {
 
-// Records the received events in one line. Repeated events are recorded once, because frames arrive at any time.
+// Records the received events in one line. Repeated events are recorded once, because their number depends on the time
+// at which frames are drawn.
 class EventLog : public PointerListener {
 public:
     explicit EventLog(QQuickItem& item, bool takes = true) : takes(takes) { PointerHub::listen(item, *this); }
@@ -176,7 +177,8 @@ TEST(PointerHub, stockControlsReceivePressesThatNoListenerTakes)
     desk.mouseUp({20, 20});
     EXPECT_EQ(control.presses, 2);
 
-    // The hub offers a press to controls on the sheet before the sheet, and to those below it afterwards.
+    // A control in front of the sheet receives the press instead of the sheet. With a negative z, it is behind the
+    // sheet.
     page.events();
     auto& button = desk.add<StockControl>({50, 50, 20, 20}, &sheet);
     desk.mouseDown({60, 60});
@@ -318,9 +320,9 @@ TEST(PointerHub, palmTouchIsCanceledWhenThePenReturnsNextToIt)
         desk.pen(QEvent::TabletEnterProximity, {});
         desk.pen(QEvent::TabletMove, {20, 200}, Qt::NoButton);
         desk.fingerDown(1, {800, 20});
-        EXPECT_EQ(control.presses, 1); // may be the other hand
+        EXPECT_EQ(control.presses, 1); // far from the pen, so it may be the other hand
         desk.pen(QEvent::TabletMove, {isPenBackThere ? 700.0 : 60.0, 200}, Qt::NoButton);
-        // After the pen was detected, it can move close to the other hand.
+        // Once the pen was detected elsewhere, it can move close to the other hand without canceling that touch.
         desk.pen(QEvent::TabletMove, {750, 200}, Qt::NoButton);
         EXPECT_EQ(control.losses, isPenBackThere ? 1 : 0);
         desk.fingerUp(1, {800, 20});
@@ -370,7 +372,7 @@ TEST(PointerHub, penDoubleClicksLikeAMouse)
         clickAt(1'200);
         clickAt(3'000);
         EXPECT_EQ(control.presses, 3);
-        // Qt itself reports the double clicks of a mouse.
+        // The hub sends the double clicks of a pen. Those of a mouse come from Qt, and are not simulated here.
         EXPECT_EQ(control.doubleClicks, type == PointerType::Pen ? 1 : 0);
 
         // If the first click hides the control, the second one must not reach the page behind it.

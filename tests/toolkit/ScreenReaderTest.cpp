@@ -155,7 +155,7 @@ TEST_F(ScreenReaderTest, pressActionClosesMenusAndIsBlockedByDialogs)
     EXPECT_EQ(view->property("typed").toString(), "7");
     EXPECT_FALSE(view->property("isMenuOpen").toBool());
 
-    QWindow dialog; // native dialog
+    QWindow dialog; // simulates a native dialog, such as a file dialog
     dialog.setModality(Qt::ApplicationModal);
     dialog.show();
     button.doAction(QAccessibleActionInterface::pressAction());

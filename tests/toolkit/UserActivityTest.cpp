@@ -27,7 +27,7 @@ TEST_F(UserActivityTest, onlyKeysInTextFieldsCountAsTyping)
     };
     constexpr Case cases[] = {
         {"search", Qt::Key_A, Qt::NoModifier, true},
-        {"search", Qt::Key_Return, Qt::NoModifier, true}, // leads to the next hit
+        {"search", Qt::Key_Return, Qt::NoModifier, true}, // shows a search result, after which the user may type again
         {"search", Qt::Key_S, Qt::ControlModifier, false},
         {"search", Qt::Key_Control, Qt::NoModifier, false},
         {"note", Qt::Key_Backspace, Qt::NoModifier, true},

@@ -88,7 +88,8 @@ TEST_F(ViewHelpers, scrollsAsLittleAsNeeded)
         double from, to;
     } cases[] = {
         {"entry", 0, 450}, // scrolls to the end of the entry, with a margin of 10
-        {"entry", 460, 460}, {"entry", 800, 490}, // scrolls to the beginning of the entry
+        {"entry", 460, 460}, // already visible
+        {"entry", 800, 490}, // scrolls to the beginning of the entry
         {"chapter", 0, 190}, // the item is larger than the view
         {"end", 0, 900}, // limited by the end of the content
     };

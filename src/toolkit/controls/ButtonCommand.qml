@@ -6,9 +6,8 @@ import Quillmark.Toolkit
 CommandRunner {
     id: runner
 
-    // The control must also bind its `enabled`. When this Binding becomes inactive, Qt restores the previous binding.
-    // If there was only a value, Qt would restore what `enabled` returned before, which is false if a parent was
-    // disabled.
+    // The control itself must bind `enabled` as well, so that Qt restores that binding when this one becomes inactive.
+    // Otherwise Qt would restore the previous value of `enabled`, which may be false only because a parent was disabled.
     readonly property Binding _lock: Binding {
         target: runner.button
         property: "enabled"

@@ -8,7 +8,7 @@ Loader {
     id: hint
 
     property string text
-    property bool beside: false // shown on the left or right, for buttons above each other
+    property bool beside: false // shows the tool tip on the left or right, for buttons in a vertical column
     readonly property T.AbstractButton button: parent as T.AbstractButton
     readonly property bool isPressed: text !== "" && button.pressed
     readonly property bool isByFinger: PointerWatch.isByFinger

@@ -35,7 +35,8 @@ T.Button {
     ButtonCommand { id: runner }
 
     // qmllint disable deferred-property-id
-    contentItem: Item { // the id inside prevents deferred creation, which would not help here anyway
+    // The linter would warn that the `id` below prevents Qt from creating this item later. That is no disadvantage here.
+    contentItem: Item {
         IconPresenter {
             objectName: "icon"
             x: (control.label === "" ? (parent.width - size) / 2 : (control.side - size) / 2) + control.iconOffset.x

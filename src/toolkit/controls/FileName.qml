@@ -6,7 +6,7 @@ import Quillmark.Toolkit
 TextMetrics {
     required property real lineWidth
 
-    // The font of a selected row, which is the widest.
+    // The font of a selected row, which is wider than that of other rows.
     font { family: Theme.family; pixelSize: Theme.body; weight: Font.DemiBold }
     elide: Qt.ElideMiddle
     elideWidth: 1.75 * lineWidth // less than two lines, because of word wrapping

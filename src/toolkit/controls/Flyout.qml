@@ -16,7 +16,8 @@ T.Popup {
     implicitHeight: contentHeight + topPadding + bottomPadding
     margins: Theme.gap
     padding: Theme.gap
-    closePolicy: T.Popup.CloseOnEscape | T.Popup.CloseOnReleaseOutsideParent // a press may be a resting palm
+    // Closes on a release, not on a press, which may be a resting palm.
+    closePolicy: T.Popup.CloseOnEscape | T.Popup.CloseOnReleaseOutsideParent
     onAboutToShow: {
         contentItem.parent.Accessible.name = parent.Accessible.name
         _before = parent.Window.activeFocusItem

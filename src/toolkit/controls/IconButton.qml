@@ -12,7 +12,7 @@ T.Button {
     property color ink: checked ? Theme.accentSoftInk : Theme.text
     property real iconSize: Theme.icon
     property real radius: Theme.radius // half the height for a button on a surface with round ends
-    property alias hintBeside: hint.beside // shows the tool tip on the left or right, for buttons above each other
+    property alias hintBeside: hint.beside // shows the tool tip on the left or right, for buttons in a vertical column
     property alias hintText: hint.text
 
     implicitWidth: Theme.control

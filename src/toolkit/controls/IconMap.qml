@@ -3,7 +3,8 @@ pragma Singleton
 import QtQuick
 
 // Maps icon names to characters of the icon font, or to paths for icons that the font lacks. The paths are drawn on a
-// square of 24 by 24 units with a round pen of 1.5 units, like the lines of the font.
+// square of 24 by 24 units with a round pen of 1.5 units, like the lines of the font. The comment after each character is
+// its name in the font.
 QtObject {
     readonly property var glyphs: ({
         // tools

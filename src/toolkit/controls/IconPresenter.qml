@@ -8,7 +8,7 @@ Item {
     property string name
     property real size: Theme.icon
     property color color: Theme.text
-    property alias renderType: glyph.renderType // Text.QtRendering for icons that are scaled
+    property alias renderType: glyph.renderType // set it to Text.QtRendering for icons that are scaled
 
     implicitWidth: size
     implicitHeight: size

@@ -9,7 +9,7 @@ Thumbnail {
     property alias title: control.text
     property alias description: control.detail
     property alias isSelected: control.checked
-    property bool isFramedByPicture: false   // the frame adapts to the image if the page size is unknown
+    property bool isFramedByPicture: false   // the frame gets the aspect ratio of the image, because the page size is unknown
     property bool isIncluded: true           // false for excluded pages, which are shown faintly
     property alias imageRotation: control.pageRotation
     property alias imageSize: control.paper  // page size; only the aspect ratio matters

@@ -14,7 +14,7 @@ T.ItemDelegate {
     property string detail
     property bool styled: false // the text contains markup such as <b>
     property Component picture: null
-    property bool within: false // the row contains the selected item
+    property bool within: false // for a folder or document: it contains the selected item
     default property alias ending: end.data
     property real lineWidth: 0 // width that is available for the text
     property color ink: checked ? Theme.accentSoftInk : Theme.text

@@ -6,7 +6,7 @@ Item {
 
     property string text
     property var cause: text // the text is read when this changes
-    property bool active: true
+    property bool active: true // changes of the text are not read while this is false
     property int interval: 100 // in milliseconds
     // Whether Orca also reads the new name or description of the focused item without this element. That is the case
     // since Qt 6.8, which has introduced `Accessible.announce`.
@@ -15,8 +15,8 @@ Item {
     visible: false
     Accessible.role: Accessible.Notification // screen readers read it when it appears
     Accessible.name: text
-    onCauseChanged: if (active) readDelay.restart() // an inactive item is read when it gets the focus
-    Component.onCompleted: readDelay.stop() // the initial text is read when the item gets the focus
+    onCauseChanged: if (active) readDelay.restart()
+    Component.onCompleted: readDelay.stop() // the initial text is not a change, but may have started the timer
 
     Timer {
         id: readDelay

@@ -31,7 +31,7 @@ T.RadioButton {
             height: 28
             radius: 14
             color: control.value
-            border { width: 1; color: Theme.dark ? "#55ffffff" : "#33000000" } // keeps white visible on white
+            border { width: 1; color: Theme.dark ? "#55ffffff" : "#33000000" } // makes a white disc visible on a white background
         }
         FocusRing { anchors.margins: 0; radius: width / 2; visible: control.visualFocus }
     }

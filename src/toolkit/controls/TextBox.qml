@@ -14,7 +14,7 @@ T.TextField {
     signal edited(string value)
 
     property bool _isTyping: false
-    property bool _isEntered: false // the last press has given it the focus
+    property bool _isEntered: false // the last press has given this field the focus
 
     function showValue() {
         _isTyping = false
@@ -43,7 +43,7 @@ T.TextField {
     Accessible.name: placeholderText
     onTextEdited: _isTyping = true
     onValueChanged: _isTyping || showValue()
-    onEditingFinished: { // by Enter, and when the focus is lost
+    onEditingFinished: { // emitted after Enter, and when the focus is lost
         write()
         showValue()
     }
@@ -57,7 +57,7 @@ T.TextField {
     onReleased: if (isNumber && _isEntered && selectedText === "") Qt.callLater(selectAll) // qmllint disable
 
     TextTouch { }
-    TapHandler { // otherwise, a double click could select only the decimal point
+    TapHandler { // selects the whole number after a double click, because Qt may select only the decimal point
         enabled: control.isNumber
         onDoubleTapped: Qt.callLater(control.selectAll) // qmllint disable
     }

@@ -11,15 +11,15 @@ T.ItemDelegate {
     property size paper: Qt.size(210, 297)
     property int pageRotation: 0             // degrees, clockwise
     property string detail
-    property bool first: false         // first page of another document
+    property bool first: false         // shows the text in bold, for the current page or the first page of a file
     property bool choosing: false      // a tap selects the item instead of opening it
-    property bool atLeft: false        // aligned with text below it, not centered
+    property bool atLeft: false        // aligns the image with the left edge of the text below, instead of centering it
     property bool isDragged: false        // the item is being dragged, so only a faint image stays here
     default property alias ending: end.data // button for more actions, shown while hovered or selected
 
     readonly property real textHeight: text === "" ? -Theme.gap
                                   : detail === "" ? Theme.caption + Theme.tight
-                                                  : 2 * Theme.body + Theme.caption + 3 * Theme.tight // name and details
+                                                  : 2 * Theme.body + Theme.caption + 3 * Theme.tight // name on two lines, and details
     readonly property bool isSideways: pageRotation % 180 !== 0
     readonly property size availableSize: Qt.size(width - 2 * padding, height - textHeight - Theme.gap - 2 * padding)
     readonly property real upright: Math.min(availableSize.width / paper.width, availableSize.height / paper.height)
@@ -51,7 +51,7 @@ T.ItemDelegate {
                 color: Theme.paper
                 border { width: control.checked && !control.isDragged ? 0 : 1; color: Theme.line }
             }
-            Loader { // inside the border
+            Loader { // the image of the page, inside the border
                 anchors { centerIn: parent; alignWhenCentered: false } // otherwise a rotated image is half a pixel off
                 width: (control.isSideways ? control.sheet.height : control.sheet.width) - 2
                 height: (control.isSideways ? control.sheet.width : control.sheet.height) - 2
@@ -88,7 +88,7 @@ T.ItemDelegate {
                 text: control.text
                 wrapMode: control.detail === "" ? Text.NoWrap : Text.Wrap
                 maximumLineCount: 2
-                elide: control.detail === "" ? Text.ElideMiddle : Text.ElideRight // keeps the page number at the end
+                elide: control.detail === "" ? Text.ElideMiddle : Text.ElideRight // a page number at the end stays visible
                 color: control.isDragged ? Theme.textMuted : control.checked ? Theme.accentSoftInk : Theme.text
                 font {
                     pixelSize: control.detail === "" ? Theme.caption : Theme.body

@@ -20,7 +20,7 @@ ListItem {
         x: control.level * Theme.margin - Theme.tight
         anchors.verticalCenter: parent.verticalCenter
         visible: control.branch
-        focusPolicy: Qt.NoFocus // the arrow keys do the same
+        focusPolicy: Qt.NoFocus // not needed with the keyboard, because the arrow keys also expand and collapse the row
         icon.name: control.open ? "ArrowDown" : "ArrowRight"
         iconSize: Theme.iconSmall - 4
         text: control.open ? "Collapse" : "Expand"

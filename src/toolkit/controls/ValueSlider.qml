@@ -17,7 +17,7 @@ Item {
     property string unit
     property bool typed: true // false for a slider without a text box
     property color tint: Theme.accent
-    property bool fading: false // the track fades from transparent to the color, for opacity
+    property bool fading: false // for an opacity: the track fades from transparent to the color
 
     signal moved(real value)
     signal chosen(real value)
@@ -40,7 +40,7 @@ Item {
             control.moved(value)
             if (pressed)
                 return
-            control.chosen(value) // changed with the keyboard
+            control.chosen(value) // after a change with the keyboard, there is no release that would emit `chosen`
             value = control.value
         }
         onPressedChanged: {

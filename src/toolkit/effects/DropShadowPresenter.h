@@ -4,7 +4,7 @@
 #include <QQuickItem>
 #include <QQuickItemGrabResult>
 
-// Shows its content with a soft shadow of the visible shape, such as text, icons, or the opaque parts of an image.
+// Shows its content with a soft shadow that has the shape of the content, for example of text or of an icon.
 // Rectangles have a faster shadow, see `Surface`.
 //
 //     DropShadowPresenter { shadowOffsetY: 2; IconPresenter { name: "Logo" } }

@@ -13,7 +13,8 @@ int layersOf(double elevation)
     return static_cast<int>(std::lround(8 * elevation));
 }
 
-// Returns how far a layer extends beyond the rectangle. The layers are denser near the rectangle.
+// Returns how far a layer of the shadow extends beyond the rectangle. The edges of the inner layers are closer to each
+// other than those of the outer ones.
 double spreadOf(int layer)
 {
     return std::pow(layer, 1.5) / 3;
@@ -32,12 +33,14 @@ int marginOf(double elevation)
     return static_cast<int>(std::ceil(spreadOf(outermost) + verticalOffsetOf(outermost, elevation)));
 }
 
-// Draws the shadow of the smallest rectangle with these corners. The middle of the image can be stretched.
+// Draws the shadow of the smallest rectangle with this corner radius. For larger rectangles, the middle of the image
+// can be stretched.
 QImage shadowImageOf(double elevation, int radius, const QColor& color, double pixelRatio)
 {
     const int margin = marginOf(elevation);
     const int side = 2 * (margin + radius) + 1;
-    QImage picture(QSize(side, side) * pixelRatio, QImage::Format_RGBA64_Premultiplied); // 8 bits are too coarse
+    // 16 bits per channel, because 8 bits are too coarse for such faint layers.
+    QImage picture(QSize(side, side) * pixelRatio, QImage::Format_RGBA64_Premultiplied);
     picture.setDevicePixelRatio(pixelRatio);
     picture.fill(Qt::transparent);
     QPainter painter(&picture);
@@ -74,9 +77,9 @@ QImage stretched(const QImage& small, const QSize& size)
     return large;
 }
 
-// The shadow of a small rectangle in Qt's software renderer, drawn as four strips around it. For a single image, the
-// renderer would cut out the area that the rectangle covers. Drawing the remaining shape, or a stretched image, takes
-// longer than drawing everything else of the item.
+// Draws the shadow of a small rectangle as four strips around it, because that is the fastest way in Qt's software
+// renderer. From a single image, the renderer would first cut out the area that the rectangle covers. Drawing such a
+// shape, or a stretched image, takes longer than drawing the rest of the item.
 class StripsNode : public QSGTransformNode { // the software renderer loses the position of a plain QSGNode
 public:
     // All parameters are in screen pixels.

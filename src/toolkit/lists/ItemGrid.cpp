@@ -7,7 +7,7 @@
 ItemGrid::~ItemGrid()
 {
     for (Cell& cell : _cells)
-        delete cell.shown; // before the object that it shows
+        delete cell.shown; // the delegate must be deleted before `keptObject`, which it shows
 }
 
 void ItemGrid::setItems(ObservableCollectionBase* items)

@@ -19,8 +19,7 @@ class ItemGrid : public QQuickItem {
     Q_PROPERTY(double itemHeight MEMBER _itemHeight WRITE setItemHeight NOTIFY changed)
     Q_PROPERTY(int columns MEMBER _columns WRITE setColumns NOTIFY changed)
     Q_PROPERTY(double offset MEMBER _offset WRITE setOffset NOTIFY changed) // beginning of the visible part
-    Q_PROPERTY(
-        double visibleHeight MEMBER _visibleHeight WRITE setVisibleHeight NOTIFY changed) // height of the visible part
+    Q_PROPERTY(double visibleHeight MEMBER _visibleHeight WRITE setVisibleHeight NOTIFY changed)
     Q_PROPERTY(int count READ count NOTIFY countChanged)
 
 public:

@@ -28,9 +28,9 @@ FocusScope {
     property real itemWidth: 0
     property real itemHeight: Theme.control
     property bool canReorder: false    // by dragging; a finger needs a long press, because otherwise it scrolls
-    property Component dragImage: null   // image of the dragged item
+    property Component dragImage: null   // shown at the pointer while items are dragged
     property var scrollKey: null       // lists with the same key share their scroll position
-    property real padding: 0           // distance to keep when scrolling to an item
+    property real padding: 0           // distance of an item from the edge of the view after scrolling to it
     property real covered: 0           // height of an overlay at the bottom; the last row can be scrolled above it
 
     readonly property ListSelection selection: selection
@@ -213,9 +213,10 @@ FocusScope {
             } else {
                 reorder.drop()
             }
+            // Later, because the item may still receive the release of this touch, which must not count as a click.
             Qt.callLater(forget) // qmllint disable
         }
-        function forget() { isOver = false } // later, because the item may still receive the release of this touch
+        function forget() { isOver = false }
 
         interval: Application.styleHints.mousePressAndHoldInterval
         running: finger.isResting && !isOver

@@ -49,5 +49,5 @@ private:
     std::vector<QPersistentModelIndex> _draggedItems; // in the order of the list
     QPersistentModelIndex _pressedItem;
     int _row = 0;
-    int _column = 0; // `columns` means after the last item of the row
+    int _column = 0; // column before which the items would be dropped; equals `columns` at the end of a full row
 };

@@ -20,8 +20,8 @@ ListWheel::ListWheel()
     qGuiApp->installEventFilter(this);
 }
 
-// Qt sends a wheel event to the items below the pointer until one accepts it. So items behind a dialog receive none,
-// and an outer list only scrolls after the inner one has reached its end.
+// Handles wheel events when Qt sends them to a list, so that Qt chooses the right list: it sends none to lists behind a
+// dialog, and offers an event to an outer list only if the inner one has not accepted it.
 bool ListWheel::eventFilter(QObject* watched, QEvent* event)
 {
     constexpr double notch = 120;
@@ -44,8 +44,8 @@ bool ListWheel::scrollBy(QQuickFlickable& list, double distance)
     const bool isGliding = _list == &list && state() == Running;
     const double position = list.contentY();
     const double target = bounded(list, (isGliding ? _target : position) + distance);
-    if (distance == 0
-        || (!isGliding && (target - position) / distance < 1e-9)) // Qt may round a position beyond the end
+    // Rounding by Qt may have moved the list slightly beyond its end. The target then lies in the opposite direction.
+    if (distance == 0 || (!isGliding && (target - position) / distance < 1e-9))
         return false;
     _target = target;
     _lastPosition = position;
@@ -64,16 +64,16 @@ void ListWheel::updateCurrentTime(int time)
     constexpr double timeConstantMs = 50;
     constexpr double rounding = 1; // Qt rounds positions to whole pixels
     auto* const list = qobject_cast<QQuickFlickable*>(_list);
-    // Stops if something else scrolls the list. For example, a list of choices scrolls to the row below the mouse.
-    // Continuing would bring up the next row there, and so on to the end.
+    // Stops if something else scrolls the list. For example, the list of a combo box scrolls until the row below the
+    // mouse is fully visible. If this animation continued, the list would do that for each row, down to the last one.
     if (!list || std::abs(list->contentY() - _lastPosition) > rounding)
         return stop();
     const int ms = time - std::exchange(_time, time);
     _target = bounded(*list, _target);
     const double remaining = (_target - list->contentY()) * std::exp(-ms / timeConstantMs);
     const bool hasArrived = std::abs(remaining) < 0.5;
-    list->setContentY(
-        hasArrived ? _target : _target - remaining); // exact, otherwise the next notch would not reach the outer list
+    // The last step reaches the target exactly, because an outer list only scrolls if this one is at its end.
+    list->setContentY(hasArrived ? _target : _target - remaining);
     _lastPosition = list->contentY();
     if (hasArrived)
         stop();

@@ -23,8 +23,8 @@ protected:
 private:
     bool scrollBy(QQuickFlickable& list, double distance);
 
-    QPointer<QObject> _list; // scrolled by this animation
+    QPointer<QObject> _list; // list that this animation scrolls
     double _target = 0;
-    double _lastPosition = 0; // last position that was set
+    double _lastPosition = 0; // scroll position that this animation has set last
     int _time = 0; // since the animation began, in milliseconds
 };

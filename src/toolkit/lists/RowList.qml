@@ -26,7 +26,7 @@ ListView {
         if (!isFocusStuck || count > 0) // `isFocusStuck` may not have been updated yet
             return
         const next = parent.nextItemInFocusChain()
-        if (parent.contains(parent.mapFromItem(next, 0, 0))) // false if the next control here is disabled
+        if (parent.contains(parent.mapFromItem(next, 0, 0))) // false if no other control in this parent can have the focus
             next.forceActiveFocus(Qt.OtherFocusReason)
     }
 
