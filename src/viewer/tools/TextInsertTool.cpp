@@ -30,8 +30,9 @@ void TextInsertTool::onBoundsCreated(const Outline& outline, const Rectangle2D& 
 // displayed, even if the page has a `/Rotate` entry. It ends at the edge of the page.
 Rectangle2D TextInsertTool::lineAt(const Point2D& start) const
 {
-    constexpr double length = 250;
-    const double height = ICanvasService::lineHeight * _tool->thickness.value();
+    const double fontSize = _tool->thickness.value();
+    const double length = std::max(250.0, 20 * fontSize); // otherwise words in large sizes would not fit
+    const double height = ICanvasService::lineHeight * fontSize;
     const Matrix2D toPage = Matrix2D::createRotation(-Angle(page()->page()->rotation()));
     const Line2D diagonal(
         start + Point2D(0, height / 2).transform(toPage), start + Point2D(length, -height / 2).transform(toPage));
