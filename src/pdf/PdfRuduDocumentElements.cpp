@@ -150,9 +150,9 @@ void applyScaleOfPage(const std::shared_ptr<IPdfElement>& element, PdfRuduPage& 
         shape->modifyMeasurement(*scale);
 }
 
-// Transforms a measurement. If its center moves to a region with another scale, updates it to that scale, and returns
-// its previous one. Otherwise returns null.
-std::shared_ptr<const IPdfMeasure> transformMeasured(PdfRuduShapeBase& shape, const Matrix2D& matrix)
+// Calls `change`, which changes the position or the points of a measurement. If the center moves to a region with
+// another scale, updates the measurement to that scale, and returns its previous one. Otherwise returns null.
+template <class F> std::shared_ptr<const IPdfMeasure> changeMeasured(PdfRuduShapeBase& shape, F change)
 {
     const auto scaleAround = [&] {
         const Point2D middle = shape.bounds().center();
@@ -160,7 +160,7 @@ std::shared_ptr<const IPdfMeasure> transformMeasured(PdfRuduShapeBase& shape, co
     };
     const auto measure = shape.measure();
     const auto before = scaleAround();
-    shape.transform(matrix);
+    change();
     const auto now = scaleAround();
     if (!now || now == before)
         return nullptr;
@@ -209,7 +209,10 @@ template <class F> void reshape(PdfRuduShapeBase& shape, DocumentChanges& change
     shape.updateModificationDate();
     ElementChangeArgs& args = changes.annotations(shape.ruduPage(), PageElementAction::Update);
     args.addRegion(shape.bounds());
-    change();
+    if (shape.measure())
+        changeMeasured(shape, change);
+    else
+        change();
     args.addRegion(shape.bounds());
 }
 
@@ -374,7 +377,7 @@ PdfRuduDocument::Measures PdfRuduDocument::transformElements(
                     annotation->updateModificationDate();
                 const auto shape = std::dynamic_pointer_cast<PdfRuduShapeBase>(live[i]);
                 if (shape && shape->measure() && measuresToRestore.empty()) {
-                    replaced[i] = transformMeasured(*shape, matrix);
+                    replaced[i] = changeMeasured(*shape, [&] { shape->transform(matrix); });
                     return;
                 }
                 // Restores the previous scale before the transformation, because `modifyMeasurement` only recognizes

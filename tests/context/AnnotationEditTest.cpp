@@ -220,11 +220,15 @@ TEST_F(AnnotationEditTest, detailKeepsItsOwnScale)
     EXPECT_EQ(outside->contents(), QStringLiteral("1.00ft"));
 
     const auto before = stateOf(*doc);
-    await(doc->transformElements({inside}, Matrix2D::createTranslation({0, 70})));
-    EXPECT_EQ(inside->contents(), QStringLiteral("1.00ft"));
-    await(doc->undo());
-    EXPECT_EQ(inside->contents(), QStringLiteral("7.00ft"));
-    expectState(*doc, before);
+    const auto line = std::dynamic_pointer_cast<IPdfLine>(inside);
+    for (const bool isByPoints : {false, true}) {
+        await(isByPoints ? doc->modifyShape(line, Line2D({10, 90}, {82, 90}))
+                         : doc->transformElements({inside}, Matrix2D::createTranslation({0, 70})));
+        EXPECT_EQ(inside->contents(), QStringLiteral("1.00ft")) << isByPoints;
+        await(doc->undo());
+        EXPECT_EQ(inside->contents(), QStringLiteral("7.00ft")) << isByPoints;
+        expectState(*doc, before);
+    }
 }
 
 // Other annotations of the page are deleted between cutting and pasting.

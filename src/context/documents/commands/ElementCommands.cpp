@@ -25,6 +25,11 @@ std::shared_ptr<const IPdfMeasure> measureOf(const std::shared_ptr<IPdfElement>&
     return shape ? shape->measure() : nullptr;
 }
 
+std::shared_ptr<DataPageElementBase> recordIfMeasured(const std::shared_ptr<IPdfElement>& element)
+{
+    return measureOf(element) ? DataPageElementBase::createFrom(element, true) : nullptr;
+}
+
 // Whether the region lies within the other one and covers most of it. Ignores what is outside of the crop box.
 bool isMostOf(const IPdfElement& region, const IPdfElement& other)
 {
@@ -193,15 +198,23 @@ void CommandMoveElements::move(ICommandDelegate& document, const Requests& reque
 void CommandModifyLine::apply(ICommandDelegate& document)
 {
     const Line2D before = _markup->line();
+    const auto measured = recordIfMeasured(_markup);
     document.getPdf()->modifyLinePoints(_markup, _line);
+    if (_measured)
+        document.getPdf()->updateElements({_measured});
     _line = before;
+    _measured = measured;
 }
 
 void CommandModifyPolygon::apply(ICommandDelegate& document)
 {
     const Polygon2D before = _markup->shape();
+    const auto measured = recordIfMeasured(_markup);
     document.getPdf()->modifyShape(_markup, _shape);
+    if (_measured)
+        document.getPdf()->updateElements({_measured});
     _shape = before;
+    _measured = measured;
 }
 
 void CommandClearPageAnnotations::apply(ICommandDelegate& document)

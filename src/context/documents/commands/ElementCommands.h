@@ -144,6 +144,7 @@ public:
 private:
     std::shared_ptr<IPdfLine> _markup;
     Line2D _line;
+    std::shared_ptr<DataPageElementBase> _measured; // restores the scale, which the edit may have changed
 };
 
 class CommandModifyPolygon : public ExchangeCommand {
@@ -158,6 +159,7 @@ public:
 private:
     std::shared_ptr<IPdfPolygon> _markup;
     Polygon2D _shape;
+    std::shared_ptr<DataPageElementBase> _measured; // restores the scale, which the edit may have changed
 };
 
 class CommandClearPageAnnotations : public IDocumentCommand {
