@@ -5,7 +5,7 @@ using Clock = std::chrono::steady_clock;
 
 Task<bool> AsyncCapacitor::requestExecute()
 {
-    // Checked again after each wait, because another request may have opened the next window meanwhile.
+    // A loop, because another request may have started the next time window during the wait.
     while (Clock::now() < _windowEnd) {
         if (!_executeFirst || std::exchange(_isNextRequested, true))
             co_return false;

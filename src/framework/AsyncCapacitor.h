@@ -5,8 +5,9 @@
 #include <chrono>
 #include <stop_token>
 
-// Throttles a burst of requests to one execution per time window: at the start of the window, for immediate feedback,
-// or at its end, so that one save covers all requests. Use it on the UI thread.
+// Limits bursts of requests, such as for saving, to one execution per time window. If `executeFirst` is true, the first
+// request executes immediately, and a further execution at the end of the window covers the others. Otherwise, one
+// execution at the end of the window covers all requests. Use it on the UI thread.
 //
 //     if (co_await throttle.requestExecute()) save();
 class AsyncCapacitor {
@@ -19,13 +20,14 @@ public:
     // Returns true if the caller must execute now, and false if another request covers this one.
     Task<bool> requestExecute();
 
-    // Lets the next request start a new time window. Unlike with `endWindow`, waiting requests continue to wait.
+    // Makes the next request start a new time window, even if the current one has not ended. Requests that are already
+    // waiting are not affected.
     void reset();
 
     // Ends the current time window immediately. Requests that wait for its end continue.
     void endWindow();
 
-    // Length of the time windows that start from now on.
+    // Length of a time window. A change applies to the next one.
     std::chrono::milliseconds delay;
 
 private:

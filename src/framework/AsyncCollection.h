@@ -4,11 +4,11 @@
 #include <framework/AsyncReadWriteLock.h>
 #include <framework/ObservableCollection.h>
 
-// List for overlapping asynchronous operations. Each operation locks the list, so that no other one sees or makes a
-// partial change. A hook runs for each added or removed item, and the operation finishes after its hooks. Views bind to
-// `items()`.
+// List that several coroutines can change at the same time. Each function that returns a task locks the list while it
+// runs, so that the others cannot see or disturb an unfinished change. For each added or removed item, the function
+// runs a hook, and waits for it. Views bind to `items()`.
 //
-// Do not await an operation in a hook, or while keeping the result of read() or write(), because that can cause a
+// Do not await these functions in a hook, or while keeping the result of read() or write(), because that can cause a
 // deadlock.
 template <class T> class AsyncCollection {
 public:
@@ -70,7 +70,8 @@ public:
     Task<> moveItem(T item, int newIndex);
     Task<> replace(int index, T newItem);
 
-    // Lock for callers that need several operations in sequence. The list itself never uses it.
+    // Callers that need several operations in sequence can lock this to exclude each other. The functions of the list
+    // do not lock it.
     AsyncLock locker;
 
 protected:

@@ -5,25 +5,25 @@
 #include <functional>
 #include <stop_token>
 
-// Result of one step of an AsyncEnumerator. The producer stores the next element in `result`, or clears `isValid` at
-// the end of the sequence.
+// Passed to the producer of an AsyncEnumerator, which stores the next element in `result`, or clears `isValid` at the
+// end of the sequence.
 template <class T> struct AsyncEnumeratorArgs {
     bool isValid = true;
     T result{};
 };
 
-// Sequence whose elements are fetched on demand, one by one or in batches, such as the items of a large folder. Start a
-// step only after the previous one has finished, and keep the enumerator until then.
+// Sequence whose elements are fetched on demand, one by one or in batches, such as the items of a large folder. Call
+// `moveNext` only after the previous call has finished, and keep the enumerator until then.
 template <class T> class AsyncEnumerator {
 public:
     using Producer = std::function<Task<>(AsyncEnumeratorArgs<T>&)>;
 
     explicit AsyncEnumerator(Producer producer) : _producer(std::move(producer)) { }
 
-    // Returns the element of the last step.
+    // Returns the element that `moveNext` has fetched last.
     const T& current() const { return _current; }
 
-    // Returns false at the end of the sequence.
+    // Fetches the next element. Returns false at the end of the sequence.
     Task<bool> moveNext()
     {
         AsyncEnumeratorArgs<T> step;

@@ -18,7 +18,8 @@ public:
     // Throws CanceledError if the token is canceled during the wait. No slot is taken then.
     Task<ScopedRelease> wait(std::stop_token token = {});
 
-    // Number of taken slots plus waiting calls. A canceled call counts until its turn would have come.
+    // Number of taken slots plus waiting calls. A canceled call still counts until a slot would have become free for
+    // it.
     quint32 referenceCount() const;
 
 private:

@@ -23,7 +23,7 @@ public:
     // Ends the wait of all `begin` calls with a CanceledError. The function itself runs until it checks its token.
     void cancel();
 
-    // Number of runs that were started, and number of runs that ended without being canceled, since the last `reset`.
+    // Number of runs since the last `reset`. Canceled runs count as executions, but not as completed.
     quint32 executionCount() const { return _runs->started; }
     quint32 completedCount() const { return _runs->completed; }
     void reset();

@@ -2,8 +2,8 @@
 
 #include <deque>
 
-// Completes waiters under the mutex. This is safe, because completing a TaskSource only queues the coroutine that
-// awaits it, and does not run it.
+// Coroutines that wait for the lock. Their TaskSources are completed while `_mutex` is locked. This is safe, because
+// completing a TaskSource only queues its coroutine, and does not run it.
 class AsyncReadWriteLock::Queue {
 public:
     void queueReader(const TaskSource<>& waiter)

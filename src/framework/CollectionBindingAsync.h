@@ -32,17 +32,18 @@ public:
     }
 
 private:
-    // Each operation requests the lock of the target immediately, while the source reports the change. This keeps the
-    // operations in order.
     Task<> fillTarget()
     {
+        // Changes of `_target` stay in order without waiting for each other, because each call immediately queues for
+        // the lock of the list.
         _subscription = _converted.changed.subscribe([this](const auto& change) { apply(change).forget(); });
         std::vector<Task<>> operations{_target.clear()};
         addItems(0, _converted.items(), operations);
         return all(std::move(operations));
     }
 
-    // Uses one operation per item, because a failing hook ends its operation, and the remaining items would be missing.
+    // Inserts each item with a call of its own. If a hook of the target fails, the call ends, and would not insert the
+    // items after the failed one.
     void addItems(int index, const std::vector<TTarget>& items, std::vector<Task<>>& operations)
     {
         for (const TTarget& item : items)

@@ -48,10 +48,10 @@ private:
     Task<> report(CollectionChange<TTarget> change)
     {
         // While reports are running, changes of the source are not applied, because they result from an edit that the
-        // target already shows. The alignment afterwards is posted, because a list must not be changed while its
-        // subscribers are being notified.
+        // target already shows. `align` applies them afterwards.
         ++_runningReports;
         const ScopedRelease end([this, lifetime = std::weak_ptr(_lifetime)] {
+            // Posted, because a list must not be changed while its subscribers are being notified.
             postToUi([this, lifetime] {
                 if (!lifetime.expired() && --_runningReports == 0)
                     align();

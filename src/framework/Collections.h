@@ -7,7 +7,7 @@
 #include <iterator>
 #include <vector>
 
-// Helpers for lists and maps that the standard library lacks. Indices are int, as everywhere in the program.
+// Functions for lists and maps that are missing in the standard library. Indices are int, as everywhere in the program.
 
 template <class T> bool isAny(const T& value, std::initializer_list<T> expectedValues)
 {
@@ -49,7 +49,7 @@ template <class T> bool addIfUnique(std::vector<T>& items, T item)
     return true;
 }
 
-// Removes the first equal item for each item in `removed`.
+// For each item in `removed`, removes the first equal item from `items`.
 template <class T> void removeRange(std::vector<T>& items, const std::vector<T>& removed)
 {
     for (const T& item : removed)

@@ -25,7 +25,7 @@ template <class T> Task<bool> isDoneWithin(std::chrono::milliseconds time, Task<
     stopAfter(task, waiting).forget();
     try {
         co_await delay(time, waiting.get_token());
-    } catch (const CanceledError&) { // the task has finished
+    } catch (const CanceledError&) { // `stopAfter` has canceled the delay, because the task has finished
     }
     co_return task.isDone();
 }

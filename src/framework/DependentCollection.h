@@ -76,7 +76,7 @@ public:
     explicit DependentCollectionSingleSelect(TSource* parent);
 
     Observable<TSource, Item> selectedItem;
-    Observable<TSource, int> selectedIndex; // −1 for none
+    Observable<TSource, int> selectedIndex; // −1 if no item is selected
     DelegateCommand<> commandSelectNext{[this] { trySelect(selectedIndex.value() + 1); }, false};
     DelegateCommand<> commandSelectPrevious{[this] { trySelect(selectedIndex.value() - 1); }, false};
 

@@ -93,7 +93,8 @@ private:
             const std::lock_guard guard(_mutex);
             if (_entries.use_count() > 1)
                 _entries = std::make_shared<Entries>(*_entries);
-            // Orders the edit after the reads of another thread that has just released its snapshot.
+            // `use_count` does not synchronize threads. This fence ensures that a thread that has just released its
+            // snapshot has finished reading the list before it is edited.
             std::atomic_thread_fence(std::memory_order_acquire);
             edit(*_entries);
         }

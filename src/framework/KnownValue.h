@@ -19,7 +19,7 @@ template <class Enum> QString enumeratorName(Enum value)
     return QString::fromLatin1(QMetaEnum::fromType<Enum>().valueToKey(static_cast<int>(value)));
 }
 
-// Thrown for a record that only a later version of the program can read.
+// Thrown when data was written by a later version of the program, and this version cannot read it.
 class LaterVersionError : public FormatError {
 public:
     using FormatError::FormatError;

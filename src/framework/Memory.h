@@ -19,8 +19,8 @@ inline void limitMallocArenas()
 // call it on the UI thread.
 inline void returnFreeMemory()
 {
-    // Serialized, because with a sanitizer that replaces malloc, the first call has to initialize the allocator of
-    // glibc.
+    // Concurrent first calls would cause a race with sanitizers that replace malloc, because the first call then has to
+    // initialize the allocator of glibc.
     static std::mutex mutex;
     const std::lock_guard lock(mutex);
     ::malloc_trim(0);

@@ -25,7 +25,7 @@ Task<> ModalService::run(std::shared_ptr<IDialogOperation> operation, bool isInF
     } catch (...) {
         failure = std::current_exception();
     }
-    // The dialog may have finished while others were in front of it. It must not be shown again after them.
+    // Removes the finished dialog even if others are in front of it. Otherwise, it would be shown again after them.
     std::erase(_operations, operation);
     showFirst();
     if (failure)

@@ -33,7 +33,8 @@ public:
     // Dialog to show now; null if there is none.
     virtual Current& current() = 0;
 
-    // Finishes when the dialog is closed and removed. Throws if the task of the dialog has failed.
+    // Shows the dialog when all earlier ones are closed, and finishes when it is closed itself. Throws if its task has
+    // failed.
     virtual Task<> enqueue(std::shared_ptr<IDialogOperation> operation) = 0;
 };
 

@@ -23,8 +23,8 @@ public:
     std::vector<T> history() const { return {_items.rend() - _current, _items.rend()}; }
     std::vector<T> future() const { return {_items.begin() + (hasCurrent() ? _current + 1 : 0), _items.end()}; }
 
-    // Maximum number of entries that `push` leaves before the new one. Without a value, there is no limit. The current
-    // entry and those after it are never removed to meet the limit.
+    // Maximum number of entries before the current one. Without a value, there is no limit. The oldest entries beyond
+    // it are removed, but never the current one or those after it.
     std::optional<quint32> maxCount() const { return _maxCount; }
     void setMaxCount(std::optional<quint32> maxCount)
     {

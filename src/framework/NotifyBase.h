@@ -44,8 +44,8 @@ public:
     Event<const QString&> propertyChanged;
 
 protected:
-    // Reports changes of stored or computed properties, in this order. If a subscriber throws, the rest is skipped, and
-    // the exception reaches the caller.
+    // Reports changes of the properties `names`, in this order. If a subscriber throws, the rest is skipped, and the
+    // exception reaches the caller.
     void notify(std::initializer_list<const char*> names);
 
     // Stores a value if it differs, and reports the change of all properties in `names`: this one, and those that

@@ -52,6 +52,6 @@ inline bool isBetween(double value, double min, double max, double tolerance)
     return greaterThanOrEqualTo(value, min, tolerance) && lessThanOrEqualTo(value, max, tolerance);
 }
 
-// Returns the nearest multiple of the increment, or the larger one if two are equally near. Rounds negative values
-// towards zero.
+// Returns the nearest multiple of the increment, or the larger one if two are equally near. For a negative value,
+// returns the next multiple towards zero instead.
 float snapTo(float value, float increment);

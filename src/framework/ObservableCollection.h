@@ -47,8 +47,7 @@ public:
 
     Q_SIGNAL void countChanged();
 
-    // Makes the list read-only for QML. For lists whose owner must do something else for each change, such as running
-    // hooks.
+    // Prevents QML from changing the list. For lists whose owner must run further code for each change, such as hooks.
     void makeReadOnlyInQml() { _isReadOnlyInQml = true; }
 
 protected:

@@ -9,9 +9,9 @@
 #include <QVariant>
 #include <vector>
 
-// Converts values between C++ and QML: shared objects to QObject pointers (even if only an interface is known),
-// enumerations and number classes to numbers, and missing values to null. Specialize `Traits` for types that need a
-// different conversion.
+// Converts values between C++ and QML. In QML, a shared pointer to an object or its interface becomes a QObject
+// pointer, an enumeration or a number class becomes a number, and a missing value becomes null. Specialize `Traits` for
+// types that need a different conversion.
 namespace qml {
 
 // Class that represents a number, such as a thickness that cannot be negative.

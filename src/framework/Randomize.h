@@ -14,7 +14,7 @@ inline double real(double min, double max)
     return QRandomGenerator::global()->generateDouble() * (max - min) + min;
 }
 
-// Both bounds are included, as in the functions below. The number replaces %1 in the format.
+// Returns `format` with a random number in place of %1. Here and in the functions below, `max` is included.
 inline QString text(const QString& format, int min, int max)
 {
     return format.arg(QRandomGenerator::global()->bounded(min, max + 1));

@@ -102,7 +102,7 @@ void copyExtendedAttributes(const QString& from, const QString& to)
         ::setxattr(target.constData(), name, value.constData(), static_cast<std::size_t>(value.size()), 0);
     };
 
-    // The new file has inherited this ACL from its folder. The old file may not have one.
+    // Removes the ACL that the new file has inherited from its folder, because the old file may not have one.
     ::removexattr(target.constData(), "system.posix_acl_access");
     QByteArray names(qMax<ssize_t>(0, ::listxattr(source.constData(), nullptr, 0)), '\0');
     names.truncate(
@@ -137,7 +137,7 @@ public:
     {
         std::unique_lock guard(_mutex);
         const auto names = _names.take(folder.path());
-        guard.unlock(); // the drive may not respond
+        guard.unlock(); // the calls below block if the drive does not respond
         if (!names.isEmpty()) // an empty filter would match all files
             for (const auto& part : folder.entryInfoList(names, QDir::Files | QDir::Hidden))
                 ::unlink(QFile::encodeName(part.filePath()).constData());
@@ -185,7 +185,8 @@ QString unusedPath(const QString& start, const QString& end)
     return path;
 }
 
-// Overwrites the target in place. If that fails midway, keeps the complete file, because it is the only intact copy.
+// Overwrites `target` with the content of `newFile`. If that fails midway, keeps `newFile`, because it is then the only
+// intact copy.
 void overwriteInPlace(const QString& target, const QString& newFile)
 {
     QFile from(newFile);
@@ -218,8 +219,8 @@ void overwriteInPlace(const QString& target, const QString& newFile)
 }
 
 // Whether the file is still the same version. Does not compare exact times and inode numbers, because some network
-// mounts round the time later, or change the inode number. A file that was just created for this save is empty, and may
-// have no valid time yet.
+// mounts later report a rounded time or another inode number. A file that was just created for this save is empty, and
+// may have no valid time yet.
 bool isSameVersion(const struct stat& old, const struct statx& present)
 {
     return old.st_size == qint64(present.stx_size)
@@ -362,7 +363,7 @@ ScopedRelease lockForSaving(const QString& target)
             ::close(descriptor);
             return ScopedRelease([name] { ::unlink(name.constData()); });
         }
-        const bool isLocked = errno == EEXIST; // some network mounts report another error
+        const bool isLocked = errno == EEXIST; // some network mounts report another error for an existing file
         const std::pair dates{dateOf(target), dateOf(path)};
         if (!isLocked && dates.second == 0) // the lock file cannot be created here
             return {};
@@ -419,7 +420,7 @@ void replace(const QString& path, const std::function<void(QIODevice&)>& write, 
     const auto newFile = writeNewFile(isInTargetFolder ? folder : QDir::tempPath(), usesGio || old, write);
     const auto name = QFile::encodeName(newFile);
     const auto removeTempFile = qScopeGuard([&] { ::unlink(name.constData()); });
-    // Other users and cloud clients may change the file at any time.
+    // Prevents the save from overwriting a change by another user or a cloud client.
     const auto refuseIf = [&](bool isChanged) {
         if (isChanged)
             throw StorageError(QStringLiteral("“%1” was changed by another application at the same moment.").arg(path));
@@ -453,7 +454,8 @@ void replace(const QString& path, const std::function<void(QIODevice&)>& write, 
         overwriteInPlace(target, newFile);
         return refuseIf(checksVersion && !isInTargetFolder && isInterleaved(target, newFile));
     }
-    // Only GVFS mounts refuse both to change the owner of the new file, and to write into the old one.
+    // Here, `!hasSameOwner` means that neither the owner of the new file can be changed, nor the old file be written
+    // into. Only GVFS mounts refuse both.
     if (!hasSameOwner)
         return replaceOnGvfs(target, name, checkVersion);
     if (::rename(name.constData(), QFile::encodeName(target).constData()) != 0)

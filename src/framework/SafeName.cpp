@@ -4,7 +4,7 @@ namespace {
 
 constexpr qsizetype maximumBytes = 200;
 
-// Shortens the name before its extension, and does not split surrogate pairs.
+// Shortens the name to `maximumBytes` in UTF-8, but keeps its extension. Does not split surrogate pairs.
 QString shortened(const QString& name)
 {
     const auto dot = name.lastIndexOf(u'.');

@@ -3,7 +3,8 @@
 #include <cmath>
 #include <concepts>
 
-// Whether a value is unchanged. Uses the == of the type, but NaN equals NaN. Pointers are compared by identity.
+// Whether two values count as equal. Unlike with ==, NaN equals NaN. Pointers are compared by identity. Values of types
+// without == are never equal.
 template <class T> bool isSameValue(const T& a, const T& b)
 {
     if constexpr (std::floating_point<T>)

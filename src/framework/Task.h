@@ -53,9 +53,9 @@ public:
             std::rethrow_exception(_failure);
     }
 
-    // Calls `store` to store the outcome. Returns false if there already is one. All waiters are queued on their side
-    // (UI thread or pool). But if `next` is given, it receives the first waiter of the current side, and the caller
-    // must resume it.
+    // Stores the outcome by calling `store`, and resumes the waiters. Returns false if there already is an outcome.
+    // Each waiter is queued on the UI thread or on the pool, where it was running before. But if `next` is given, it
+    // receives the first waiter that can continue on the current thread, and the caller must resume it.
     template <class F> bool finish(F store, std::coroutine_handle<>* next = nullptr)
     {
         std::vector<Waiter> waiters;
@@ -101,8 +101,8 @@ template <class T> struct PromiseBase {
     std::suspend_never initial_suspend() const noexcept { return {}; }
     void unhandled_exception() noexcept { state->fail(std::current_exception()); }
 
-    // Destroys the coroutine frame with its parameters before any waiter continues. A waiter on the same side is
-    // resumed directly, as after an ordinary return.
+    // Destroys the coroutine frame with its parameters before any waiter continues. A waiter that can continue on the
+    // current thread is resumed directly, as after an ordinary return.
     struct Finish : std::suspend_always {
         template <class P> void await_suspend(std::coroutine_handle<P> coroutine) const noexcept
         {
@@ -131,7 +131,7 @@ template <> struct Promise<void> : PromiseBase<void> {
 // Operation that may take a while. Return type of all coroutines in the program.
 //
 // A coroutine starts immediately, and runs to its first wait before the call returns. `co_await` returns its result or
-// throws its failure, and continues on the side on which it was called: the UI thread or the pool. Several coroutines
+// throws its failure, and continues where the caller was running: on the UI thread or on the pool. Several coroutines
 // can await the same task. A failure that `co_await` or `result` has never thrown is reported when the last copy of the
 // task is destroyed.
 template <class T> class [[nodiscard]] Task {
@@ -180,7 +180,8 @@ private:
         if constexpr (std::is_copy_constructible_v<T>) {
             if (state.use_count() > 1)
                 return *state->value;
-            // Orders the move after the reads of other threads that have just released their references.
+            // `use_count` does not synchronize threads. This fence ensures that other threads have finished reading the
+            // value before it is moved.
             std::atomic_thread_fence(std::memory_order_acquire);
         }
         return std::move(*state->value);

@@ -61,8 +61,8 @@ bool isWrittenWithoutSpaces(QChar character)
         || isIn(0xFF00, 0xFF60); // CJK punctuation and full-width characters
 }
 
-// Accepts plain and quoted local parts. The pattern for a domain label also permits dots, so that a single label before
-// the top-level domain covers any number of them.
+// Accepts plain and quoted local parts. `label` also matches dots, so that it covers all parts of the domain before the
+// top-level domain.
 QRegularExpression emailPattern()
 {
     const QString wide = QStringLiteral(R"(\x{A0}-\x{D7FF}\x{F900}-\x{FDCF}\x{FDF0}-\x{FFEF})");
@@ -125,7 +125,7 @@ LineBreak lineBreakAfter(QStringView line, QStringView nextLine)
     if (last == QChar::SoftHyphen
         || (hyphens.contains(last) && before.isLetter() && !isCompound(line.chopped(1), nextLine)))
         return LineBreak::WithinWord;
-    if (dashes.contains(last) && !before.isSpace()) // a dash that stays, such as between numbers
+    if (dashes.contains(last) && !before.isSpace()) // the dash is part of the text, as in "1990–1995"
         return LineBreak::WithoutSpace;
     return LineBreak::BetweenWords;
 }
@@ -146,7 +146,8 @@ QString distinguishingFolder(const QString& path, const QStringList& pathsWithSa
     };
     while (std::ranges::any_of(pathsWithSameName, isShared))
         --first;
-    // Includes the folders below the one that differs, because that one may contain several files of this name.
+    // Also returns the folders between the first difference and the file, because the first differing folder may
+    // contain several files of this name.
     return path.section(u'/', first, -2);
 }
 

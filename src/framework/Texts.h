@@ -14,9 +14,10 @@ bool isValidEmailAddress(const QString& email);
 // Returns the letters of a ligature. Returns any other character unchanged.
 QString expandLigature(QChar character);
 
-// Kind of line break after a line, which decides how its text is joined with the next line. Chinese, Japanese and Thai
-// are written without spaces between words. Without `nextLine`, each hyphen after a letter counts as hyphenation.
+// How a line is joined with the next one: with a space, without its final hyphen, or unchanged, as in Chinese, Japanese
+// and Thai.
 enum class LineBreak { BetweenWords, WithinWord, WithoutSpace };
+// Without `nextLine`, each hyphen after a letter counts as hyphenation.
 LineBreak lineBreakAfter(QStringView line, QStringView nextLine = {});
 
 // Normalizes line breaks and spaces like a multi-line text field, so that text can be compared with an unedited field.

@@ -23,7 +23,7 @@ bool isRunnable(pid_t thread)
 {
     std::ifstream file("/proc/self/task/" + std::to_string(thread) + "/stat");
     std::string stat;
-    std::getline(file, stat, '\0'); // a stream iterator would throw if the thread has ended
+    std::getline(file, stat, '\0'); // unlike a stream iterator, does not throw if the thread has ended
     const auto nameEnd = stat.rfind(") ");
     return nameEnd != std::string::npos && stat[nameEnd + 2] == 'R';
 }
@@ -104,8 +104,8 @@ private:
         }
     }
 
-    // Ends the calling thread, after joining the one that ended before it. Qt's cleanup of a thread needs Qt's global
-    // objects, so after `close`, the thread blocks until the process ends.
+    // Ends the calling thread, after joining the one that ended before it. After `close`, blocks until the process ends
+    // instead, because Qt may already have destroyed the global objects that it needs to clean up a thread.
     void end(std::unique_lock<std::mutex>& guard)
     {
         if (_isClosed)
@@ -151,8 +151,8 @@ private:
     }
 
     // While work is queued, compares the number of running threads with the number of cores every ten milliseconds.
-    // Starts another thread if some are blocked, and ends surplus ones. Stops when the queue is empty, because an
-    // unresponsive network mount can block a thread for hours.
+    // Starts another thread if some are blocked, and ends surplus ones. Returns when the queue is empty, even if
+    // threads are still blocked, because an unresponsive network mount can block them for hours.
     void watch()
     {
         std::unique_lock guard(_mutex);
@@ -182,7 +182,7 @@ private:
     std::vector<std::function<void()>> _rejected;
     std::set<pid_t> _threads;
     std::map<std::thread::id, std::thread> _handles;
-    std::thread _lastEnded; // thread that ended last, and that joins the one before it
+    std::thread _lastEnded; // thread that ended last; the next one that ends joins it
     unsigned _workerCount = 0;
     unsigned _idleCount = 0;
     unsigned _surplusCount = 0;
@@ -190,10 +190,11 @@ private:
     bool _isClosed = false;
 };
 
-// Never destroyed, because its idle threads still use it. The destructor of the application object waits for all work.
+// Never destroyed, because its idle threads still use it.
 Pool& pool()
 {
     static auto* pool = [] {
+        // Called by the destructor of the application object.
         qAddPostRoutine([] { ::pool().close(); });
         return new Pool;
     }();

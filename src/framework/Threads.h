@@ -3,14 +3,13 @@
 #include <coroutine>
 #include <functional>
 
-// The program runs code on the UI thread, which owns the state, and on a thread pool, which does the long work. These
-// functions move work from one to the other.
+// The program runs code on the UI thread, which owns the state of the program, and on a thread pool, which does long
+// work. These functions move work from one to the other.
 
 void postToUi(std::function<void()> work);
 void runOnPool(std::function<void()> work);
 bool isOnUiThread();
 
-// Whether posted functions are waiting for the UI thread, and whether the pool has queued or running work.
 bool isAnythingPostedToUi();
 bool isPoolBusy();
 

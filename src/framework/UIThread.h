@@ -12,7 +12,7 @@ public:
     static void close();
 
     // Queues the function on the UI thread. Its failure is passed to `reportFailure`. If `ignoreCurrentThread` is
-    // false, and this is the UI thread, calls the function immediately, and throws its failure.
+    // false, and the caller is on the UI thread, calls the function immediately, and throws its failure.
     static void invoke(std::function<void()> action, bool ignoreCurrentThread = true);
 
     // Like `invoke`, but returns a task with the result or the failure of the function. If the function returns a task,

@@ -25,7 +25,6 @@ public:
     Task<> disposeAsync() final;
 
     bool isDisposed() const { return _isDisposed; }
-    // Number of activations so far.
     int activationCount() const { return _activationCount; }
 
     // Null if there is no parent, or if the parent was destroyed.

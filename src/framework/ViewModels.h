@@ -3,8 +3,8 @@
 #include <framework/NotifyBase.h>
 #include <framework/Task.h>
 
-// Object that is activated, deactivated and disposed together with its owner. The tasks finish when all dependents of
-// the object have followed.
+// Object that is activated, deactivated and disposed together with its owner. Each call is first passed on to the
+// dependents of the object, and the returned task also waits for them.
 class IActivatable {
 public:
     virtual ~IActivatable() = default;

@@ -55,7 +55,7 @@ TEST(AsyncOperation, destructorCancelsTheCurrentRun)
     EXPECT_TRUE(run.isCanceled());
     EXPECT_TRUE(seen.stop_requested());
     work.complete();
-    EXPECT_FALSE(waitUntil([] { return false; }, 10)); // the run ends after its operation was destroyed
+    EXPECT_FALSE(waitUntil([] { return false; }, 10)); // lets the run end after its operation was destroyed
 }
 
 TEST(AsyncCapacitor, leadingThrottleExecutesImmediatelyAndOnceAfterTheDelay)

@@ -28,7 +28,7 @@ TEST(CollectionBindingAsync, changesDuringInitializationAreAppliedInOrder)
     await(target.add("old"));
     CollectionBindingAsync<QString, QString> binding(source, target, upper);
     const auto initialized = binding.initialize();
-    source.insert(1, {"c", "d"}); // a c d b
+    source.insert(1, {"c", "d"}); // `source` is now a c d b
     source.move(0, 3); // c d b a
     source.replace(0, "e"); // e d b a
     source.removeRange(1, 2); // e a
@@ -78,7 +78,7 @@ TEST(CollectionBindingTwoWayAsync, targetMatchesTheModelAfterUserEdits)
 
     const auto dragged = shown.removeAt(2);
     shown.insert(0, dragged);
-    model.add("d"); // changed by the model at the same time
+    model.add("d"); // not shown until the edits above have been reported
     EXPECT_EQ(favorites.text(), "ABC");
     ASSERT_TRUE(waitUntil([&] { return favorites.text() == "ABCD"; }));
     EXPECT_EQ(model.items(), (Texts{"a", "b", "c", "d"}));

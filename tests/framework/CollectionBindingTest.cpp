@@ -29,7 +29,7 @@ TEST(CollectionBinding, filteredTargetFollowsEveryKindOfChange)
     rejected = QStringLiteral("y");
     binding.refreshCondition();
     EXPECT_EQ(target.items(), (Texts{"A", "C"}));
-    source.move(0, 2); // y c a
+    source.move(0, 2); // `source` is now y c a
     EXPECT_EQ(target.items(), (Texts{"C", "A"}));
     source.removeRange(0, 2);
     EXPECT_EQ(target.items(), (Texts{"A"}));

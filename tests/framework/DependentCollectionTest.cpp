@@ -90,7 +90,7 @@ TEST(DependentCollection, selectionStaysWithItsItem)
     EXPECT_EQ(owner->selection(), "c1<");
     await(entries.insert(0, makeShared<Entry>("x")));
     EXPECT_EQ(owner->selection(), "c2<");
-    await(entries.move(2, 0)); // c x b
+    await(entries.move(2, 0)); // the order is now c x b
     EXPECT_EQ(owner->selection(), "c0>");
     await(entries.replace(0, makeShared<Entry>("d")));
     EXPECT_EQ(owner->selection(), "d0>");

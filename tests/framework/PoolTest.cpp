@@ -36,7 +36,7 @@ TEST(Pool, cpuBoundWorkDoesNotAddThreads)
             ++ended;
         });
     EXPECT_TRUE(waitUntil([&] { return ended == cores * 8; }));
-    EXPECT_LE(threads(), before + cores + 2); // at most all worker threads and the thread that monitors them are new
+    EXPECT_LE(threads(), before + cores + 2); // one worker per core, but at least two, and a thread that monitors them
 }
 
 // When the pool is closed, pending delayed calls are dropped, because they would access the destroyed state of the

@@ -335,7 +335,7 @@ TEST_F(ReplaceFile, symlinkToANameThatIsNotUtf8IsRejected)
 
     EXPECT_THROW(replaceFile(path("link.pdf"), "new"), StorageError);
 
-    EXPECT_EQ(names(), QStringList{"link.pdf"}); // Qt does not list the target
+    EXPECT_EQ(names(), QStringList{"link.pdf"}); // Qt does not list the target, because of its name
     EXPECT_EQ(read(path("link.pdf")), "old");
     EXPECT_EQ(::unlink(file.c_str()), 0); // Qt cannot remove it either
 }
