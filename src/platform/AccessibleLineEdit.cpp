@@ -50,7 +50,8 @@ public:
         return {};
     }
     int characterCount() const override { return int(_line.displayText().size()); }
-    QRect characterRect(int /*offset*/) const override // used by screen magnifiers to follow the cursor
+    // Returns the rectangle of the cursor for every offset, because screen magnifiers only follow the cursor.
+    QRect characterRect(int /*offset*/) const override
     {
         const QRect caret = _line.inputMethodQuery(Qt::ImCursorRectangle).toRect();
         return caret.translated(_line.mapToGlobal(QPoint()));

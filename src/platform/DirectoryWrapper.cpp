@@ -39,8 +39,8 @@ bool isSameItem(const QString& first, const QString& second)
         && one.st_ino == other.st_ino;
 }
 
-// Returns no value if the item does not exist. Throws if it cannot be accessed, because a caller that takes it for
-// missing would replace it.
+// Returns no value if the item does not exist. Throws if it cannot be accessed. Otherwise, callers would treat it as
+// missing, and replace it.
 std::optional<struct stat> statusOf(const QString& path, int flags)
 {
     struct stat status = {};
@@ -90,7 +90,8 @@ std::shared_ptr<DirectoryWrapper> DirectoryWrapper::createRoaming()
 
 std::shared_ptr<DirectoryWrapper> DirectoryWrapper::createTemporary()
 {
-    // Uses a subfolder, because the program empties it, and Qt caches compiled QML and shaders next to it.
+    // Uses a subfolder, because the program deletes everything in this folder. The parent folder also contains Qt's
+    // cache of compiled QML and shaders.
     const auto createIn = [](QStandardPaths::StandardLocation location) {
         const auto folder = createAppFolder(QStandardPaths::writableLocation(location), "quillmark/Temporary");
         return makeShared<DirectoryWrapper>(folder, StorageType::Temporary);

@@ -29,8 +29,8 @@ namespace {
 
 using Item = std::shared_ptr<IDirectoryItem>;
 
-// Returns the path of the future access list. It is in the data folder, like the list of tabs, which refers to its
-// tokens. Copies the list from the state folder, where earlier versions stored it.
+// Returns the path of the file that contains the `FutureAccessList`. Earlier versions stored it in the state folder.
+// Copies it from there if necessary.
 QString futureAccessPath(const IDirectory& folder)
 {
     const auto name = QStringLiteral("/FutureAccess.json");
@@ -41,8 +41,8 @@ QString futureAccessPath(const IDirectory& folder)
     return path;
 }
 
-// Does not check whether the data folder exists. If it is lost, the user needs a file dialog to save documents
-// elsewhere.
+// Returns the path of the file that contains the folder that was last used in a file dialog. Does not create the data
+// folder, because that may fail, and the user then needs a file dialog to save documents elsewhere.
 QString lastFolderPath()
 {
     const auto data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
@@ -59,8 +59,8 @@ Task<bool> isFolder(QString path, bool isForSaving)
     co_return !failure && !(isForSaving && isReadOnlyFile(path));
 }
 
-// Removes the last visited folder, which Qt stores for the file dialogs of all programs. A new dialog would access that
-// folder first.
+// Removes the last visited folder, which Qt stores for the file dialogs of all programs, because a new dialog would
+// access that folder first. Returns `folder`, so that it can be called before the constructor of QFileDialog.
 const QString& clearLastVisitedFolder(const QString& folder)
 {
     QSettings(QSettings::UserScope, QStringLiteral("QtProject")).remove(QStringLiteral("FileDialog/lastVisited"));
@@ -191,7 +191,8 @@ Task<std::shared_ptr<IFile>> chooseTarget(std::shared_ptr<QFileDialog> dialog, s
     const auto extensions = fileTypes.empty() ? std::vector<QString>() : fileTypes[index].extensions;
 
     co_await toPool();
-    // The dialog has asked whether to replace the file with the typed name, not the one with the added extension.
+    // The dialog has only asked whether to replace the file with the typed name. If the extension is added to that
+    // name, no other file may be replaced.
     const auto path = hasExtension(chosen.first(), extensions)
         ? createFileAt(chosen.first(), CollisionOption::OpenIfExists)
         : createFileAt(chosen.first() + extensions.front(), CollisionOption::GenerateUniqueName);
@@ -242,7 +243,7 @@ std::shared_ptr<QFileDialog> makeFileDialog(const QString& folder, QWindow* wind
     dialog->winId(); // creates the native window, which is null before
     dialog->windowHandle()->setTransientParent(window);
     // Only GTK's dialog on GNOME with Wayland needs this. Other desktops keep the dialog in front, or show it through a
-    // portal, which would open a second one.
+    // portal. Showing a portal's dialog again would open a second one.
     const auto theme = qgetenv("QT_QPA_PLATFORMTHEME");
     if (QGuiApplication::platformName().startsWith(QStringLiteral("wayland"))
         && qgetenv("XDG_CURRENT_DESKTOP").contains("GNOME") && (theme.isEmpty() || theme == "gtk3"))
@@ -465,9 +466,9 @@ Task<QString> FileService::findItem(QString token, bool mayBeMountPoint)
     }
     if (std::filesystem::exists(item, failure))
         co_return path;
-    // The item may be on a disk that is not mounted. Then its folder is missing, or it is the empty mount point of the
-    // disk. The item may also be the mount point itself, which disappears when the disk is unmounted. It is in a folder
-    // that only the system can change.
+    // Keeps the entry if the item may be on a disk that is not mounted: its folder is then missing, or is the empty
+    // mount point of the disk. If the item itself may be a mount point that disappears with its disk, also keeps the
+    // entry if the parent folder is read-only, as for all mount points that the system creates.
     if (!failure && !std::filesystem::is_empty(item.parent_path(), failure) && !failure
         && !(mayBeMountPoint && isReadOnlyFile(QFileInfo(path).path())))
         co_await removeFutureAccess(token);

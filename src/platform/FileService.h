@@ -65,6 +65,7 @@ private:
     std::once_flag _isFutureAccessRead;
     std::optional<FutureAccessList> _futureAccess;
     QString _lastFolder; // empty before the first choice
-    // Parent of the folder that was chosen last, because the next one is often next to it.
+    // Parent of the folder that was chosen last. The next dialog for choosing a folder starts there, because that
+    // folder is often next to the last one.
     QString _lastParentFolder;
 };

@@ -42,7 +42,8 @@ int openDescriptor(const QString& path, int flags)
 void copyRest(const QString& path, QIODevice& from, QIODevice& to, const std::stop_token& token = {})
 {
     QByteArray block(1 << 18, Qt::Uninitialized);
-    while (true) { // `atEnd()` is also true if nothing can be read
+    // Does not check `atEnd()`, because that is also true if `from` cannot be read.
+    while (true) {
         if (token.stop_requested())
             throw CanceledError();
         const auto length = from.read(block.data(), block.size());

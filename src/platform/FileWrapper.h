@@ -42,5 +42,5 @@ private:
     AsyncReadWriteLock _lock;
 };
 
-// Overwrites an existing file, as fast as the disk allows. After a failure, the target is incomplete.
+// Overwrites the existing file `to` with the content of `from`. After a failure, `to` is incomplete.
 void copyContent(const QString& from, const QString& to);

@@ -75,7 +75,7 @@ std::vector<QString> FutureAccessList::trim(const std::vector<QString>& tokens)
 void FutureAccessList::save() const
 {
     if (!_readFailure.isEmpty())
-        return; // the stored list may be readable at the next start, and is worth more than the new entries
+        return; // keeps the stored list, which may be readable again at the next start
     // Serialized, so that the last call writes the newest list.
     const std::lock_guard saving(_saving);
     QJsonArray list;

@@ -61,7 +61,7 @@ std::vector<QString> peopleNames(const Exiv2::XmpData& xmp)
     return list(names);
 }
 
-// Converts one to five stars to 1, 25, 50, 75 and 99.
+// Returns the rating of the image. Converts one to five stars to the scale of `FilePropertiesImage`, from 1 to 99.
 quint32 rating(const Exiv2::XmpData& xmp, const Exiv2::ExifData& exif)
 {
     constexpr quint32 ratings[] = {0, 1, 25, 50, 75, 99};

@@ -6,7 +6,7 @@
 class NetworkTimeService : public ITimeService {
 public:
     explicit NetworkTimeService(QString hostName, quint16 port = 123);
-    // Uses a public server.
+    // Creates a service that uses a public NTP server.
     static std::shared_ptr<NetworkTimeService> fromWindowServer();
 
     Task<QDateTime> getCurrentTime() override;

@@ -29,6 +29,6 @@ private:
     QImage _photo;
     double _ratio = 0;
     QRect _frame; // in pixels of the photo
-    QPoint _grip; // where the drag has started, in pixels of the photo; relative to the frame while that is moved
+    QPoint _grip; // start of the drag, in pixels of the photo; relative to the frame while moving it
     bool _isMoving = false;
 };

@@ -130,7 +130,8 @@ Task<QString> chooseFile(QString documentName)
     const auto chosen = co_await showFileDialog(dialog);
     if (chosen.isEmpty())
         co_return QString();
-    // The dialog has asked whether to replace the file with the typed name, not the one with the added extension.
+    // The dialog has only asked whether to replace the file with the typed name. If the extension is added to that
+    // name, no other file may be replaced.
     const auto& typed = chosen.first();
     const bool hasExtension = typed.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive);
     const auto wanted = hasExtension ? typed : typed + QStringLiteral(".pdf");
@@ -248,8 +249,8 @@ Task<> PrintManager::print(PrintJob job)
 {
     auto running = std::make_shared<RunningJob>(std::move(job));
     co_await toUi();
-    // Loads Qt's print plugin on the UI thread. For queries on the thread that has loaded it, the plugin may open a
-    // password dialog, which only works on the UI thread.
+    // Loads Qt's print plugin on the UI thread. If the pool loaded it, the queries below could make the plugin open a
+    // password dialog there, but dialogs only work on the UI thread.
     QPlatformPrinterSupportPlugin::get();
     co_await toPool(); // the print server may take long to respond
     const auto printers = QPrinterInfo::availablePrinterNames();

@@ -4,7 +4,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Functions that the wheel can control. `type` is the number that callers use for them.
+// Functions that the user can control with the wheel, a rotary input device. `type` is the number that callers of
+// `create` pass.
 struct ItemKind {
     int type;
     const char* icon;
@@ -120,8 +121,8 @@ RadialService::Item RadialService::selected() const
     return found == _items.end() ? nullptr : *found;
 }
 
-// Selects the item again that the wheel controlled before. An item that `removeItem` has left as `selectedItem` is not
-// selected, because that may have visible effects, such as showing the protractor.
+// Assigns the wheel to the same item as before. If that item was removed, selects none: the item that replaced it in
+// `selectedItem` may have visible effects, such as showing the protractor.
 void RadialService::onControlAcquired()
 {
     if (const Item item = selected())

@@ -92,7 +92,8 @@ void SessionEvents::onPrepareForSleep(bool isSuspending)
 
 Task<> SessionEvents::handleSuspend()
 {
-    // Destroyed at the end of this function, which lets the computer suspend. A new one is requested on resume.
+    // Closing this file descriptor at the end of the function lets the computer suspend. `delaySuspend` opens a new one
+    // on resume.
     const auto delay = std::exchange(_delay, {});
     co_await withLoggedFailure(_handlers.sleep());
 }

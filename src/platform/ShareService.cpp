@@ -98,7 +98,7 @@ QString pathForMailto(const QString& path)
     const QFileInfo file(path);
     const auto name = file.fileName().replace(u'%', QStringLiteral("%25")).replace(u'&', QStringLiteral("%26"));
     const auto other = file.dir().filePath(name);
-    std::error_code failure; // ignored, because both names are usually equal
+    std::error_code failure; // ignored, because most names are not changed, and need no link
     std::filesystem::create_hard_link(
         QFile::encodeName(path).toStdString(), QFile::encodeName(other).toStdString(), failure);
     return QFile::exists(other) ? other : path;
@@ -125,7 +125,7 @@ Task<bool> mail(QString path)
     message.setArguments({QString(), options});
     const bool isHandled = co_await call(message) && co_await request->isHandled.task();
     if (!isHandled && QFileInfo(file).fileName() != QFileInfo(path).fileName())
-        file.remove(); // removes the hard link, because the user will see the folder
+        file.remove(); // the user would see this hard link in the folder that is shown next
     co_return isHandled;
 }
 

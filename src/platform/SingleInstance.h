@@ -9,11 +9,12 @@
 #include <QDBusVirtualObject>
 #include <QLockFile>
 
-// Request of a program start to the instance that is already running. An empty request only activates the window.
+// Request that a starting process sends to the instance that is already running. An empty request only activates the
+// window.
 struct StartRequest {
     QStringList files = {}; // absolute paths
     bool areShared = false; // whether the files were shared by another program
-    QString tile = {}; // token of the document whose launcher was used
+    QString tile = {}; // token of the document, if its launcher in the desktop's menu was used
     QString action = {}; // name of a command that gets `texts` as arguments
     QStringList texts = {};
     QString activationToken = {}; // with it, the desktop lets the window come to the front
@@ -47,7 +48,7 @@ private:
     Task<std::optional<QDBusConnection>> connectToFirst();
 
     QDBusConnection _bus;
-    QLockFile _lock; // protects the socket
+    QLockFile _lock; // locked by the first instance if there is no session bus
     std::unique_ptr<QDBusServer> _server;
     std::function<void(const StartRequest&)> _handler;
     std::vector<StartRequest> _waiting;

@@ -35,7 +35,7 @@ QString firmwareField(const char* name)
     return isPlaceholder(text) ? QString() : text;
 }
 
-// Returns the first name that identifies the model. "Surface" alone does not, so the next fields are tried first.
+// Returns the first field that identifies the model. Skips fields that contain only the name of a product line.
 QString modelOf(const SystemService::DeviceNames& names)
 {
     const QString candidates[] = {

@@ -92,7 +92,7 @@ private:
 
     const ToastService::ShowFallback _showFallback;
     std::unordered_map<quint32, std::function<void()>> _toasts;
-    bool _supportsMarkup = true; // unless the server says otherwise
+    bool _supportsMarkup = true; // assumed until the notification server reports its capabilities
 };
 
 ToastService::ToastService(QString logoPath, ShowFallback showFallback)

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int timeoutMs = 10'000; // timeout between two events
+constexpr int timeoutMs = 10'000; // maximum time to wait for the next event of the X server
 
 struct Free {
     void operator()(void* reply) const { std::free(reply); }

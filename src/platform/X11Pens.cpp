@@ -55,7 +55,8 @@ bool X11Pens::nativeEventFilter(const QByteArray&, void* message, qintptr*)
         event.event_type = XCB_INPUT_BUTTON_RELEASE;
         event.detail = tip.second;
         event.deviceid = XCB_INPUT_DEVICE_ALL;
-        std::fill_n(buttons + event.buttons_len, event.valuators_len, 0); // keeps the last position that Qt knows
+        // Removes the coordinates from the event, so that Qt keeps the last position.
+        std::fill_n(buttons + event.buttons_len, event.valuators_len, 0);
         return false;
     }
 

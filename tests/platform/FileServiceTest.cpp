@@ -85,7 +85,7 @@ TEST_F(FileServiceTest, tokenIsValidAfterARestartUntilItsFileIsDeleted)
 {
     const auto file = createFile("a.pdf", "a");
     const auto folder = directory();
-    // A second instance that starts while the first one is still ending.
+    // Created before the entries are added, like an instance that starts while the previous one is still ending.
     const auto restarted = makeShared<FileService>();
     const auto token = await(makeShared<FileService>()->addFutureAccess(file));
     const auto folderToken = await(makeShared<FileService>()->addFutureAccess(folder));

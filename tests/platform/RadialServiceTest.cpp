@@ -27,7 +27,7 @@ protected:
     const std::shared_ptr<Wheel> wheel = std::make_shared<Wheel>();
     RadialService service{{wheel}, RadialServiceItem::create};
     const std::shared_ptr<IRadialServiceItem> opacity = service.addItem(2, "Opacity");
-    // Always the first item, whatever the order of the calls.
+    // First in the menu although it is added last, because the menu is sorted by type.
     const std::shared_ptr<IRadialServiceItem> protractor = service.addItem(1, "Protractor");
 };
 

@@ -77,7 +77,7 @@ TEST_P(SingleInstanceTest, laterStartTakesOverIfTheFirstInstanceIsEnding)
     ASSERT_TRUE(first->tryBecomeFirst());
     const auto second = start("second");
     ASSERT_FALSE(second->tryBecomeFirst());
-    // The first instance still owns its name on the bus.
+    // Simulates a first instance that no longer handles requests, but still owns its name on the bus.
     QDBusConnection("first").unregisterObject("/org/quillmark/Quillmark");
 
     const auto forwarding = second->forwardRequest({});

@@ -44,7 +44,7 @@ Task<QByteArray> read(QByteArray mimeType)
     co_return readX11Clipboard(mimeType);
 }
 
-// Owns the clipboard, and only responds when the test says so.
+// Owns the clipboard, but does not respond to a request until the test calls `refuse`.
 class SlowProgram {
 public:
     SlowProgram()

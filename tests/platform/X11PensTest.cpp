@@ -12,11 +12,12 @@ const std::map<std::string, quint16> kinds{{"press", XCB_INPUT_BUTTON_PRESS}, {"
     {"lift", XCB_INPUT_TOUCH_END}, {"device", XCB_INPUT_HIERARCHY}};
 
 struct DeviceEvent : xcb_input_button_press_event_t {
-    quint32 buttons; // pressed buttons
+    quint32 buttons; // bit mask of the pressed buttons
 };
 
-// Returns the events that Qt receives. Each event ends with the number of its button. "unseen" means that the button is
-// released while the window is hidden, so that X11 sends no event.
+// Passes the events in `sent` to the filter, and returns those that Qt receives. Each event consists of its kind and
+// the number of its button or touch point. "unseen" releases a button while the window is hidden, so that X11 sends no
+// event.
 std::string filteredEvents(const std::string& sent, quint16 device)
 {
     X11Pens pens;
@@ -58,8 +59,8 @@ std::string filteredEvents(const std::string& sent, quint16 device)
 
 } // namespace
 
-// When a device is added, Qt forgets the pressed buttons, and then inverts all button events. While the window is
-// hidden, it receives none.
+// When a device is added, Qt forgets the pressed buttons, and then treats a release as a press. While the window is
+// hidden, Qt receives no button events.
 TEST(X11Pens, pressesThatQtHasForgottenAreReportedAgain)
 {
     using enum QInputDevice::DeviceType;
