@@ -100,7 +100,8 @@ void DataAnnotationBase::transform(const Matrix2D& matrix)
         return;
     }
 
-    // On the page, the transformed bounding box of the appearance fills the annotation's bounds (ISO 32000-1, 12.5.5).
+    // Viewers scale and move the appearance so that its transformed bounding box fills the annotation's bounds (ISO
+    // 32000-1, 12.5.5). Includes this in the matrix before adding the new transformation.
     const Rectangle2D box = _appearance->bounds().transform(_appearance->matrix()).bounds();
     const Matrix2D toPage = bounds().isEmpty() ? Matrix2D() : box.computeTransformation(bounds());
     _appearance->setMatrix(_appearance->matrix() * toPage * matrix);

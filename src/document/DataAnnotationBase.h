@@ -42,9 +42,9 @@ protected:
     DataAnnotationBase();
     DataAnnotationBase(const std::shared_ptr<IPdfAnnotation>& source, bool populateElements);
 
-    // For types with a geometry of their own, such as ink. The first function transforms it, the second returns its
-    // bounds.
+    // Transforms the geometry that some types have in addition to the appearance, such as the points of ink.
     virtual void transformContent(const Matrix2D&) { }
+    // Returns the bounds of this geometry, or an empty rectangle for types without one.
     virtual Rectangle2D computeContentBounds() const { return {}; }
 
 private:

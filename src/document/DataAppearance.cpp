@@ -63,7 +63,7 @@ void addAreaLabel(DataAppearance& appearance, const Rectangle2D& shapeBounds, do
     const Point2D center = label.computeBounds().center();
     label.transform =
         Matrix2D::createRotation(-rotation, center) * Matrix2D::createTranslation(shapeBounds.center() - center);
-    // Does not extend the bounds, because later edits calculate the area from them.
+    // The label does not extend the bounds of the appearance, because later edits calculate the area from them.
     appearance.addElement(std::move(label));
 }
 
@@ -109,7 +109,8 @@ Ptr createFor(const IPdfFreeText& freeText, const Rectangle2D& bounds)
 std::vector<Path2D> splitIntoGlyphs(const PathGeometry2D& text)
 {
     if (text.figures.empty())
-        return {Path2D()}; // otherwise no appearance is written, and viewers generate one
+        // Without any path, no appearance would be written, and viewers would generate one.
+        return {Path2D()};
     struct Glyph {
         PathGeometry2D shape;
         Rectangle2D bounds;
@@ -130,7 +131,7 @@ std::vector<Path2D> splitIntoGlyphs(const PathGeometry2D& text)
         }
         glyphs.erase(first + 1, glyphs.end());
     }
-    // By width and height, because glyphs of the same size are nearly always equal.
+    // Groups the glyphs by width and height, because glyphs of the same size are nearly always equal.
     std::map<std::pair<qint64, qint64>, std::vector<Path2D>> bySize;
     for (Glyph& glyph : glyphs) {
         constexpr double precision = 1000;
@@ -192,7 +193,7 @@ DataAppearance::DataAppearance(const Rectangle2D& bounds, QByteArray image, Prop
 
 void DataAppearance::addElement(IVectorElement2D element)
 {
-    _duplicatedAppearance = nullptr; // the content is not the same any more
+    _duplicatedAppearance = nullptr; // the record has additional content now
     if (auto* path = std::get_if<Path2D>(&element))
         _paths.push_back(std::move(*path));
     else

@@ -9,7 +9,7 @@ public:
 
     PdfObjectType objectType() const final { return PdfObjectType::Image; }
     PdfObjectState objectState() const final { return PdfObjectState::New; }
-    Dimensions size() const final { return {}; } // not read from the encoded image
+    Dimensions size() const final { return {}; } // unknown, because the encoded image is not parsed
     Proportion opacity() const final { return _opacity; }
     QByteArray stream() const final { return _stream; }
 

@@ -31,7 +31,7 @@ public:
 
     static std::shared_ptr<DataRectangle> createNew(std::shared_ptr<IPdfPage> page, const Rectangle2D& bounds,
         UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor);
-    // Adds a label with the area.
+    // Also adds a label that shows the area of the rectangle.
     static std::shared_ptr<DataRectangle> createNewWithArea(std::shared_ptr<IPdfPage> page, const Rectangle2D& bounds,
         UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor,
         std::shared_ptr<const IPdfMeasure> measure);
@@ -55,7 +55,7 @@ public:
 
     PdfAnnotationType type() const final { return PdfAnnotationType::Ellipse; }
 
-    // The caller sets the page.
+    // Creates an ellipse around the rectangle that has this line as its diagonal. The caller sets the page.
     static std::shared_ptr<DataEllipse> createFromLineDrag(
         const Line2D& line, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor);
 };

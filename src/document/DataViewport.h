@@ -10,11 +10,11 @@ public:
     static std::shared_ptr<DataViewport> createCopy(const std::shared_ptr<IPdfViewport>& viewport);
     // Creates the default viewport of a page, which covers all of it at a scale of 1:1, in millimeters or inches.
     static std::shared_ptr<DataViewport> createFrom(const std::shared_ptr<IPdfPage>& page, bool isMetric);
-    // Return the viewport whose scale applies to an area, or only that scale. As in other programs, it is the last
-    // viewport that has a scale and contains the area. Return null if there is none. Geospatial viewports, as in maps,
-    // may have no scale.
+    // Returns the viewport whose scale applies to an area, or null. As in other programs, this is the last viewport
+    // that contains the area and has a scale, which geospatial viewports of maps may lack.
     static std::shared_ptr<IPdfViewport> findRegion(
         const std::vector<std::shared_ptr<IPdfViewport>>& viewports, const Rectangle2D& area);
+    // Returns the scale of that viewport, or null.
     static std::shared_ptr<const IPdfMeasure> findScale(
         const std::vector<std::shared_ptr<IPdfViewport>>& viewports, const Rectangle2D& area);
 

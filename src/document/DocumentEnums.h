@@ -3,9 +3,10 @@
 #include <QObject>
 #include <QtQml/qqmlregistration.h>
 
-// Types, states and modes of the document interfaces. Some of the numbers are stored in settings and files.
+// Types, states and modes of the document interfaces. Their numbers must not change, because some are stored in
+// settings and files.
 
-// `Path` is freehand ink, `Note` a sticky note; the widgets are form fields.
+// Types of annotations. `Path` is freehand ink, `Note` is a sticky note, and the widgets are form fields.
 namespace PdfAnnotationTypes {
 Q_NAMESPACE
 QML_NAMED_ELEMENT(PdfAnnotationType)
@@ -46,7 +47,7 @@ enum class PdfObjectType {
 };
 
 enum class PdfObjectState {
-    New = 0, // not part of a document, like all records
+    New = 0, // describes an element that was not added to a document
     Attached = 1, // part of an open document
     Detached = 2 // removed from its page, but can be added again
 };

@@ -36,7 +36,7 @@ double distanceTo(const DocumentTextElement& node, const Point2D& point)
 struct Nearest {
     std::shared_ptr<const DocumentTextElement> node;
     double distance;
-    double distanceToText; // distance to the nearest text, even if that is in another node
+    double distanceToText; // distance from the point to the nearest text of all nodes that were searched
 
     // Returns how far the point lies above or below the middle of the line.
     double distanceFromCenterLine(const Point2D& point) const
@@ -67,7 +67,9 @@ Nearest findNearest(const std::shared_ptr<const DocumentTextElement>& node, cons
             best = std::move(candidate);
     }
     best.distanceToText = distanceToText;
-    if (node->type() == TextElementType::Flow) // otherwise a line at the same height in another column could win
+    // Compares columns by the real distance to their text. Otherwise, a line at the same height in another column could
+    // win, because the horizontal distance to a line hardly counts.
+    if (node->type() == TextElementType::Flow)
         best.distance = distanceToText;
     return best;
 }

@@ -20,7 +20,7 @@ public:
     void setRegion(const Rectangle2D& region) { _region = region; }
     void addElement(std::shared_ptr<IPdfElement> element);
     void addElements(const std::vector<std::shared_ptr<IPdfElement>>& elements);
-    // Also call this with the previous bounds of a changed element.
+    // Extends the area to redraw. For an element that was moved or resized, add both the previous and the new bounds.
     void addRegion(const Rectangle2D& region) { _region = _region.unite(region); }
 
 private:
@@ -32,7 +32,8 @@ private:
 struct ElementMoveRequest {
     std::shared_ptr<IPdfElement> element;
     quint32 targetPage;
-    Point2D offset; // applied after the rotation that preserves its displayed orientation
+    // Distance by which the element is moved, after it was rotated to look the same on the target page.
+    Point2D offset;
     int targetIndex; // z-order on the target page; negative for the top
     // Scale to restore when the move is undone. If it is null, a measured shape that moves to another page adopts the
     // scale at its new position, if the user has chosen one there.

@@ -35,6 +35,6 @@ public:
     // Stores what the user is typing or drawing in the document, and closes the editors. Completes when everything is
     // stored. If that fails, the editor stays open. Views without editors do not override this.
     virtual Task<> finishOpenEditors() { return completedTask(); }
-    // The same, but the editors stay open, so that the user can continue typing.
+    // Like `finishOpenEditors`, but the editors stay open, so that the user can continue typing.
     virtual Task<> commitOpenEditors() { return finishOpenEditors(); }
 };

@@ -19,7 +19,7 @@ public:
     virtual std::shared_ptr<IPdfAppearance> appearance() const = 0; // may be null
     virtual QString contents() const = 0; // the text of a note or free text, or a comment
     virtual Angle rotation() const = 0; // of the appearance
-    virtual bool isHidden() const = 0; // on the screen
+    virtual bool isHidden() const = 0; // not displayed on the screen, but may be printed
     virtual bool isReplyTo(const IPdfAnnotation& annotation) const = 0;
 
     // Only for annotations of a document. Records throw.
@@ -39,13 +39,13 @@ public:
     virtual Proportion opacity() const = 0;
 };
 
-// The properties that all shapes have. Shapes store them as a whole, so that copies are always complete.
+// The properties that all shapes have. They are in one struct, so that code that copies a shape cannot forget any.
 struct ShapeStyle {
     UFloat strokeThickness;
     ColorComponents strokeColor;
     ColorComponents fillColor;
     bool isCloudy = false;
-    double borderEffectIntensity = 0; // of a cloudy border
+    double borderEffectIntensity = 0; // intensity of the cloud effect (/BE)
     std::shared_ptr<const IPdfMeasure> measure; // null if the shape is not measured
 };
 

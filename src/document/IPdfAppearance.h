@@ -20,7 +20,7 @@ public:
 class IPdfAppearance : public virtual IPdfElement {
 public:
     virtual std::shared_ptr<IPdfAnnotation> annotation() const = 0; // null for records
-    virtual Matrix2D matrix() const = 0; // applied to the content
+    virtual Matrix2D matrix() const = 0; // transformation of the content, such as the rotation of a shape
     virtual quint32 pathCount() const = 0;
     virtual quint32 imageCount() const = 0;
     virtual std::vector<Path2D> paths() const = 0;

@@ -46,9 +46,11 @@ public:
     Event<const std::set<quint32>&> pageAppearanceChanged; // page numbers
 
     virtual void initialize() = 0; // prepares an opened document for use; further calls do nothing
-    virtual void prepareEdits() = 0; // reads the whole document, which may take seconds; otherwise, the first edit does
+    // Reads the whole document, which may take seconds. If this was not called, the first edit does it.
+    virtual void prepareEdits() = 0;
     virtual bool setPassword(const QString& password) = 0; // returns false if the password is wrong
-    virtual void dispose() = 0; // pending calls are handled like calls to a disposed document
+    // Closes the document. Calls that still wait for its lock behave as if they were made afterwards.
+    virtual void dispose() = 0;
 
     virtual Task<QByteArray> renderThumbnail(
         quint32 pageNumber, quint32 width, quint32 height, std::stop_token token = {}) = 0; // a PNG image

@@ -10,7 +10,7 @@
 // remainder of the previous one.
 class IPdfNumberFormat : public virtual IPdfObject {
 public:
-    virtual double multiplier() const = 0; // from the previous unit to this one
+    virtual double multiplier() const = 0; // from the previous unit to this one, such as 12 from feet to inches
     virtual QString units() const = 0;
     virtual QString prefix() const = 0;
     virtual QString suffix() const = 0;
@@ -30,5 +30,5 @@ public:
     virtual NumberFormats volume() const = 0;
     virtual NumberFormats scaleX() const = 0; // multiplier of the first entry: real-world units per unit of page space
     virtual NumberFormats scaleY() const = 0; // may be empty if `scaleX` applies to both directions
-    virtual QString ratioLabel() const = 0; // "1in = 2ft"
+    virtual QString ratioLabel() const = 0; // such as "1in = 2ft"
 };

@@ -16,10 +16,10 @@ public:
     virtual Point2D caretEnd() const = 0;
     virtual QString toString() const = 0; // in reading order, with spaces and line breaks
 
-    // Return the node of type `granularity` at the point, or nearest to it. `findElementAt` returns null if there is
-    // none.
+    // Returns the node of type `granularity` at the point, or null if there is none.
     virtual std::shared_ptr<const IPdfTextElement> findElementAt(
         const Point2D& point, TextElementType granularity, double tolerance = 0.5) const = 0;
+    // Returns the node of type `granularity` that is nearest to the point.
     virtual std::shared_ptr<const IPdfTextElement> findNearestElement(
         const Point2D& point, TextElementType granularity, double tolerance = 0.5) const = 0;
 

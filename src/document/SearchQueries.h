@@ -17,7 +17,7 @@ public:
     PageSearchQuery& hasAnnotations();
     PageSearchQuery& hasNoAnnotations();
     PageSearchQuery& rotation(PageRotation rotation);
-    // Also accepts the other orientation.
+    // Accepts pages of this size in portrait and in landscape format.
     PageSearchQuery& paperSize(const PaperSize& paperSize);
 
     std::vector<std::shared_ptr<IPdfPage>> run(const std::vector<std::shared_ptr<IPdfPage>>& source) const;

@@ -19,7 +19,8 @@ public:
     std::shared_ptr<IPdfPage> page() const { return _root->page(); }
     std::shared_ptr<const IPdfTextElement> root() const { return _root; }
     TextElementType mode() const { return _mode; }
-    TextElementType granularity() const { return _granularity; } // the text can only be cut between such nodes
+    // The smallest unit of text that is selected as a whole, such as words.
+    TextElementType granularity() const { return _granularity; }
     // The line from the start to the end of the drag, moved to the carets of the text. The selection handles are at its
     // ends.
     const Line2D& correctedLine() const { return _correctedLine; }

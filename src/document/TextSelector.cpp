@@ -8,8 +8,8 @@ namespace {
 using Node = DocumentTextElement;
 using Nodes = DocumentTextElement::Children;
 
-// One end of a drag, and the path from the page down to the nearest character, as indices among siblings. It is the
-// character that determines the path, because the boxes of lines and table cells may overlap.
+// One end of a drag, and the path to the nearest character in the text tree, as indices among siblings. The path leads
+// to a character instead of a line, because the boxes of lines and table cells may overlap.
 struct DragEnd {
     Point2D point;
     std::vector<size_t> path; // empty on a page without text

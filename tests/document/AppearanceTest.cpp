@@ -62,7 +62,8 @@ TEST_F(Appearance, areaLabelsFitInsideAndAreUprightOnRotatedPages)
     EXPECT_TRUE(Point2D(1, 0).transform(turned.transform).x == Point2D().transform(turned.transform).x);
     EXPECT_GT(Point2D(1, 0).transform(turned.transform).y, Point2D().transform(turned.transform).y);
 
-    // The label can use the whole height. The bounds remain those of the shape, because the area is measured from them.
+    // On a rotated page, the label runs along the long side of this narrow shape, so it is not reduced to the width of
+    // the shape. The label must not extend the bounds, because later edits calculate the area from them.
     const auto page = std::make_shared<FakePage>(PageRotation::Clockwise90);
     const Rectangle2D narrow(0, 0, 14, 200);
     const auto column = DataRectangle::createNewWithArea(page, narrow, 1, ColorPalette::red, 0, feet);
@@ -70,8 +71,8 @@ TEST_F(Appearance, areaLabelsFitInsideAndAreUprightOnRotatedPages)
     EXPECT_EQ(column->bounds(), narrow);
 }
 
-// The first character is in the corner that is the upper left one of the rotated page. The text fills the box from
-// there.
+// Free text must start in the corner of its box that is at the upper left when the page is displayed. `firstLetter` is
+// the expected position of the first character.
 TEST_F(Appearance, freeTextIsUprightOnRotatedPages)
 {
     const Rectangle2D bounds(100, 200, 160, 220);
@@ -84,7 +85,8 @@ TEST_F(Appearance, freeTextIsUprightOnRotatedPages)
     for (const auto& [rotation, firstLetter] : cases) {
         const auto page = std::make_shared<FakePage>(rotation);
         const auto record = DataFreeText::createNew(page, QString(24, 'x'), bounds, 10, ColorPalette::black);
-        const Path2D text = record->dataAppearance()->paths().front(); // the only path, because characters touch
+        // There is only one path, because the characters of FakeCanvas touch each other.
+        const Path2D text = record->dataAppearance()->paths().front();
         const PathGeometry2D letters = text.data.clone(text.transform);
         EXPECT_EQ(letters.figures.front().computeBounds(), firstLetter) << static_cast<int>(rotation);
         EXPECT_EQ(FakeCanvas().computeBounds(letters, 0), bounds) << static_cast<int>(rotation);

@@ -123,7 +123,7 @@ TEST_F(Record, boundsOfACloudIncludeItsBumps)
 TEST_F(Record, signatureIsUprightAndFitsIntoTheAvailableArea)
 {
     const auto drawn = [](const Rectangle2D& bounds) {
-        PathFigure2D triangle(bounds.topRight()); // lower right triangle as seen by the user, with y pointing down
+        PathFigure2D triangle(bounds.topRight()); // lower right corner, because y points down
         triangle.appendLine(bounds.topLeft());
         triangle.appendLine(bounds.bottomLeft());
         triangle.isFilled = true;
@@ -135,12 +135,12 @@ TEST_F(Record, signatureIsUprightAndFitsIntoTheAvailableArea)
         PageRotation rotation;
         Rectangle2D signature;
         Rectangle2D place; // expected bounds, in an area from 50, 50 to 150, 150
-        Point2D lowerRight; // as seen by the user
+        Point2D lowerRight; // expected position of the corner that is at the lower right when the page is displayed
     };
     using enum PageRotation;
     const Case cases[] = {
         {None, {0, 0, 200, 100}, {50, 50, 150, 100}, {150, 50}},
-        // Does not start at the corner of the signature pad.
+        // This signature does not start at the corner of the signature pad.
         {None, {700, 300, 900, 400}, {50, 50, 150, 100}, {150, 50}},
         {Clockwise90, {0, 0, 200, 100}, {100, 50, 150, 150}, {150, 150}},
         {Clockwise180, {0, 0, 200, 100}, {50, 100, 150, 150}, {50, 150}},

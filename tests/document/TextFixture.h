@@ -5,7 +5,8 @@
 #include <support/FakePage.h>
 #include <support/Printing.h>
 
-// Builds text trees from characters that are 10 wide and 10 high. `toPage` transforms the text on the page.
+// Builds text trees from characters that are 10 wide and 10 high. `toPage` is applied to all positions, for example to
+// rotate the text.
 class TextFixture {
 public:
     Matrix2D toPage;

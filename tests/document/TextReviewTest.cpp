@@ -33,7 +33,7 @@ TEST(TextReview, isErasedOnTheSameLineOnly)
         {"smaller text", {{40, 100, 60, 109.98}}, {line1, line2, line3}},
         {"another line that touches", {{0, 110, 100, 120}}, {line1, line2, line3}},
     };
-    // The same on a page with vertical text.
+    // Tests each case with horizontal and with vertical text.
     for (const Matrix2D& matrix : {Matrix2D(), Matrix2D::createRotation(Angle::fromDegrees(90), {300, 300})}) {
         for (const Case& c : cases) {
             DataTextUnderline mark;

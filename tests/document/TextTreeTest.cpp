@@ -34,7 +34,7 @@ TEST(TextTree, groupsLinesByTheirIdsAndByTheGapsBetweenThem)
     };
     const Case cases[] = {
         {{}, ""}, {{{0, 0, 90}, {0, 1, 75}, {1, 1, 60}}, "1+1 1"},
-        {{{0, 0, 90}, {1, 0, 75}, {0, 0, 60}}, "1 1 1"}, // a finished flow is not continued
+        {{{0, 0, 90}, {1, 0, 75}, {0, 0, 60}}, "1 1 1"}, // a flow that continues after another one counts as a new flow
         {{{0, 0, 90}, {0, 0, 75}, {0, 0, 40}}, "2+1"}, {{{0, 0, 90}, {0, 0, 55}, {0, 0, 40}, {0, 0, 5}}, "1+2+1"},
         {{{0, 0, 90}, {0, 0, 60}}, "2"}, // gap of exactly two lines
     };
