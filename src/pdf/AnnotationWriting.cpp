@@ -18,8 +18,8 @@ void setFillColor(rudu::Annot& annotation, ColorComponents color)
     annotation.obj().put("FillOpacity", double(color.opacity()));
 }
 
-// Returns the transformation from the appearance space of a record to the page. The points of lines and polygons are in
-// appearance space.
+// Returns the transformation from a record's appearance space to the page. It is needed because records store the
+// points of lines and polygons in appearance space, but PDF files store them in page space.
 Matrix2D placementOf(const IPdfAnnotation& record)
 {
     const auto appearance = record.appearance();
@@ -34,7 +34,8 @@ void writeAnnotation(rudu::Annot& annotation, const IPdfAnnotation& record)
     setRotation(annotation, record.rotation());
     if (!record.id().isEmpty())
         annotation.setUniqueId(record.id());
-    // An equal date is not written again, because other software may have stored it with another time zone.
+    // Only writes a date that has changed, because writing the same date again would replace the time zone that other
+    // software stored with it.
     if (const auto date = record.dateCreated(); date && date != annotation.creationDate())
         annotation.setCreationDate(*date);
     annotation.setModificationDate(record.dateModified().value_or(QDateTime::currentDateTimeUtc()));
@@ -116,17 +117,18 @@ void writeNote(rudu::Annot& annotation, const IPdfNote& record)
     annotation.setDisplayedBounds(record.bounds(), pageRotationOf(record));
 }
 
-// Sets entries that are never updated, because annotations by other software may have different ones.
+// Sets entries that only new text boxes get. `updateAnnotation` does not change them, because text boxes that other
+// software created have values of their own.
 void prepareFreeText(rudu::Annot& annotation, const IPdfFreeText& record)
 {
     annotation.setSubject(QStringLiteral("Text Box"));
     annotation.setBorderWidth(0);
-    annotation.setColor(std::nullopt); // would be the background of the box
+    annotation.setColor(std::nullopt); // a color would fill the background of the box
     annotation.obj().put("Rotate", int(record.style().pageRotation)); // page rotation at which the text is upright
 }
 
-// Whether the record is a copy of a shape by other software. It keeps the original appearance, and is also treated as
-// created by other software.
+// Whether the record is a copy of a shape that other software created. Such a copy keeps the original appearance, so it
+// must not be marked as created by this program.
 bool isCopyOfExternalShape(const IPdfAnnotation& record)
 {
     const auto appearance = std::dynamic_pointer_cast<const DataAppearance>(record.appearance());
@@ -206,10 +208,11 @@ void RuduExtensions::setRotation(const rudu::Annot& annotation, Angle rotation)
 void RuduExtensions::setStrokeColor(rudu::Annot annotation, ColorComponents color)
 {
     if (color.isTransparent()) {
-        annotation.setColor(std::nullopt); // does not set the opacity to 0, which would also hide the fill
+        annotation.setColor(std::nullopt); // the opacity stays unchanged, because 0 would also hide the fill
         return;
     }
-    // Without /FillOpacity, the fill has used the opacity of the annotation so far. Preserves it.
+    // Without /FillOpacity, the fill has the opacity of the annotation, which changes below. Stores the previous
+    // opacity for the fill, so that only the stroke changes.
     if (annotation.interiorColor() && !annotation.obj().find("FillOpacity"))
         annotation.obj().put("FillOpacity", annotation.opacity());
     annotation.setColor(toRudu(color));

@@ -12,7 +12,8 @@ namespace {
 
 void setPaint(rudu::GraphicsState& state, const VectorElementBase2D& element)
 {
-    // Only sets the opacity of what is painted, because some printers rasterize pages that contain transparency.
+    // If there is no stroke or fill, its opacity stays 1, because some printers rasterize pages that contain
+    // transparency.
     state.strokeColor = RuduExtensions::toRudu(element.stroke);
     if (element.hasStroke())
         state.strokeOpacity = element.stroke.alpha() / 255.0;
@@ -53,7 +54,8 @@ rudu::Element elementFrom(const rudu::ElementBuilder& builder, const Text2D& tex
 {
     rudu::Element element = builder.createText(withoutEmptyLines(text.text()), text.fontFamily, text.fontSize);
     element.text.lineHeight = text.lineHeight;
-    // Text2D measures text by a box whose lower edge is at the origin of the element. Raises the text into this box.
+    // The origin of a Text2D is the lower edge of its box, but that of PDF text is the baseline. Raises the text, so
+    // that its descenders are inside the box.
     element.text.rise = text.lineHeight * 0.2;
     element.text.mode = textMode(text);
     setPaint(element.state, text);
@@ -138,7 +140,7 @@ rudu::Obj RuduExtensions::repaint(
     qsizetype end = 0;
     for (auto matches = textOrPaint.globalMatch(content); matches.hasNext();) {
         const auto match = matches.next();
-        if (!match.hasCaptured(1)) // a string
+        if (!match.hasCaptured(1)) // the match is a string, which is not changed
             continue;
         std::vector<double> components;
         for (const QString& number : match.captured(1).simplified().split(QChar(' ')))
@@ -149,7 +151,9 @@ rudu::Obj RuduExtensions::repaint(
             continue;
         const bool isRgb = components.size() == 3;
         if (!isRgb && setter.startsWith(QChar('s'), Qt::CaseInsensitive))
-            return {}; // the color space was set earlier, and also applies to later colors
+            // The color is in a color space that was set earlier. An RGB color would also change the color space of
+            // later colors.
+            return {};
         const auto inRgb = setter.isLower() ? QStringLiteral("rg") : QStringLiteral("RG");
         repainted += content.mid(end, match.capturedStart() - end) + paint + (isRgb ? setter : inRgb);
         end = match.capturedEnd();

@@ -8,9 +8,9 @@
 // must hold an EngineLock.
 namespace RuduExtensions {
 
-// Creates a form XObject with the content of the record. Returns null if there is no record. The content may be copied
-// from an appearance in another document. This locks both documents. To avoid a deadlock, the caller must hold the
-// locks of both or of neither.
+// Creates a form XObject with the content of the record. Returns null if there is no record. If the record is a copy of
+// an appearance in another document, both documents are locked. To avoid a deadlock, the caller must have locked both
+// of them or neither.
 rudu::Obj createAppearance(rudu::PDFDoc& document, const std::shared_ptr<const IPdfAppearance>& record);
 
 void write(rudu::ElementWriter& writer, rudu::PDFDoc& document, const IVectorElement2D& element);

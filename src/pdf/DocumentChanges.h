@@ -8,8 +8,9 @@
 class PdfRuduDocument;
 class PdfRuduPage;
 
-// Collects the changes of an edit while the engine is locked, and raises the events afterwards. A page has one event
-// for its annotations and one for its viewports, with the action of the first change.
+// Collects the changes of an edit while the engine is locked, and raises the events afterwards. All changes of a page
+// are combined into one event for its annotations and one for its viewports. The event has the action of the first
+// change.
 class DocumentChanges {
 public:
     using PagePtr = std::shared_ptr<PdfRuduPage>;
@@ -18,7 +19,8 @@ public:
     ElementChangeArgs& viewports(const PagePtr& page, PageElementAction action);
     // Returns the event arguments for elements of this type, or null for types that are not on a page.
     ElementChangeArgs* elements(PdfObjectType type, const PagePtr& page, PageElementAction action);
-    void layout(PagePtr page) { _layouts.push_back(std::move(page)); } // size, rotation or page number
+    // Call this if the size, the rotation or the number of the page has changed.
+    void layout(PagePtr page) { _layouts.push_back(std::move(page)); }
     void documentLayout() { _isLayoutChanged = true; }
     using BookmarkEvent = decltype(IPdfDocForView::bookmarkAdded);
     void bookmark(const BookmarkEvent& event, std::shared_ptr<IPdfBookmark> bookmark);
@@ -28,7 +30,8 @@ public:
     void raise(const PdfRuduDocument& document) const;
 
 private:
-    using PageArgs = std::deque<std::pair<PagePtr, ElementChangeArgs>>; // keeps references to its entries valid
+    // A deque, because references to its entries must stay valid when entries are added.
+    using PageArgs = std::deque<std::pair<PagePtr, ElementChangeArgs>>;
     static ElementChangeArgs& argsOf(PageArgs& list, const PagePtr& page, PageElementAction action);
 
     PageArgs _annotations;

@@ -2,8 +2,8 @@
 
 #include <engine/PDFDoc.h>
 
-// Locks the engine of a document until this object is destroyed. Keep it short, because saving and drawing wait for the
-// lock. Do not raise events or await a task while holding it.
+// Locks the engine of a document until this object is destroyed. Hold the lock only for a short time, because saving
+// and drawing wait for it. Do not raise events or await a task while holding it.
 class EngineLock {
 public:
     explicit EngineLock(std::shared_ptr<rudu::PDFDoc> document)

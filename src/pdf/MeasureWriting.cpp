@@ -28,7 +28,7 @@ NumberFormatType formatOf(const rudu::Obj& name)
 
 std::shared_ptr<const IPdfNumberFormat> readFormat(const rudu::Obj& dictionary)
 {
-    constexpr double maxPrecision = 1e9; // more decimals than a number has
+    constexpr double maxPrecision = 1e9; // largest power of ten that fits into an int; /D is 100 for two decimals
     const auto format = std::make_shared<DataNumberFormat>();
     format->setMultiplier(dictionary.find("C").asNumber().value_or(1));
     format->setUnits(dictionary.find("U").asText().value_or(QStringLiteral("mm")));

@@ -25,11 +25,12 @@ PageCache::Pages PageCache::createPages(const rudu::PDFDoc& engine, int readCoun
 {
     Pages pages;
     try {
-        for (int number = 1; number <= std::min(readCount, engine.pageCount()); ++number) // the page count may grow
+        // `pageCount` is called each time, because reading a page can correct a wrong page count in the file.
+        for (int number = 1; number <= std::min(readCount, engine.pageCount()); ++number)
             pages.push_back(std::make_shared<PdfRuduPage>(_document, engine.page(number)));
     } catch (const ArgumentOutOfRangeError&) {
-        // In a malformed file, the page count can also shrink while reading, because a supposed page refers back to the
-        // page tree.
+        // The page count became smaller during the loop. This happens in malformed files, if an entry that was counted
+        // as a page refers back to the page tree.
     }
     const auto count = std::size_t(engine.pageCount());
     pages.reserve(count);
@@ -82,7 +83,7 @@ PageCache::Pages PageCache::readPages(const rudu::PDFDoc& engine)
         page->read();
     if (std::size_t(engine.pageCount()) == known->size())
         return *known;
-    // The page count in the file was wrong.
+    // The page count in the file was wrong, so the list of page objects is created again.
     setPages(createPages(engine, engine.pageCount()));
     for (const PagePtr& page : *known)
         page->release();

@@ -73,8 +73,9 @@ constexpr Wrapper<rudu::FieldType> fieldKinds[] = {
     {rudu::FieldType::Signature, PdfAnnotationType::WidgetSignature, make<PdfRuduSignature>},
 };
 
-// Whether this is an image that this program has added. It is a stamp with the entries of a rectangle, because other
-// software would regenerate the appearance of a rectangle without the image.
+// Whether this is an image that this program has added. Such an image is stored as a stamp, because other software
+// would regenerate the appearance of a rectangle, and lose the image. Its /Rotation and /FillOpacity entries
+// distinguish it from other stamps.
 bool isImageByQuillmark(const rudu::Annot& annotation)
 {
     return annotation.type() == rudu::AnnotType::Stamp && annotation.obj().find("Rotation")
@@ -130,7 +131,7 @@ void PdfRuduAnnotationBase::readInto(AnnotationValues& values) const
     values.dateCreated = toUtc(_ruduAnnotation.creationDate());
     values.dateModified = toUtc(_ruduAnnotation.modificationDate());
     if (!values.dateModified && ruduObject().find("M"))
-        values.dateModified = values.dateCreated; // the modification date is invalid
+        values.dateModified = values.dateCreated; // /M exists, but is not a valid date
     values.contents = _ruduAnnotation.contents();
     values.isHidden = _ruduAnnotation.isHidden();
     values.number = ruduObject().number();

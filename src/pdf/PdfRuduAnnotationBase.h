@@ -58,8 +58,8 @@ public:
     Angle rotation() const override;
     bool isHidden() const final { return _values.get()->isHidden; }
     bool isReplyTo(const IPdfAnnotation& annotation) const final;
-    // Returns the annotation with its popups and all direct and indirect replies. An annotation only refers to one
-    // popup, but some programs leave several.
+    // Returns the annotation with its popups and all direct and indirect replies. There can be several popups, although
+    // an annotation only refers to one of them.
     static std::vector<Ptr> withPopupsAndReplies(const Ptr& annotation, const std::vector<Ptr>& all);
     bool hitTest(const Point2D& pagePoint) const override;
     bool hitTest(const Line2D& pageLine) const override;
@@ -73,15 +73,16 @@ public:
     // can be restored with it.
     void setDetachedPopupsAndReplies(std::vector<Ptr> dependents) { _detachedPopupsAndReplies = std::move(dependents); }
     const std::vector<Ptr>& detachedPopupsAndReplies() const { return _detachedPopupsAndReplies; }
-    // For popups and replies that were moved to other pages with their annotation: their indexes on the previous pages,
-    // the latest one last. Undo restores them.
+    // Popups and replies move to another page together with their annotation. This list contains their indexes on the
+    // previous pages, the latest one last, so that undo can restore them.
     std::vector<int> previousIndexes;
 
     // The following functions require an EngineLock.
     void refreshAnnotationWrapper(); // reads the values again after the file object was changed
     void updateBounds(const Rectangle2D& bounds) override;
     void updateContents(const QString& contents);
-    // Sets the modification date, by which lists are sorted. `dateModified` returns it after the next refresh.
+    // Sets the modification date in the file to the current time. `dateModified` returns the new date after the next
+    // call of `refreshAnnotationWrapper`.
     void updateModificationDate();
     // Does nothing by default, because links, form fields and text markup cannot be moved.
     void transform(const Matrix2D&) override { }

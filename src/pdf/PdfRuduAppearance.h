@@ -25,7 +25,7 @@ public:
     Matrix2D matrix() const final { return _matrix; }
     quint32 pathCount() const final { return _pathCount; }
     quint32 imageCount() const final { return _imageCount; }
-    // These three throw. Read the content through IPdfDocument.
+    // These three functions always throw. Call `IPdfDocument::getPaths` and `getImages` instead.
     std::vector<Path2D> paths() const final;
     std::vector<std::shared_ptr<const IPdfImage>> images() const final;
     std::vector<Text2D> text() const final;

@@ -56,7 +56,8 @@ std::optional<QDateTime> readDate(const rudu::Obj& info, const char* key)
     return date ? std::optional(date->toUTC()) : std::nullopt;
 }
 
-// Whether the document is the same as its file, so that a copy of the file is sufficient.
+// Whether the document has no changes, neither since it was opened nor from an earlier run of the program. If so, its
+// file can be copied instead of writing the document.
 bool isUnchanged(const rudu::PDFDoc& document)
 {
     return document.revision() == 0 && !document.hasAppendedChanges();
@@ -99,7 +100,8 @@ Task<PdfRuduDocument::Ptr> PdfRuduDocument::open(
     // signature.
     const bool isSlow =
         !engine->isLocked() && engine->hasManyUpdates() && !engine->invalidatesSignature(rudu::Compaction::On);
-    // At the next start, such a file would be mistaken for a working copy of this program.
+    // An untrusted file that looks like a working copy of this program is rewritten, too. Otherwise, it would be
+    // mistaken for one at the next start.
     const bool claimsToBeWorkingCopy = isUntrusted && engine->hasAppendedChanges();
     const bool isRepairDue =
         autoFix && (engine->wasRepaired() || isSlow || claimsToBeWorkingCopy) && !file->isReadOnly();
@@ -126,7 +128,8 @@ bool PdfRuduDocument::repair(rudu::PDFDoc& engine, const QString& path)
         engine.saveAs(path);
         return true;
     } catch (...) {
-        RuduExtensions::log(std::current_exception()); // the document can still be read
+        // Not fatal, because the document can also be read without the repair.
+        RuduExtensions::log(std::current_exception());
         return false;
     }
 }
@@ -193,7 +196,8 @@ void PdfRuduDocument::reportChanges(const EditWork& work, std::source_location c
 void PdfRuduDocument::openPages()
 {
     const EngineLock engine = lockEngine();
-    _pages.set(std::make_shared<PageCache>(weak_from_this(), *engine)); // may detect damage
+    // Reading the pages may detect damage, so this comes before the queries below.
+    _pages.set(std::make_shared<PageCache>(weak_from_this(), *engine));
     _hasLostContent = engine->hasLostPages();
     _isRepairHandled = engine->wasRepaired();
 }
@@ -335,7 +339,8 @@ void PdfRuduDocument::dispose()
 
 std::shared_ptr<IPdfPage> PdfRuduDocument::getPage(quint32 pageNumber)
 {
-    const bool isLocked = !isDisposed() && !_pages.get(); // `pageCount` is 1, but there is no page
+    // Until the password is entered, `pageCount` is 1, but there is no page object.
+    const bool isLocked = !isDisposed() && !_pages.get();
     return isLocked && pageNumber == 1 ? nullptr : livePage(pageNumber);
 }
 

@@ -31,7 +31,7 @@ public:
         bool isUntrusted = false);
     ~PdfRuduDocument() override;
 
-    // New documents without a file: PdfRuduDocumentCreation.cpp.
+    // Create new documents, which have no file yet. Defined in PdfRuduDocumentCreation.cpp.
     static Ptr createNew(const QString& producer, const QString& author, const QString& title, quint32 pageCount,
         const PaperSize& size, ColorComponents background, const std::vector<IVectorElement2D>& pattern);
     // Shows the image on each page, rotated by `rotation`. Its size is derived from the resolution in the image file.
@@ -40,7 +40,7 @@ public:
     static Task<Ptr> buildDocument(QString producer, QString author, QString title, BuildDocumentsData buildData,
         std::stop_token token, std::function<void(double)> percentComplete);
 
-    // For other classes in src/pdf.
+    // The functions from here to `livePages` are only for other classes in src/pdf.
 
     // Both throw if the document is disposed. `lockEngine` also throws if this happens while it waits for the lock.
     std::shared_ptr<rudu::PDFDoc> ruduDocument() const;
@@ -51,7 +51,8 @@ public:
     // check everything before its first change.
     using EditWork = std::function<void(rudu::PDFDoc& engine, DocumentChanges& changes)>;
     void edit(const EditWork& work, std::source_location caller = std::source_location::current());
-    // The same for work that does not change the document, but reports changes that were detected while reading it.
+    // Like `edit`, but for work that does not change the document, and only reports changes that were detected while
+    // reading it.
     void reportChanges(const EditWork& work, std::source_location caller = std::source_location::current());
 
     // Returns the page as a PdfRuduPage. Throws if it is not part of this document, or was deleted.
@@ -60,7 +61,7 @@ public:
     std::shared_ptr<PdfRuduPage> findPage(int pageNumber) const; // null when there is no such page
     std::vector<std::shared_ptr<PdfRuduPage>> livePages() const;
 
-    // Opening, closing, properties and saving: PdfRuduDocument.cpp.
+    // Opening, closing, properties and saving. Defined in PdfRuduDocument.cpp.
     bool isPasswordProtected() const override;
     quint32 pageCount() const override;
     QString author() const override;
@@ -87,7 +88,7 @@ public:
     void setFileLocation(std::shared_ptr<IFile> moved) override;
     Task<> copyTo(std::shared_ptr<IFile> target) override;
 
-    // Pages: PdfRuduDocumentPages.cpp.
+    // Changes of the pages. Defined in PdfRuduDocumentPages.cpp.
     void rotatePages(const PagesRotateArgs& args) override;
     std::vector<std::shared_ptr<IPdfPage>> deletePages(const PagesDeleteArgs& args) override;
     void attachPages(quint32 startPage, const std::vector<std::shared_ptr<IPdfPage>>& pages) override;
@@ -97,10 +98,10 @@ public:
         const std::shared_ptr<IPdfDocument>& source) override;
     void reorderPages(const PagesReorderArgs& args) override;
 
-    // PdfRuduDocumentPrinting.cpp.
+    // Defined in PdfRuduDocumentPrinting.cpp.
     Task<> print(std::function<void()> printCompletedCallback, QString documentName) override;
 
-    // Annotations and viewports: PdfRuduDocumentElements.cpp.
+    // Annotations and viewports. Defined in PdfRuduDocumentElements.cpp.
     void modifyLinePoints(const std::shared_ptr<IPdfLine>& markup, const Line2D& line) override;
     void modifyShape(const std::shared_ptr<IPdfPolygon>& markup, const Polygon2D& shape) override;
     void remove(const std::shared_ptr<IPdfAnnotation>& annotation) override;
@@ -119,31 +120,31 @@ public:
     std::vector<std::shared_ptr<const IAnnotEditArgs>> editAnnots(
         const std::vector<std::shared_ptr<const IAnnotEditArgs>>& args) override;
 
-    // PdfRuduDocumentFlattening.cpp.
+    // Defined in PdfRuduDocumentFlattening.cpp.
     std::vector<std::shared_ptr<IPdfAnnotation>> clearAnnotations(const std::set<quint32>& pages) override;
     void flattenAnnotations(const std::set<quint32>& pages, bool includeForms) override;
     void flattenAnnotations(const std::vector<std::shared_ptr<IPdfAnnotation>>& annotations) override;
 
-    // PdfRuduDocumentHistory.cpp.
+    // Defined in PdfRuduDocumentHistory.cpp.
     MarkupHistoryData getMarkupHistory(const MarkupHistoryFilters& filters, std::stop_token token) override;
 
-    // PdfRuduDocumentXfdf.cpp.
+    // Defined in PdfRuduDocumentXfdf.cpp.
     QString exportXfdf(const QString& documentName) override;
     int importXfdf(const QByteArray& content) override;
 
-    // Form fields: PdfRuduDocumentForms.cpp.
+    // Form fields. Defined in PdfRuduDocumentForms.cpp.
     void update(const std::shared_ptr<IPdfWidgetTextBox>& textBox, const QString& newValue) override;
     void update(const std::shared_ptr<IPdfWidgetComboBox>& comboBox, const std::vector<QString>& selected) override;
     void update(const std::shared_ptr<IPdfWidgetCheckBox>& checkBox, bool isChecked) override;
     void update(const std::shared_ptr<IPdfWidgetRadioButton>& radioButton, bool isSelected) override;
 
-    // PdfRuduDocumentBookmarks.cpp.
+    // Defined in PdfRuduDocumentBookmarks.cpp.
     std::shared_ptr<IPdfBookmark> add(const std::shared_ptr<IPdfBookmark>& record) override;
     DataBookmark update(const std::shared_ptr<IPdfBookmark>& bookmark, const DataBookmark& data) override;
     void remove(const std::shared_ptr<IPdfBookmark>& bookmark) override;
     std::vector<std::shared_ptr<IPdfBookmark>> searchBookmarks(const std::shared_ptr<IPdfBookmark>& parent) override;
 
-    // PdfRuduDocumentSearch.cpp.
+    // Defined in PdfRuduDocumentSearch.cpp.
     void searchText(const QString& pattern, bool isCaseSensitive, bool matchWord,
         const std::function<void(const DocumentSearchResult&)>& found, std::stop_token token) override;
     std::vector<std::shared_ptr<IPdfPage>> searchPages(const PageSearchQuery& query) override;
@@ -155,8 +156,8 @@ private:
         std::shared_ptr<rudu::PDFDoc> engine, std::shared_ptr<IPrintManager> printManager, std::shared_ptr<IFile> file);
 
     void readContent(const rudu::PDFDoc& engine);
-    // Reads the whole document before its first change. Pages can be drawn meanwhile, unless a caller holds an
-    // EngineLock.
+    // Reads the whole document before its first change. Do not call this while holding an EngineLock, because drawing
+    // would have to wait until everything is read.
     void prepareEdit(std::source_location caller = std::source_location::current());
     void updateAfterRepair(const rudu::PDFDoc& engine, DocumentChanges& changes);
     void openPages();

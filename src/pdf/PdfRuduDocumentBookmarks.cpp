@@ -32,8 +32,8 @@ rudu::Bookmark removedEntry(const rudu::PDFDoc& engine, const std::shared_ptr<IP
     return entry.obj().find("Parent").isDict() ? rudu::Bookmark() : entry;
 }
 
-// Returns the index of a new bookmark among the children of `parent`, including those that are not displayed. Returns
-// -1 to append it.
+// Returns the index at which a new bookmark is inserted into the children of `parent`, or -1 to append it. The index
+// also counts children that are not displayed.
 int outlineIndexOf(
     const rudu::PDFDoc& engine, const std::shared_ptr<IPdfBookmark>& record, const rudu::Bookmark& parent)
 {

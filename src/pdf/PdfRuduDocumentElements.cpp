@@ -28,7 +28,7 @@ std::shared_ptr<PdfRuduViewport> asViewport(const std::shared_ptr<IPdfElement>& 
     return std::dynamic_pointer_cast<PdfRuduViewport>(element);
 }
 
-// Returns the current C++ object for an element of the document. The given object may be outdated.
+// Returns the current C++ object for an element of the document, which may differ from the given one.
 ElementPtr liveElement(const PdfRuduDocument& document, const std::shared_ptr<IPdfElement>& element)
 {
     Guard::isNotNull(element, "element");
@@ -231,7 +231,8 @@ PdfRuduDocument::Elements PdfRuduDocument::addElements(const Elements& records)
         requireAddable(*this, record);
     Elements elements = sortedByIndex(records);
     prepareEdit();
-    // An appearance may be copied from another document. This locks both documents, so neither may be locked yet.
+    // Creates the appearances before `edit` locks this document. Copying one from another document locks both
+    // documents, and could cause a deadlock if this one were locked already.
     std::vector<rudu::Obj> appearances;
     for (const auto& element : elements)
         appearances.push_back(
@@ -299,7 +300,7 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
             ElementPtr element;
             const ElementMoveRequest* item;
             PagePtr source;
-            bool isCut; // already detached; stays detached
+            bool isCut; // was already removed from its page before the move, and is not added to the new one
         };
         std::vector<Move> moves;
         std::vector<ElementPtr> movedElements;
@@ -312,8 +313,9 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
                 if (!isCut)
                     movedElements.push_back(element);
             }
-        // Restores the previous scales before the move, because `modifyMeasurement` only recognizes the original
-        // appearance at the position where it was replaced, and draws new labels upright on the current page.
+        // The undo of a move also restores the previous scale of a measured shape (`measure`). This has to happen
+        // before the shape is moved back, because `modifyMeasurement` only finds the original appearance at the
+        // position where it was replaced, and because new labels must be upright on the current page.
         for (const auto& [element, item, source, isCut] : moves) {
             const auto shape = std::dynamic_pointer_cast<PdfRuduShapeBase>(element);
             if (!shape || !item->measure || source == livePage(item->targetPage))
@@ -335,7 +337,8 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
                 target->adopt(asAnnotation(element));
                 continue;
             }
-            if (element->objectState() != PdfObjectState::Detached) // already attached with another element
+            // A popup or reply may have been added to the page again together with its annotation.
+            if (element->objectState() != PdfObjectState::Detached)
                 detach(element);
             const auto args = changes.elements(element->objectType(), source, PageElementAction::Remove);
             args->addElement(element);
@@ -346,12 +349,13 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
             element->setIndex(item->targetIndex);
             attach(target, element, changes);
         }
-        // This is a loop of its own, so that all elements are on a page again even if drawing one of them fails.
+        // This is a separate loop, so that all elements are on a page again even if drawing one of them fails.
         for (const auto& [element, item, source, isCut] : moves) {
             const PagePtr target = element->ruduPage();
             const Matrix2D rotation = rotationBetween(*source, *target);
             const Point2D center = element->bounds().center();
-            const bool isNote = std::dynamic_pointer_cast<IPdfNote>(element) != nullptr; // always displayed upright
+            // Notes are always displayed upright, so they are moved but not rotated.
+            const bool isNote = std::dynamic_pointer_cast<IPdfNote>(element) != nullptr;
             element->transform((isNote ? Matrix2D::createTranslation(center.transform(rotation) - center) : rotation)
                 * Matrix2D::createTranslation(item->offset));
             if (source != target && !item->measure)
@@ -380,8 +384,8 @@ PdfRuduDocument::Measures PdfRuduDocument::transformElements(
                     replaced[i] = changeMeasured(*shape, [&] { shape->transform(matrix); });
                     return;
                 }
-                // Restores the previous scale before the transformation, because `modifyMeasurement` only recognizes
-                // the original appearance at the position where it was replaced.
+                // Undo also restores the previous scale. This has to happen before the shape is transformed back,
+                // because `modifyMeasurement` only finds the original appearance at the position where it was replaced.
                 if (shape && !measuresToRestore.empty() && measuresToRestore[i])
                     shape->modifyMeasurement(*measuresToRestore[i]);
                 live[i]->transform(matrix);

@@ -15,7 +15,7 @@ struct Candidate {
     std::optional<QDateTime> date;
 };
 
-// Annotations without a date come last, in reverse order.
+// Annotations without a date come last, those with the highest index first.
 bool isMoreRecent(const Candidate& a, const Candidate& b)
 {
     if (a.date != b.date)
@@ -30,8 +30,8 @@ public:
         if (!filters.startDate || !filters.endDate)
             return;
         const auto [first, last] = std::minmax(*filters.startDate, *filters.endDate);
-        // Days are those in the time zones of the given dates. `startOfDay` handles days that begin at 1:00 because of
-        // daylight saving time.
+        // The filter covers whole days, in the time zones of the given dates. `startOfDay` handles days that begin at
+        // 1:00 because of daylight saving time.
         _begin = first.date().startOfDay(first.timeZone());
         _end = last.date().endOfDay(last.timeZone());
     }
@@ -100,7 +100,7 @@ MarkupHistoryData PdfRuduDocument::getMarkupHistory(const MarkupHistoryFilters& 
     for (quint32 pageNumber = 1;; ++pageNumber) {
         if (token.stop_requested())
             throw CanceledError();
-        const EngineLock engine = lockEngine(); // only for one page, so that drawing is not blocked
+        const EngineLock engine = lockEngine(); // is unlocked after each page, so that drawing is not blocked
         if (pageNumber > pageCount())
             return history;
         if (filter.acceptsPage(pageNumber))

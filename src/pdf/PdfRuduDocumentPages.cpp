@@ -37,7 +37,7 @@ void PdfRuduDocument::changePages(DocumentChanges& changes, const std::function<
 {
     const auto cache = pageCache();
     PageCache::Pages pages = cache->readPages(*lockEngine());
-    // Also applies the changes that were made before a failure.
+    // Runs even if `work` throws, because the pages that it has changed until then are also changed in the engine.
     const auto applyChanges = qScopeGuard([&] {
         if (pages == *cache->pages())
             return;
@@ -138,7 +138,8 @@ void PdfRuduDocument::importPages(
             QStringLiteral("source"));
     checkNumbers(std::array{startPage}, pageCount() + 1, "startPage");
     checkNumbers(pagesToImport, from->pageCount(), "pagesToImport");
-    // This locks both documents, so neither may be locked yet.
+    // Imports the pages before `edit` locks this document. The import locks both documents, and could cause a deadlock
+    // if this one were locked already.
     const auto pages =
         ruduDocument()->importPages(*from->ruduDocument(), {pagesToImport.begin(), pagesToImport.end()}, false);
     edit([&](rudu::PDFDoc& engine, DocumentChanges& changes) { insertPages(engine, startPage, pages, changes); });
@@ -172,7 +173,8 @@ void PdfRuduDocument::insertPages(
     rudu::PDFDoc& engine, quint32 number, const PageCache::Pages& newPages, DocumentChanges& changes)
 {
     changePages(changes, [&](PageCache::Pages& pages) {
-        checkNumbers(std::array{number}, pages.size() + 1, "startPage"); // the page count in the file may be wrong
+        // The caller has checked this with the page count in the file, which may have been wrong.
+        checkNumbers(std::array{number}, pages.size() + 1, "startPage");
         auto position = pages.begin() + std::ptrdiff_t(number - 1);
         for (const auto& page : newPages) {
             engine.insertPage(int(position - pages.begin()) + 1, page->ruduPage());

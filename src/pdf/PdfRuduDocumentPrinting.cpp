@@ -39,7 +39,8 @@ QByteArray drawPrintedPage(const rudu::Page& page, const PrintPageRequest& reque
 
 Task<> PdfRuduDocument::print(std::function<void()> printCompletedCallback, QString documentName)
 {
-    // Calls the callback when the job is completed or, after a failure, when the last reference to it is released.
+    // Calls the callback when the job is completed or, if printing fails, when the last reference to `completion` is
+    // released.
     const auto completion = std::make_shared<ScopedRelease>(std::move(printCompletedCallback));
     const auto self = shared_from_this();
     Guard::isValid(_printManager != nullptr, QStringLiteral("This document cannot be printed."));

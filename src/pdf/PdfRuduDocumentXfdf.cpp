@@ -14,7 +14,8 @@ rudu::FDFDoc readXfdf(const QByteArray& content)
     try {
         return rudu::FDFDoc::fromXfdf(content);
     } catch (const Error&) {
-        RuduExtensions::log(std::current_exception()); // the message contains the line number
+        // Logs the line number of the error, which ArgumentError does not contain.
+        RuduExtensions::log(std::current_exception());
         throw ArgumentError(QStringLiteral("Invalid XFDF."), QStringLiteral("content"));
     }
 }

@@ -23,7 +23,7 @@ std::shared_ptr<AnnotationValues> PdfRuduLink::readValues() const
     const auto document = ruduPage()->ruduDocument();
     using enum rudu::Destination::Fit;
     const rudu::Destination destination = action.destination();
-    // A malformed file can have more pages than its page count.
+    // `findPage` returns null for a page beyond the page count, to which a link in a malformed file can lead.
     if (const auto page = document ? document->findPage(destination.page().number()) : nullptr) {
         values->targetPage = page;
         if (isAny(destination.fit(), {XYZ, FitH, FitBH}))

@@ -43,9 +43,7 @@ bool looksLike(const DataAppearance::Ptr& a, const DataAppearance::Ptr& b)
                 Point2D().transform(p.transform * a->matrix()), Point2D().transform(q.transform * b->matrix()));
     };
     const auto corners = [](const DataAppearance& appearance) {
-        return appearance.bounds()
-            .transform(appearance.matrix())
-            .points(); // compared, because text may not fill its box
+        return appearance.bounds().transform(appearance.matrix()).points();
     };
     return std::ranges::equal(corners(*a), corners(*b), isSamePoint)
         && std::ranges::equal(a->paths(), b->paths(), isSamePath)
@@ -110,8 +108,8 @@ void drawDashed(rudu::Obj form, const std::vector<double>& dashes)
         form.setStreamData('[' + pattern + "] 0 d\n" + form.streamData());
 }
 
-// Returns the blend mode of the appearance, which has to be preserved: other software highlights areas with shapes that
-// let the text show through.
+// Returns the blend mode of the current appearance. A new appearance gets the same one, because other software
+// highlights text with shapes that would hide it in the normal mode.
 BlendMode2D blendModeOf(const rudu::Annot& annotation)
 {
     const rudu::ElementReader reader(annotation.appearance());
@@ -207,7 +205,8 @@ void PdfRuduMarkupBase::redraw(
     else
         draw(now);
     const QString label = labelOf(now);
-    if (!label.isEmpty() && (contents().isEmpty() || isLabel(contents(), labelOf(before)))) // keeps comments
+    // A comment that the user has written is not replaced by the label.
+    if (!label.isEmpty() && (contents().isEmpty() || isLabel(contents(), labelOf(before))))
         updateContents(label);
 }
 
@@ -249,7 +248,8 @@ void PdfRuduMarkupBase::setPlacement(const Matrix2D& placement)
         return;
     }
     rudu::Obj form = ruduObject().document()->copyObject(ruduAnnotation().appearance());
-    const Matrix2D matrix = placement.round(6); // removes rounding errors, so that rotating it back makes it upright
+    // Removes rounding errors, so that an annotation that is rotated and rotated back is exactly upright again.
+    const Matrix2D matrix = placement.round(6);
     form.put("Matrix", matrix);
     RuduExtensions::setRotation(ruduAnnotation(), matrix.rotation());
     show(form, bounds);
@@ -273,7 +273,7 @@ void PdfRuduMarkupBase::providePopup()
 void PdfRuduMarkupBase::transform(const Matrix2D& matrix)
 {
     drawIfMissing();
-    if (!appearance()) { // viewers draw the icons of notes, and keep them upright
+    if (!appearance()) { // a note whose icon is drawn by the viewer, always upright
         const Rectangle2D box = bounds();
         updateBounds({box.center().transform(matrix), box.width() * matrix.scaleX(), box.height() * matrix.scaleY()});
         return;

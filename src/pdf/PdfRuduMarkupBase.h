@@ -32,7 +32,8 @@ public:
 
 protected:
     using Write = std::function<void(rudu::Annot&)>;
-    using Repaint = std::function<rudu::Obj(const rudu::Obj& appearanceStream)>; // returns null if this is not possible
+    // Returns a copy of the appearance stream in another color, or null if this is not possible.
+    using Repaint = std::function<rudu::Obj(const rudu::Obj& appearanceStream)>;
 
     void readInto(MarkupValues& values) const;
 
@@ -44,8 +45,8 @@ protected:
     // Called before the appearance is replaced. Saves information that only the appearance contains.
     virtual void preserveAppearanceStyle() { }
 
-    // Changes the values of the annotation, and updates the appearance if necessary: to one that was kept, to the
-    // result of `repaint`, or to a new one.
+    // Changes the values of the annotation. If this affects the appearance, shows the original appearance if it matches
+    // the new values, otherwise the result of `repaint`, or else a newly generated appearance.
     void change(const Write& write, const Repaint& repaint = {});
 
     // Casts the arguments to the type for this annotation. Throws if they have another type.
@@ -67,7 +68,9 @@ protected:
 
 private:
     struct Original {
-        DataAppearance::Ptr generatedAppearance; // what this program would have drawn for the values of that time
+        // Appearance that this program would have generated instead of `form`. If the annotation gets the same values
+        // again, `form` is used again.
+        DataAppearance::Ptr generatedAppearance;
         rudu::Obj form;
         Rectangle2D bounds;
     };

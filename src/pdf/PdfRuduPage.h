@@ -44,11 +44,11 @@ public:
     std::vector<std::shared_ptr<IPdfAnnotation>> searchAnnotations(const AnnotationSearchQuery& query) override;
     std::vector<std::shared_ptr<IPdfViewport>> searchViewports() override;
     std::vector<std::shared_ptr<IPdfWidget>> formFields() override;
-    std::shared_ptr<const IPdfTextElement> extractText() override; // PdfRuduPageText.cpp
+    std::shared_ptr<const IPdfTextElement> extractText() override; // defined in PdfRuduPageText.cpp
 
     rudu::Page ruduPage() const;
     std::shared_ptr<PdfRuduDocument> ruduDocument() const { return _document.lock(); }
-    bool isDeletedOrClosed() const; // deleted, or its document closed
+    bool isDeletedOrClosed() const;
     // Calls `work`, which draws the page, and logs failures. If the page was deleted or closed meanwhile, throws a
     // CanceledError instead, because the image is not needed any more.
     template <class F> auto draw(F work) const
@@ -77,7 +77,7 @@ public:
     AnnotationPtr liveAnnotation(const IPdfAnnotation& annotation);
     // Without `appearance`, the appearance is generated from the values of the record.
     AnnotationPtr createAnnotation(const std::shared_ptr<IPdfAnnotation>& record, const rudu::Obj& appearance);
-    void adopt(const AnnotationPtr& annotation); // sets the page of an annotation, which may stay detached
+    void adopt(const AnnotationPtr& annotation); // moves an annotation to this page, but does not attach it
     void attach(const AnnotationPtr& annotation); // at its index, or at the end if that is negative
     void detach(const AnnotationPtr& annotation);
     // Call this after the annotations of the page were changed in another way, for example by an import. Reuses the C++
@@ -95,13 +95,13 @@ public:
     void attach(const ViewportPtr& viewport, DocumentChanges& changes);
     void detach(const ViewportPtr& viewport);
 
-    // PdfRuduPageFlattening.cpp.
+    // Defined in PdfRuduPageFlattening.cpp.
     Annotations clearAnnotations(DocumentChanges& changes); // returns the removed ones
     void flattenAnnotations(bool includeForms, DocumentChanges& changes);
-    void flattenAnnotations(Annotations annotations, DocumentChanges& changes); // of any type
+    void flattenAnnotations(Annotations annotations, DocumentChanges& changes); // regardless of their type
 
-    // Call this when the page leaves the document. Releases its annotations, because they and the page refer to each
-    // other.
+    // Call this when the page leaves the document. Releases its annotations, because the page and its annotations refer
+    // to each other, and would otherwise never be destroyed.
     void release();
     // Call this before a deleted page is inserted again. Attaches the annotations that the undo history still refers
     // to, so that their C++ objects are reused.
@@ -115,7 +115,7 @@ private:
     Annotations releasedAnnotations() const; // those that still exist, because other objects refer to them
     // Reads the annotations from the file. Reuses the C++ objects in `known`.
     Annotations readAnnotations(const Annotations& known);
-    // All changes of the list end here: updates the indexes of the annotations, and publishes the new list.
+    // Must be called for every change of the list. Updates the indexes of the annotations, and publishes the new list.
     void setAnnotations(Annotations annotations);
     rudu::Obj viewportArray(); // created if it is missing
     void setViewports(Viewports viewports);

@@ -87,7 +87,7 @@ void PdfRuduPage::setAnnotations(Annotations annotations)
     renumber(annotations);
     _hasAnnotations = !annotations.empty();
     _annotations.set(std::make_shared<const Annotations>(std::move(annotations)));
-    if (_isReleased) // by another thread during this edit
+    if (_isReleased) // another thread has called `release` during this edit
         release();
 }
 
@@ -269,7 +269,8 @@ rudu::Obj PdfRuduPage::viewportArray()
 PdfRuduPage::ViewportPtr PdfRuduPage::insertViewport(const std::shared_ptr<IPdfViewport>& record)
 {
     Viewports list = viewports();
-    // The last viewport around a point determines the scale there.
+    // Inserts the viewport after those that contain it, because the last viewport around a point determines the scale
+    // there.
     const auto isAround = [&](const auto& known) { return known->bounds().contains(record->bounds()); };
     const auto place = std::ranges::find_if(list.rbegin(), list.rend(), isAround).base();
     const int index = int(place - list.begin());

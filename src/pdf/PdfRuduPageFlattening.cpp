@@ -40,9 +40,9 @@ PdfRuduPage::Annotations PdfRuduPage::clearAnnotations(DocumentChanges& changes)
 {
     Annotations cleared = annotations();
     std::erase_if(cleared, [](const AnnotationPtr& annotation) { return !isCleared(annotation->ruduAnnotation()); });
-    // Starts with the last one, so that each keeps its original index.
+    // Removes the last annotation first, so that each one keeps its original index, and can be restored there.
     for (const AnnotationPtr& annotation : cleared | std::views::reverse)
-        if (annotation->objectState() == PdfObjectState::Attached) // replies may be detached already
+        if (annotation->objectState() == PdfObjectState::Attached) // a reply may have been removed with its annotation
             detach(annotation);
     for (const AnnotationPtr& annotation : cleared)
         changes.annotations(shared_from_this(), PageElementAction::Remove).addElement(annotation);
@@ -60,7 +60,7 @@ void PdfRuduPage::flattenAnnotations(bool includeForms, DocumentChanges& changes
 
 void PdfRuduPage::flattenAnnotations(Annotations flattened, DocumentChanges& changes)
 {
-    // Hidden annotations are not drawn, so nothing would be left of them.
+    // Hidden annotations are kept, because flattening would delete them without drawing them into the page.
     std::erase_if(flattened, [](const AnnotationPtr& annotation) { return annotation->ruduAnnotation().isHidden(); });
     if (flattened.empty())
         return;
@@ -68,7 +68,8 @@ void PdfRuduPage::flattenAnnotations(Annotations flattened, DocumentChanges& cha
     std::ranges::transform(flattened, std::back_inserter(flat), &PdfRuduAnnotationBase::ruduAnnotation);
     rudu::Page page = ruduPage();
     page.flatten(flat);
-    // The popups of these annotations were removed, too. The remaining annotations are still in the same order.
+    // Flattening has also removed the popups of these annotations. Keeps the C++ objects of the annotations that are
+    // left, which are still in the same order.
     const std::vector<rudu::Annot> present = page.annots();
     Annotations left;
     for (const AnnotationPtr& annotation : annotations())

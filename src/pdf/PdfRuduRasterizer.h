@@ -11,7 +11,8 @@ class PdfRuduRasterizer : public IPdfRasterizer {
 public:
     explicit PdfRuduRasterizer(quint32 threadCount) : _slots(threadCount) { }
 
-    // Parts of a pixel are rounded up. The result has no data if the area is empty.
+    // The width and the height of the image are rounded up to whole pixels. The result has no data if the area is
+    // empty.
     Task<ImageContent> rasterize(std::shared_ptr<IPdfPage> page, Rectangle2D bounds, double scale,
         bool includeAnnotations, bool highlightForms, std::stop_token token) override;
 

@@ -17,8 +17,9 @@ Matrix2D inverseOf(const Matrix2D& matrix)
     return matrix.tryInvert().value_or(Matrix2D());
 }
 
-// Returns the appearance space of a line or polygon after this transformation. It is only rotated, not scaled, because
-// the points contain the new size. The inverse transformation restores the original space.
+// Returns the matrix that a line's or polygon's appearance has after the annotation was transformed by `m`. Only the
+// rotation of `m` is added to the previous matrix `space`, because the transformed points already contain the new size.
+// Transforming by the inverse of `m` restores `space`.
 Matrix2D appearanceSpaceAfter(const Matrix2D& m, const Matrix2D& space)
 {
     const double rotation = m.determinant() > 0 ? std::atan2(m.m12 - m.m21, m.m11 + m.m22) : 0;
@@ -73,8 +74,8 @@ std::shared_ptr<IAnnotEditArgs> PdfRuduShapeBase::restyle(
             annotation.setBorderWidth(thickness);
     };
     const auto repaint = [&](const rudu::Obj& appearanceStream) {
-        // The color also applies to the head of an arrow, but not to an area that has the color of the border by
-        // chance.
+        // The fill of a line is the head of its arrow, and gets the new color, too. The fill of other shapes keeps its
+        // color, even if it had the color of the border.
         const bool keepsFill = type() != PdfAnnotationType::Line && !fillColor().isTransparent()
             && fillColor().withAlpha(255) == previous->color->withAlpha(255);
         return RuduExtensions::repaint(appearanceStream, *previous->color, *requested.color, keepsFill);

@@ -53,7 +53,7 @@ std::optional<Frame> drawnFrameOf(const rudu::Annot& freeText)
         return std::nullopt;
     const rudu::ElementReader reader(freeText.appearance());
     const Rectangle2D box = freeText.appearance().find("BBox").asRectangle().value_or(Rectangle2D());
-    const auto isLine = [&](const rudu::Element& element) { // whether it is an underline
+    const auto isUnderline = [&](const rudu::Element& element) {
         const Path2D drawn(element.path.clone(element.state.transform));
         return drawn.computeBounds().shortestSide() < box.shortestSide() / 4;
     };
@@ -63,7 +63,7 @@ std::optional<Frame> drawnFrameOf(const rudu::Annot& freeText)
             return element.text.mode == rudu::TextMode::Invisible ? std::nullopt : std::optional(frame);
         if (element.path.figures.empty())
             continue;
-        if (element.isFilled && !frame.fill && !isLine(element))
+        if (element.isFilled && !frame.fill && !isUnderline(element))
             frame.fill = element.state.fillColor;
         if (element.isStroked && !frame.stroke)
             frame.stroke = element.state.strokeColor;
@@ -104,11 +104,11 @@ std::vector<Point2D> transformed(std::vector<Point2D> points, const Matrix2D& ma
     return points;
 }
 
-// Returns the height of the text in whole lines, from `top` to the last one. `toDisplay` applies the rotation of the
-// page.
+// Returns the distance from `top` to the lower edge of the text, rounded up to whole lines. `toDisplay` applies the
+// rotation of the page.
 double heightOfText(const DataAppearance& text, double fontSize, double top, const Matrix2D& toDisplay)
 {
-    constexpr double tolerance = 0.05; // relative to the line height, for long descenders
+    constexpr double tolerance = 0.05; // part of a line that long descenders may extend below it
     const double line = ICanvasService::lineHeight * fontSize;
     double lines = 0;
     for (const Path2D& path : text.paths())
@@ -153,7 +153,8 @@ std::shared_ptr<AnnotationValues> PdfRuduFreeText::readValues() const
     values->border =
         RuduExtensions::toPortable(frame ? frame->stroke.value_or(style.stroke) : style.stroke, values->opacity);
     values->leaderWidth = static_cast<float>(ruduAnnotation().borderWidth());
-    const bool hasBorder = ruduObject().find("BS") || ruduObject().find("Border"); // ignores the default border
+    // Without these entries, the PDF standard assumes a border of one point, which is ignored here.
+    const bool hasBorder = ruduObject().find("BS") || ruduObject().find("Border");
     if (hasBorder && (!frame || frame->stroke))
         values->borderWidth = values->leaderWidth;
     values->margins = marginsOf(ruduAnnotation());

@@ -27,8 +27,8 @@ private:
     std::optional<double> _height; // height that was chosen for the box, which may be larger now to fit its text
 };
 
-// A sticky note. Its bounds are the area in which viewers display it, upright on every page. The matrix of its
-// appearance does not include the rotation for this, so that copies are upright on other pages, too.
+// A sticky note. Its bounds are the area in which viewers display it, upright on every page. The rotation that makes it
+// upright is not part of its appearance, so that a copy on a page with another rotation is upright, too.
 class PdfRuduNote : public PdfRuduMarkupBase, public virtual IPdfNote {
 public:
     using PdfRuduMarkupBase::PdfRuduMarkupBase;

@@ -49,7 +49,8 @@ void PdfRuduWidgetBase::readInto(WidgetValues& values) const
     }
 }
 
-// The rotation in /MK is also known if the field has no appearance yet.
+// Uses the rotation in /MK if there is one. The base class takes the rotation from the appearance, which a field may
+// not have yet.
 Angle PdfRuduWidgetBase::rotation() const
 {
     return values<WidgetValues>()->rotation.value_or(PdfRuduAnnotationBase::rotation());

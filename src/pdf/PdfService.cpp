@@ -85,7 +85,7 @@ Task<> PdfService::createPdfFromImage(
     auto stream = co_await source->openRead();
     co_await toPool();
     const QByteArray image = stream->readAll();
-    stream.reset(); // closes the image file before the other file is written
+    stream.reset();
     const Angle rotation = rotationOf(properties.orientation);
     const auto document = PdfRuduDocument::createFromImage(image, rotation, producer, author, title, pageCount);
     co_await document->saveAs(std::move(target));
@@ -122,7 +122,8 @@ Task<> PdfService::buildDocument(std::shared_ptr<IFile> target, QString title, Q
             throwIfCancellationRequested(token);
             throw;
         }
-        throwIfCancellationRequested(token); // the old file has not been replaced yet
+        // This is the last chance to cancel, because `replaceFile` replaces the old file afterwards.
+        throwIfCancellationRequested(token);
     };
     replaceFile(target->path(), write);
 }

@@ -67,7 +67,8 @@ protected:
     {
         return std::dynamic_pointer_cast<IPdfAnnotation>(_document->addElements({record}).front());
     }
-    // Returns the appearance stream in the file. It stays the same object until it is regenerated.
+    // Returns the appearance stream in the file. Tests compare it with an earlier one to detect whether the appearance
+    // was regenerated.
     static rudu::Obj drawingOf(const AnnotationPtr& annotation)
     {
         return std::dynamic_pointer_cast<PdfRuduAnnotationBase>(annotation)->ruduAnnotation().appearance();

@@ -198,7 +198,7 @@ TEST_F(AnnotationReadingTest, fillWithoutFillOpacityHasTheOpacityOfTheAnnotation
     _document->transformElements({square}, Matrix2D::createTranslation({10, 10}));
     expectHalfTransparentFill();
     const auto args = createEditArgs(*square);
-    args->color = ColorPalette::green; // opaque
+    args->color = ColorPalette::green; // changes the border to an opaque color; the fill must stay half transparent
     _document->editAnnots({args});
     expectHalfTransparentFill();
 }
@@ -413,7 +413,7 @@ TEST_F(AnnotationReadingTest, enlargedExternalTextKeepsColorsAndRotation)
     _document->editAnnots({args});
     const auto painted = rudu::ElementReader(drawingOf(text)).elements();
     ASSERT_EQ(painted.size(), 3);
-    EXPECT_EQ(painted[0].text.text, QStringLiteral("Hello")); // invisible text for browsers
+    EXPECT_EQ(painted[0].text.text, QStringLiteral("Hello")); // invisible text, which makes the paths searchable
     EXPECT_EQ(painted[1].state.fillColor, (rudu::Color{1, 1, 0}));
     EXPECT_EQ(painted[2].state.fillColor, (rudu::Color{0, 0, 1}));
     // Five characters that run upwards from the lower left corner, as on a page that is rotated by 90 degrees.
@@ -492,7 +492,9 @@ TEST_F(AnnotationReadingTest, undoOfAMoveRestoresTheAppearanceOfAMeasurement)
         entries.put("Contents", QStringLiteral("1.00 ft"));
         entries.put("RC", QStringLiteral("<body><p>1.00 ft</p></body>"));
         RuduExtensions::write(entries.put("Measure", NewDict()), *scale(1));
-        draw(entries, "100 520 m 172 520 l S", box, {}); // not at the measured position
+        // This line is 20 points above the one in /L, so that it differs from an appearance that this program would
+        // generate.
+        draw(entries, "100 520 m 172 520 l S", box, {});
     });
     const auto drawing = drawingOf(measured);
     const auto plan = DataViewport::createFrom(page(2), false);
@@ -540,7 +542,7 @@ TEST_F(AnnotationReadingTest, hitTestsMatchTheVisibleShape)
         bool hollow, filled, line, triangle;
     } const points[] = {
         {{101, 150}, true, true, false, true},
-        {{150, 120}, false, true, true, true}, // the line is vertical now
+        {{150, 120}, false, true, true, true}, // the line was rotated, and is vertical now
         {{180, 180}, false, true, false, false},
         {{99, 99}, false, false, false, false},
     };

@@ -63,7 +63,7 @@ TEST_F(BookmarkTest, entriesWithoutATargetKeepTheirPosition)
     const auto document = documentWithPages(3);
     add(*document, "a", -1);
     const EngineLock engine = document->lockEngine();
-    engine->addBookmark(QStringLiteral("address")); // not shown in the list
+    engine->addBookmark(QStringLiteral("address")); // not displayed, because it has neither a target page nor children
     const rudu::Bookmark part = engine->addBookmark(QStringLiteral("part")); // parent of a chapter
     engine->addBookmark(QStringLiteral("chapter"), part).setTargetPage(document->livePage(3)->ruduPage());
     EXPECT_EQ(titles(*document), "a part");

@@ -163,7 +163,8 @@ TEST_F(ElementOperationsTest, popupsAndRepliesAreDetachedAndAttachedWithTheirAnn
     _document->attachElements({note});
     EXPECT_EQ(annotations(), before);
 
-    // Other programs write the pop-up before its annotation. Deleting everything on a page also includes the pop-ups.
+    // Other programs may write a popup before its annotation. Detaching all elements of a page must also work if the
+    // list contains popups, which are detached together with their annotation.
     _document->moveElements({{before[1], 1, {}, 0}});
     const auto reordered = annotations();
     const Elements all(reordered.begin(), reordered.end());
@@ -178,8 +179,8 @@ TEST_F(ElementOperationsTest, popupsAndRepliesAreDetachedAndAttachedWithTheirAnn
     EXPECT_TRUE(_lastRegion.contains(answer->bounds())) << "the reply would not be drawn";
 }
 
-// Browsers only show a comment that has a popup. Otherwise, the next comment of a user overwrites it. The page lists
-// the popup only in the saved file, so that edits in this program can ignore it.
+// Browsers only show comments that have a popup, and overwrite the others when a user adds a comment. So this program
+// adds a popup for each comment, but only lists it on the page when it writes the file.
 TEST_F(ElementOperationsTest, popupsOfCommentsAreOnlyListedInTheFile)
 {
     const auto highlight = add(mark<DataTextHighlight>());
@@ -248,7 +249,8 @@ TEST_F(ElementOperationsTest, movesToAnotherPageAreUndone)
     EXPECT_EQ(described(), before);
 }
 
-// Undo and redo of an inserted page remove it and insert it again. Later steps of the history refer to its annotations.
+// Undo removes an inserted page, and redo inserts it again. The next steps of the history refer to annotations of this
+// page, so redo must restore the same objects.
 TEST_F(ElementOperationsTest, annotationsOfARestoredPageAreMoved)
 {
     const auto moved = add(rectangle());
@@ -523,7 +525,8 @@ TEST_F(ElementOperationsTest, editsAreUndoneExactly)
         EXPECT_EQ(painted[0].isStroked, i != 5 && i != 10) << i;
     }
 
-    _document->detachElements({all[0]}); // attached again before the edits are undone, so that the indexes are the same
+    // Undo must also work if an annotation was removed and restored after the edit.
+    _document->detachElements({all[0]});
     _document->attachElements({all[0]});
     const auto redo = _document->editAnnots(inverse);
     EXPECT_EQ(described(), before);
@@ -656,7 +659,7 @@ TEST_F(ElementOperationsTest, commentsDoNotChangeAppearances)
     std::vector<std::shared_ptr<DataPageElementBase>> originals;
     for (const auto& annotation : annotations()) {
         if (annotation->type() == PdfAnnotationType::FreeText)
-            continue; // its content is drawn on the page
+            continue; // its contents are the displayed text, not a comment
         comments.push_back(DataAnnotationBase::createFrom(annotation));
         comments.back()->setContents(QStringLiteral("A comment"));
         originals.push_back(DataPageElementBase::createFrom(annotation));

@@ -55,7 +55,7 @@ TEST_F(FormTest, textIsUpdatedInAllWidgetsOfItsField)
     EXPECT_NE(upright, poppler::draw(numberedPdf(1)).copy(box)) << "nothing was drawn";
 }
 
-// The field is changed several times, and the document is saved and reopened each time.
+// Each text is written to the file that was saved with the previous one, so its subset font is replaced several times.
 TEST_F(FormTest, allCharactersAreEmbeddedInASubsetFont)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));
@@ -72,7 +72,8 @@ TEST_F(FormTest, allCharactersAreEmbeddedInASubsetFont)
         EXPECT_LT(saved.size(), 60'000) << letters;
         EXPECT_EQ(poppler::text(saved), text);
     }
-    // Another viewer draws a glyph for each character. Each glyph is as wide as it is high.
+    // Checks that another viewer draws the last text. Its four characters are 20 points wide each, and none of their
+    // places may be empty.
     const QImage drawn = poppler::draw(saved);
     for (int i = 0; i < 4; ++i) {
         const QImage letter = drawn.copy(102 + 20 * i, 70, 20, 30);
@@ -135,12 +136,12 @@ TEST_F(FormTest, fontsAreEmbeddedInPdfAForms)
 // Other programs only change the values, and expect the viewer to regenerate the appearances.
 TEST_F(FormTest, outdatedAppearancesAreRegenerated)
 {
-    // Whether the value is in the parent field, which may have several widgets.
-    for (const bool isAbove : {false, true}) {
+    // The value can be in the widget itself, or in a parent field that has several widgets.
+    for (const bool isInParent : {false, true}) {
         const auto engine = rudu::PDFDoc::open(numberedPdf(1));
-        rudu::Obj field = isAbove ? addParentField(*engine, "Tx", QStringLiteral("sum")) : rudu::Obj();
+        rudu::Obj field = isInParent ? addParentField(*engine, "Tx", QStringLiteral("sum")) : rudu::Obj();
         rudu::Annot widget = addWidget(*engine, 1, {100, 700, 300, 730}, "Tx", QStringLiteral("sum"), 0, field);
-        if (!isAbove)
+        if (!isInParent)
             field = widget.obj();
         widget.field().setText(QStringLiteral("0.00"));
         widget.field().refreshAppearance();
@@ -218,8 +219,8 @@ TEST_F(FormTest, checkMarksWithoutAnAppearanceAreDrawn)
     EXPECT_NE(after.second, before.second);
 }
 
-// Some forms set /NeedAppearances, although they contain appearances for check boxes. Other viewers would then
-// regenerate the check marks, and some have no font for them. Such forms lack the appearances of push buttons.
+// Some forms set /NeedAppearances and contain appearances for check boxes, but not for push buttons. Other viewers
+// would then regenerate the check marks as well, and some of them have no font for these.
 TEST_F(FormTest, otherViewersShowTheCheckMarksOfTheForm)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));

@@ -81,7 +81,7 @@ TEST_F(MarkupHistoryTest, containsTheMostRecentMarkupOfEachPage)
     }
 }
 
-// The latest comment of a page is reported even if a newer drawing has none.
+// The latest comment of a page is reported even if a newer annotation has none.
 TEST_F(MarkupHistoryTest, containsTheLatestCommentOfEachPage)
 {
     const auto document = documentWith({

@@ -36,7 +36,8 @@ TEST_F(PdfRuduDocumentTest, pagesAreReadWhileTheEngineIsBusy)
     EXPECT_FALSE(pages[1]->hasAnnotations());
 }
 
-// The first pages of a long document are shown before the last ones are read.
+// A long document is displayed before its last pages are read. Until then, they are assumed to have the size of the
+// first page.
 TEST_F(PdfRuduDocumentTest, layoutChangedIsRaisedForPagesOfAnotherSize)
 {
     const auto engine = rudu::PDFDoc::create();

@@ -44,9 +44,10 @@ TEST_F(PrintingTest, pagesArePrintedWithRotationAndUserUnit)
     EXPECT_EQ(job.pageCount, 1);
     EXPECT_EQ(job.pageSize(1), Dimensions(200, 400));
     const QByteArray pixels = job.drawPage({1, 1, 2, true, {0, 0, 1, 2}});
+    // One red pixel above a white one, because the page is rotated, and its left half is red.
     EXPECT_EQ(pixels,
         QByteArray::fromHex("FF0000FF"
-                            "FFFFFFFF")); // the left half is at the top
+                            "FFFFFFFF"));
     EXPECT_EQ(job.drawPage({1, 25, 50, true, {12, 24, 1, 2}}), pixels);
 }
 
@@ -117,8 +118,8 @@ TEST_F(PrintingTest, callbackIsCalledExactlyOnce)
     _manager->jobs.clear();
     EXPECT_EQ(calls, 1);
 
-    await(document->print(count, {})); // the job is destroyed before it has finished
-    _manager->jobs.clear();
+    await(document->print(count, {}));
+    _manager->jobs.clear(); // destroys the job before it has finished
     EXPECT_EQ(calls, 2);
 
     _manager->isReady = false;

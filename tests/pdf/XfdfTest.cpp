@@ -14,7 +14,7 @@ namespace {
 
 class XfdfTest : public PdfTest {
 protected:
-    // Opens another copy of the same document, which has a form field.
+    // Opens a new file with three pages and a form field. Files with different names have the same content.
     std::shared_ptr<PdfRuduDocument> copy(const QString& name) const
     {
         const auto engine = rudu::PDFDoc::open(numberedPdf(3));
@@ -74,7 +74,7 @@ TEST_F(XfdfTest, replacedAnnotationsAreFoundByUndo)
     EXPECT_TRUE(page->searchAnnotations({}).empty());
 }
 
-// Other viewers would not draw annotations without an appearance as intended.
+// Other viewers draw annotations without an appearance in their own way, or not at all.
 TEST_F(XfdfTest, missingAppearancesAreGeneratedOnImport)
 {
     const auto document = copy(QStringLiteral("a.pdf"));
