@@ -21,8 +21,8 @@ Arc2D::Arc2D(const Point2D& start, const Point2D& end, const Dimensions& radius,
         return;
     }
 
-    // Transforms the arc to the unit circle. There, half the chord, and the offset from its middle to the center,
-    // determine the angles.
+    // Transforms the chord (the line between the end points) so that the ellipse becomes the unit circle. The center of
+    // this circle is on the perpendicular through the middle of the chord.
     Point2D halfChord = ((start - end) / 2).rotate(-rotation) / radius.asVector();
     const double enlargement = std::max(halfChord.length(), 1.0);
     halfChord = halfChord / enlargement;
@@ -70,7 +70,8 @@ std::vector<Curve2D> Arc2D::toCurves() const
 {
     const int count = static_cast<int>(std::ceil(std::abs(_sweepAngle.radians) / (std::numbers::pi / 2) - 1e-9));
     const Angle step = _sweepAngle / std::max(count, 1);
-    // Distance of the control points from the ends, to approximate a circle.
+    // Distance between an end point and its control point, for a Bézier curve that approximates an arc of the unit
+    // circle.
     const double handleLength = 4.0 / 3 * std::tan(step.radians / 4);
 
     std::vector<Curve2D> curves;

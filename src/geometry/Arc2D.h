@@ -4,8 +4,8 @@
 #include <geometry/Ellipse2D.h>
 
 // An elliptical arc, defined by its end points and radii like the arcs of SVG paths. `Clockwise` means increasing
-// angles, which is counterclockwise on a page, where y points up. If both ends are equal, the arc is a point. Without a
-// radius, it is a straight line.
+// angles, which is counterclockwise on a page, where y points up. If both end points are equal, the arc is a point. If
+// a radius is 0, it is a straight line.
 class Arc2D {
 public:
     Arc2D(const Point2D& start, const Point2D& end, const Dimensions& radius, Angle rotation, bool isLarge,

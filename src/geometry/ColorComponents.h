@@ -28,14 +28,14 @@ struct ColorComponents {
         return {red.byteValue(), green.byteValue(), blue.byteValue(), alpha.byteValue()};
     }
     static ColorComponents random(ProportionF opacity = 1);
-    // The hue in degrees, the others from 0 to 1.
+    // Takes the hue in degrees, and saturation and value from 0 to 1.
     static ColorComponents fromHSV(double hue, double saturation, double value);
-    // "#RRGGBB", "AARRGGBB" or "0xAARRGGBB".
+    // Parses "#RRGGBB", "AARRGGBB" or "0xAARRGGBB".
     static ColorComponents fromHex(const QString& hex);
     static ColorComponents fromHexOrDefault(const QString& hex, ColorComponents defaultValue = 0);
 
-    // Files contain the plain number. Hexadecimal strings, and objects like {"red": 255, "alpha": 255}, can be read as
-    // well.
+    // Returns the color as a number. `fromJson` also reads hexadecimal strings, and objects with one number per
+    // channel, like {"red": 255, "alpha": 255}.
     QJsonValue toJson() const { return static_cast<qint64>(value); }
     static ColorComponents fromJson(const QJsonValue& json);
 
@@ -61,7 +61,7 @@ private:
     [[noreturn]] static void throwNegative();
 };
 
-// QML receives it as a `color`.
+// Passes colors to QML as the type `color`.
 template <> struct qml::Traits<ColorComponents> {
     static QVariant write(ColorComponents color);
     static ColorComponents read(QVariant value);

@@ -32,7 +32,8 @@ std::array<double, 2> quadraticRoots(double a, double b, double c)
 std::array<double, 3> cubicRoots(const Cubic& cubic)
 {
     constexpr double none = std::numeric_limits<double>::quiet_NaN();
-    // Treated as quadratic, because dividing by such a small coefficient would lose precision.
+    // A cubic polynomial with such a small coefficient is treated as quadratic, because dividing by it would lose
+    // precision.
     if (std::abs(cubic.d) <= 1e-6 * (std::abs(cubic.a) + std::abs(cubic.b) + std::abs(cubic.c))) {
         const auto roots = quadraticRoots(cubic.a, cubic.b, cubic.c);
         return {roots[0], roots[1], none};
@@ -84,7 +85,8 @@ Curve2D Curve2D::transform(const Matrix2D& matrix) const
 
 double Curve2D::area() const
 {
-    // The area is 1.2 times that of the polygon through both ends and the middles of both handles.
+    // The area is 1.2 times that of the polygon `start`, `middle1`, `middle2`, `end`. The sum of the strips is twice
+    // the area of this polygon.
     const Point2D middle1 = (start + control1) / 2;
     const Point2D middle2 = (control2 + end) / 2;
     const auto strip = [](const Point2D& from, const Point2D& to) { return (to.y + from.y) * (from.x - to.x); };

@@ -14,8 +14,8 @@ struct Curve2D {
 
     Point2D interpolate(double percentage) const;
     Curve2D transform(const Matrix2D& matrix) const;
-    // The signed area between the curve and its chord. Positive if the curve runs around this area in the direction of
-    // increasing angles. `direction` calls that clockwise, like `Arc2D`.
+    // The signed area between the curve and its chord. Positive if the curve runs counterclockwise on a page, where y
+    // points up. `direction` calls this `Clockwise`, like `Arc2D`.
     double area() const;
     RotationDirection direction() const;
     Rectangle2D computeBounds() const;
@@ -35,8 +35,8 @@ struct Curve2D {
     // Splits the curve at these crossings.
     std::vector<Curve2D> slice(const Point2D& start, const Point2D& end, bool isInfinite = true) const;
 
-    // Parameters from 0 to 1 where a coordinate of a curve is 0. The coefficients are the coordinates of its four
-    // points.
+    // Parameters from 0 to 1 where one coordinate of a curve is 0. The arguments are this coordinate of the curve's
+    // four points, not the coefficients of a polynomial.
     static std::vector<double> findCubicPolynomialRoots(
         double coefficientA, double coefficientB, double coefficientC, double coefficientD);
 

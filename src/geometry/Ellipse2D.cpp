@@ -4,8 +4,8 @@
 
 namespace {
 
-// Half the width and height of a rotated ellipse's bounding box, and the distances of the ellipse's extrema from the
-// center lines of the box.
+// The size of a rotated ellipse's bounding box, and where the ellipse touches it: `offsetX` is the horizontal offset of
+// the topmost point from the center, `offsetY` the vertical offset of the rightmost point.
 struct RotatedEllipse {
     double halfWidth;
     double halfHeight;

@@ -15,8 +15,8 @@ struct Ellipse2D {
     Ellipse2D(const Point2D& center, const Dimensions& radius) : center(center), radius(radius) { }
     Ellipse2D(const Point2D& center, UDouble radiusX, UDouble radiusY) : center(center), radius(radiusX, radiusY) { }
 
-    // The ellipse for a drag along this line. It passes through the corners of the line's bounding box, so that the pen
-    // stays on the stroke.
+    // The ellipse that the user draws by dragging along this line. It passes through the corners of the line's bounding
+    // box, so that its stroke is under the pen.
     static Ellipse2D fromLineDrag(const Line2D& line, UFloat thickness);
 
     double width() const { return 2 * radius.width(); }

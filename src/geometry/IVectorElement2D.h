@@ -47,7 +47,7 @@ public:
     bool hasFill() const { return !fill.isTransparent(); }
 
     UDouble miterLimit() const { return _miterLimit; }
-    // At least 1.
+    // Throws if the limit is less than 1.
     void setMiterLimit(UDouble limit);
 
     bool operator==(const VectorElementBase2D& other) const = default;
@@ -94,7 +94,7 @@ public:
     QString text() const;
     void setText(const QString& text);
 
-    // Returns a copy that is also transformed by the matrix.
+    // Returns a copy whose `transform` is multiplied by the matrix.
     Text2D clone(const Matrix2D& matrix) const;
     // The bounds of the laid out text, in page coordinates.
     Rectangle2D computeBounds() const;

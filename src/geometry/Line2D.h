@@ -35,8 +35,8 @@ struct Line2D {
     constexpr Point2D midPoint() const { return (point1 + point2) / 2; }
     constexpr Rectangle2D toRectangle() const { return {point1, point2}; }
 
-    // Whether both segments cross or touch. Always false for parallel ones: if the cross product of their vectors is
-    // not larger than the tolerance, they count as parallel.
+    // Whether both segments cross or touch. Always false for parallel segments. They count as parallel if the cross
+    // product of their vectors is at most `tolerance`.
     bool intersectsWith(const Line2D& line, double tolerance = 0) const;
     // The intersection of this segment with the other line, which is treated as infinite.
     std::optional<Point2D> tryIntersect(const Line2D& line) const;

@@ -166,7 +166,7 @@ Text2D LineArrow::createLabel() const
     const Point2D displayedVector = line.asVector().transform(Matrix2D::createRotation(targetRotation));
     const Line2D readingLine = displayedVector.x < 0 ? line.reverse() : line;
 
-    // Positions the label above a horizontal line, and rotates it with the line.
+    // Positions the label as if the line were horizontal, then rotates it to the angle of the line.
     const Rectangle2D box = label.computeBounds();
     const Point2D corner = readingLine.point1.translate((readingLine.length() - box.width()) / 2, 4 * thickness);
     label.transform =

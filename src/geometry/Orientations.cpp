@@ -5,7 +5,7 @@
 
 namespace {
 
-// Corners and quadrants have the same values, 1 to 4. Throws for other values, which may come from files or casts.
+// Returns the number of a corner or quadrant, 1 to 4. Throws for other values, which may come from files or casts.
 template <class TEnum> int checkedNumber(TEnum value, const char* name)
 {
     const int number = static_cast<int>(value);

@@ -34,7 +34,7 @@ using RotationDirections::RotationDirection;
 // Direction of a vector, with y pointing up: 1 is up and to the right, the others follow counterclockwise.
 enum class Quadrant : quint8 { Quadrant1 = 1, Quadrant2 = 2, Quadrant3 = 3, Quadrant4 = 4 };
 
-// Corner of a rectangle, with y pointing up. Each one has the number of the quadrant in its direction.
+// Corner of a rectangle, with y pointing up. Each corner has the same number as the quadrant in its direction.
 enum class Corner : quint8 { TopRight = 1, TopLeft = 2, BottomLeft = 3, BottomRight = 4 };
 
 enum class RelativePoint : quint8 {
@@ -51,9 +51,9 @@ enum class RelativePoint : quint8 {
 
 PageRotation rotate(PageRotation rotation, PageRotation byRotation, RotationDirection direction);
 
-// Returns the corner of the unrotated page that is at the top left, where text starts, after the page was rotated. The
-// result is for coordinates in which y points down, so that the upper left corner is `BottomLeft`. Use `flipY` for page
-// space.
+// Returns the corner of the unrotated page that is at the top left once the page is rotated. Text starts there. The
+// result assumes that y points down, so that `BottomLeft` is the upper left corner. In page coordinates, where y points
+// up, pass it to `flipY`.
 Corner getTextRotationCorner(PageRotation rotation);
 
 Quadrant opposite(Quadrant quadrant);

@@ -39,7 +39,6 @@ public:
 class QuadrillePaper : public IVectorGraphic {
 public:
     double spacing = 0;
-    // Number of squares between two thick lines.
     quint32 majorCount = 0;
     UFloat thicknessMinor;
     UFloat thicknessMajor;

@@ -10,8 +10,8 @@ namespace {
 std::vector<double> linesBetween(double min, double max, double spacing)
 {
     Guard::isPositive(spacing, "spacing");
-    // With the rounded factors of `Length`, an inch is slightly less than 72 points. Without a tolerance, there would
-    // be a line on the far edge of the page.
+    // The spacing may come from `Length`, whose rounded factors make an inch slightly shorter than 72 points. Without a
+    // tolerance, there would be a line on the far edge of the page.
     const double end = max - spacing * 1e-6;
     std::vector<double> positions;
     for (int i = 1; i <= PathGeometry2D::maxLineCount && min + i * spacing < end; ++i)
@@ -109,7 +109,8 @@ PathFigure2D PathFigure2D::createPolygon(const Polygon2D& polygon, bool isFilled
 
 PathFigure2D PathFigure2D::createEllipse(const Ellipse2D& ellipse, bool isFilled)
 {
-    // Distance of the control points from the ends of the quarters, to approximate a circle.
+    // Distance between an end point and its control point, for a Bézier curve that approximates a quarter of the unit
+    // circle.
     constexpr double k = 0.551784;
     const auto at = [&](double x, double y) { return ellipse.center + Point2D(x, y) * ellipse.radius.asVector(); };
 

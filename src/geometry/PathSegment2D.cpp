@@ -29,8 +29,8 @@ ArcSegment2D transformed(const ArcSegment2D& arc, const Matrix2D& matrix)
     const Point2D x = halfAxis(arc.angle.unitPoint() * arc.radiusX);
     const Point2D y = halfAxis(arc.angle.unitPoint().normal2() * arc.radiusY);
 
-    // A skew makes the half axes oblique. `axisAngle` is the parametric angle between them and the axes of the new
-    // ellipse.
+    // If the matrix contains a skew, the transformed half axes `x` and `y` are no longer perpendicular. `axisAngle` is
+    // the parametric angle from them to the perpendicular axes of the new ellipse.
     const double difference = x.lengthSquared() - y.lengthSquared();
     const double product = 2 * x.dot(y);
     const double axisAngle = std::atan2(difference < 0 ? -product : product, std::abs(difference)) / 2;

@@ -56,8 +56,8 @@ public:
 
     PathSegment2D transform(const Matrix2D& matrix) const;
     Rectangle2D computeBounds(const Point2D& fromPoint, UFloat strokeThickness = 0) const;
-    // Returns the segment, or a straight line if the segment is smaller than the tolerance, or nothing if its ends are
-    // also closer than that.
+    // Returns the segment. If its bounds are smaller than the tolerance, returns a straight line instead, or nothing if
+    // its end points are closer together than the tolerance.
     std::optional<PathSegment2D> reduce(const Point2D& fromPoint, double tolerance) const;
 
     QString abbreviation() const;

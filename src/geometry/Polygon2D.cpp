@@ -31,7 +31,7 @@ Polygon2D Polygon2D::createConvexHull(std::vector<Point2D> points)
                 hull.pop_back();
             hull.push_back(*point);
         }
-        hull.pop_back(); // the other chain begins with it
+        hull.pop_back(); // the last point, because the other chain begins with it
     };
     appendChain(points.begin(), points.end());
     appendChain(points.rbegin(), points.rend());

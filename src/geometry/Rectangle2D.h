@@ -85,7 +85,7 @@ public:
 
     Point2D getPoint(RelativePoint location) const;
     Point2D getScreenPoint(RelativePoint location) const;
-    // Same, relative to (minX, minY).
+    // These functions return the same points relative to (minX, minY).
     Point2D getRelativePoint(RelativePoint location) const { return movedToOrigin().getPoint(location); }
     Point2D getScreenRelativePoint(RelativePoint location) const { return movedToOrigin().getScreenPoint(location); }
     Point2D getCorner(Corner corner) const;
@@ -168,7 +168,7 @@ public:
     constexpr Rectangle2D withBottomRight(const Point2D& point) const { return {point, topLeft()}; }
     constexpr Rectangle2D withTopLeft(const Point2D& point) const { return {point, bottomRight()}; }
     constexpr Rectangle2D withTopRight(const Point2D& point) const { return {point, bottomLeft()}; }
-    // Moves a corner and keeps the opposite one. The point may be on any side of that one.
+    // Moves a corner to `point`, and keeps the opposite corner. `point` may also be beyond the opposite corner.
     Rectangle2D withCorner(const Point2D& point, Corner corner) const { return {point, getCorner(opposite(corner))}; }
     constexpr Rectangle2D withWidth(UDouble width) const { return withDimensions(width, height()); }
     constexpr Rectangle2D withHeight(UDouble height) const { return withDimensions(width(), height); }
@@ -179,7 +179,7 @@ public:
 
     // Scales the rectangle to the largest size that fits into the bounds, and centers it there.
     Rectangle2D fitInside(const Rectangle2D& bounds) const;
-    // These scale about the origin, so that the position changes with the size.
+    // These functions multiply all coordinates by the scale, so that the position changes as well.
     Rectangle2D fitInside(double width, double height, double* scale = nullptr) const;
     Rectangle2D fitToWidth(double width, double* scale = nullptr) const;
     Rectangle2D fitToHeight(double height, double* scale = nullptr) const;
