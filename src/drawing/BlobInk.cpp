@@ -29,8 +29,8 @@ std::optional<Link> linkBetween(const Circle2D& from, const Circle2D& to)
     return Link{heading + opening, heading - opening, length};
 }
 
-// Returns the rotation from one direction to another, 0 to 2 pi, measured towards smaller angles, because the outline
-// runs around its circles that way.
+// Returns by how much the angle decreases from `from` to `to`, 0 to 2 pi. The outline runs around its circles in this
+// direction.
 double sweepBetween(double from, double to)
 {
     const double sweep = std::fmod(from - to, 2 * pi);
@@ -47,8 +47,8 @@ class Outline {
 public:
     Outline(QPainterPath& path, double tolerance) : _path(path), _tolerance(tolerance) { }
 
-    // Without the first cap, the contour passes through the center of the first circle instead of around it, because an
-    // earlier piece has drawn this circle.
+    // If `hasFirstCap` is false, the contour passes through the center of the first circle instead of around it,
+    // because an earlier piece has drawn this circle.
     void add(std::span<const Circle2D> circles, std::span<const Link> links, bool hasFirstCap)
     {
         const Circle2D& first = circles.front();
@@ -85,8 +85,9 @@ private:
         return toQt(circle.center + Point2D(std::cos(direction), std::sin(direction)) * circle.radius);
     }
 
-    // At a bend, the contour winds around the circle once, and once more for each side on which the two links overlap.
-    // If they overlap on one side only, that is the side with the longer arc.
+    // Determines on which sides of a bend the contour follows the circle: those on which the two links do not overlap.
+    // The angles add up to one full turn, and one more for each side with an overlap. If only one side has an overlap,
+    // it is the one with the longer arc.
     static Bend bendAt(std::span<const Link> links, std::size_t index)
     {
         const Link& before = links[index - 1];
@@ -111,7 +112,8 @@ private:
             return;
         }
         _path.lineTo(pointOn(circle, from));
-        // In a slight bend, the two links cover the gap between their corners, so the detour via the center is skipped.
+        // In a slight bend, the links themselves cover the area between both points on the circle, so the contour need
+        // not pass through the center.
         const double gap = circle.radius * (2 * pi - sweep);
         if (gap > reach)
             _path.lineTo(toQt(circle.center));

@@ -52,7 +52,8 @@ QPainter::CompositionMode toQt(BlendMode2D blendMode);
 
 enum class Figures { All, Filled };
 
-// Strokes apply to all figures of a path, fills only to those with `isFilled`.
+// Pass `Figures::Filled` to fill the path, and `Figures::All` to stroke it, because only figures with `isFilled` are
+// filled.
 QPainterPath toQt(const PathGeometry2D& geometry, const Matrix2D& transform = {}, Figures figures = Figures::All);
 // Subpaths that end at their start point become closed figures. All figures are marked as filled.
 PathGeometry2D toPortable(const QPainterPath& path);

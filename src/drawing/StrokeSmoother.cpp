@@ -11,9 +11,9 @@ namespace {
 constexpr double shortestStep = 0.5; // the direction of shorter steps is noise
 constexpr double mouseError = 0.6; // device pixels
 constexpr double penError = 0.4;
-constexpr double slowPenStep = 1.5; // a slow pen trembles by more than it moves between two samples
-constexpr double quickStep = 4; // in longer steps, the same error bends the line less and needs less correction
-constexpr double unsettledLength = 12; // length of the end that new samples can still change
+constexpr double slowPenStep = 1.5; // pen samples closer together than this are averaged, as they are mostly tremor
+constexpr double quickStep = 4; // for longer steps, corrections are reduced, because the same error bends the line less
+constexpr double unsettledLength = 12; // length of the part at the end of the line that new samples can still change
 constexpr std::size_t minUnsettledNodes = 2;
 constexpr int rounds = 8; // iterations of the smoothing after each sample
 constexpr double cornerAngle = std::numbers::pi / 3; // sharper bends are kept as corners
@@ -34,9 +34,11 @@ std::vector<PointerInput> StrokeSmoother::add(std::span<const PointerInput> samp
     for (const PointerInput& sample : samples) {
         append(sample);
         smooth();
-        // A curve depends on the node after it, and on the one before it. Smoothing depends on two nodes on each side.
+        // The curve from node `_finished` to the next node also depends on the node after that. All three must be
+        // settled.
         for (const std::size_t unsettled = firstUnsettled(); _finished + 2 < unsettled; ++_finished)
             addCurve(line, _finished);
+        // The start of the next curve depends on the nodes before it, so the last finished nodes are kept.
         if (_finished > 2) {
             _nodes.erase(_nodes.begin(), _nodes.begin() + static_cast<std::ptrdiff_t>(_finished - 2));
             _finished = 2;
@@ -80,7 +82,7 @@ void StrokeSmoother::endNode()
         std::accumulate(_mergedPoints.begin(), _mergedPoints.end(), Point2D()) / double(_mergedPoints.size());
     const Node& previous = _nodes[_nodes.size() - 2];
     if ((node.position - previous.sample.point).length() * _scale < shortestStep)
-        _nodes.pop_back(); // the pointer has not moved
+        _nodes.pop_back(); // the pointer has hardly moved since the previous node
 }
 
 void StrokeSmoother::smooth()

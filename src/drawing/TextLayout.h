@@ -24,7 +24,7 @@ public:
     // Does not wrap lines. Baselines are at the lower edge of each line.
     explicit TextLayout(const Text2D& text);
 
-    // Width of the longest line; total height of all lines.
+    // Width of the longest line.
     double width() const;
     double height() const { return _layout.lineCount() * _lineHeight; }
     // Glyph outlines relative to the top left corner of the first line, with y pointing down.
