@@ -18,7 +18,6 @@ enum class PhotoOrientation {
     Rotate90 = 8
 };
 
-// Metadata of an image file.
 struct FilePropertiesImage {
     QString title;
     quint32 rating = 0;

@@ -25,13 +25,14 @@ public:
     virtual Task<std::shared_ptr<IFile>> browseForFile(std::vector<QString> fileTypes) = 0;
     virtual Task<std::vector<std::shared_ptr<IFile>>> browseForFiles(std::vector<QString> fileTypes) = 0;
     virtual Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice> fileTypes) = 0;
-    // Starts in `folder`, or in the last used folder if `folder` is empty or not available. If a file with the
-    // suggested name exists there, a number is added to the name. In `folder`, that only happens with `needsNewName`.
+    // Starts in `folder`, or in the last used folder if `folder` is empty or not available. Adds a number to the
+    // suggested name if a file with this name exists in the last used folder. In `folder`, this only happens if
+    // `needsNewName` is true.
     virtual Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice> fileTypes, QString suggestedName,
         QString folder = {}, bool needsNewName = false) = 0;
     virtual Task<std::shared_ptr<IDirectory>> browseForDirectory() = 0;
 
-    // Adds an item to the list and returns its token. If the list is full, the oldest entry is removed.
+    // Adds an item to the persistent list and returns its token. If the list is full, the oldest entry is removed.
     virtual Task<QString> addFutureAccess(std::shared_ptr<IDirectoryItem> item) = 0;
     virtual Task<> removeFutureAccess(QString token) = 0;
     virtual Task<> clearFutureAccess() = 0;

@@ -29,12 +29,12 @@ struct PrintJob {
 // A paper size that a printer supports.
 struct PrinterPaper {
     QString name;
-    QVariant size; // the print system's own value
+    QVariant size; // value by which the print system identifies the size
 };
 
 struct PrinterPapers {
     std::vector<PrinterPaper> sizes; // never empty
-    int defaultIndex = 0; // index of the default size
+    int defaultIndex = 0;
 };
 
 // The user's settings in the print dialog.
@@ -65,7 +65,7 @@ public:
     virtual Task<PrinterPapers> papersOf(QString printer) const = 0;
     // Renders a preview of a printed page.
     virtual CreateImageHandler preview(quint32 pageNumber, const PrintChoices& choices) const = 0;
-    // Finishes when all pages were sent. Returns false if the user cancels the file dialog of "PDF file".
+    // Finishes when all pages were sent. Returns false if the user prints to a PDF file, and cancels the file dialog.
     virtual Task<bool> print(PrintChoices choices) = 0;
 };
 

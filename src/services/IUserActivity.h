@@ -8,7 +8,7 @@ class IUserActivity {
 public:
     virtual ~IUserActivity() = default;
 
-    // Time since the last stroke or word. Negative during one.
+    // Time since the user finished the last stroke or word. Negative while the user is writing one.
     virtual std::chrono::milliseconds idleTime() const { return std::chrono::milliseconds::max(); }
     bool isWriting() const { return idleTime() < std::chrono::milliseconds(500); }
 

@@ -18,7 +18,7 @@ public:
     virtual std::vector<Entry> entries() const = 0;
     virtual int highlighted() const = 0; // −1 while the menu is closed
     virtual void pick(int index) = 0; // closes the menu; −1 picks nothing
-    // Must be called with false while the effect of the wheel would not be visible. The wheel is ignored then.
+    // Pass false while the effect of the wheel would not be visible. The wheel is ignored then.
     virtual void setEnabled(bool isEnabled) = 0;
 
     Event<> changed;

@@ -3,7 +3,7 @@
 #include <framework/Steps.h>
 #include <services/IFile.h>
 
-// Save dialogs create an empty file. Removes it if nothing was written to it.
+// Removes the file if nothing was written to it, because save dialogs create an empty file.
 inline Task<> removeIfEmpty(std::shared_ptr<IFile> target)
 {
     const bool isEmpty = (co_await target->openRead())->size() == 0;
