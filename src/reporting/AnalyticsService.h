@@ -46,7 +46,7 @@ private:
     void sendFailure(const QString& line, bool isFatal);
 
     const std::shared_ptr<ReportQueue> _queue;
-    const QByteArray _commonFields; // fields of every hit
+    const QByteArray _commonFields;
 
     std::mutex _lock;
     QString _userId;

@@ -14,7 +14,7 @@ constexpr int fatalSignals[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT};
 constexpr int maxFrames = 64;
 
 int file = -1;
-std::array<char, 64 << 10> handlerStack; // the program's own stack may be full
+std::array<char, 64 << 10> handlerStack; // stack of the signal handler, because the thread's own stack may be full
 
 void print(const char* text)
 {
@@ -42,7 +42,7 @@ QString handleCrashes(const QString& path)
     opened.setFileName(path);
     constexpr auto mode = QIODevice::WriteOnly | QIODevice::Truncate | QIODevice::Unbuffered;
     if (!opened.open(mode, QFile::ReadOwner | QFile::WriteOwner))
-        return {}; // the file keeps the call stack, which would be reported at every start otherwise
+        return {}; // the file still contains the previous call stack, which would be reported again at every start
     file = opened.handle();
 
     void* frames[1];

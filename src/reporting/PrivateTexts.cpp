@@ -5,8 +5,9 @@
 QString withoutPrivateTexts(QString line)
 {
     constexpr auto all = QRegularExpression::DotMatchesEverythingOption;
-    // From the first to the last quotation mark, because names may contain quotation marks, too. Ignores apostrophes in
-    // words. Each mark may begin or end a quotation, because that depends on the language of the message.
+    // Matches everything from the first to the last quotation mark, because names may contain quotation marks, too.
+    // Ignores apostrophes in words. Each mark may begin or end a quotation, because that depends on the language of the
+    // message.
     static const QRegularExpression quoted(QStringLiteral(R"((?<!\w)['"“”„‘’‚«»‹›].*['"“”„‘’‚«»‹›](?!\w))"), all);
     static const QRegularExpression path(QStringLiteral(R"((?<![\w/.])(?:\w+:/*|~)?/[^\s/].*)"), all);
     static const QRegularExpression title(QStringLiteral("(?<=Title:).*(?= with )"), all);

@@ -29,16 +29,16 @@ public:
         QNetworkRequest request;
         QByteArray body;
     };
-    static constexpr std::chrono::seconds flushTimeout{2}; // limits the time that the end of the program takes
+    static constexpr std::chrono::seconds flushTimeout{2}; // limits the delay when the program ends
     using MakePost = std::function<Post(const QByteArrayList& batch, const QByteArray& installation)>;
 
     // Sends the first reports one period after `open`, unless `flush` is called earlier.
     static std::shared_ptr<ReportQueue> create(Limits limits, std::chrono::milliseconds period, MakePost makePost);
 
-    // Opens the file, which may contain entries of earlier runs. Until then, entries stay in memory, because this
-    // may be a second process, which soon ends, and must not change the file of the first one.
+    // Opens the file, which may contain entries of earlier runs. Entries that were added before stay in memory until
+    // then. Call it only in the process that owns the file, not in a second instance of the program that soon ends.
     void open(const QString& path, const QUuid& installation);
-    // Finishes when the entry is in the queue and, after `open`, in the file, if that could be opened.
+    // Adds an entry to the queue, and to the file if that is open. Finishes when this is done.
     Task<> add(QByteArray entry);
     // Sends all entries now. Finishes when they are sent, after a failure, or at the given time.
     Task<> flush(QDeadlineTimer end = flushTimeout);

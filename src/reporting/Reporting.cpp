@@ -18,7 +18,7 @@ bool isSecure(const QUrl& address)
     return address.scheme() == u"http" && (address.host() == u"localhost" || QHostAddress(address.host()).isLoopback());
 }
 
-// Returns the client of a service, or null without a safe address or a key.
+// Returns the client of a service, or null if the address is not secure or the key is missing.
 template <class T, class... A>
 std::shared_ptr<T> create(const QJsonObject& service, QStringView keyName, A&&... arguments)
 {

@@ -9,15 +9,16 @@ class AnalyticsService;
 class CampaignService;
 class LogReportingService;
 
-// Optional services, with which the distributor of the program can learn about crashes and usage. Without an address of
-// a service, there is no client, no connection and no file.
+// Optional services that report crashes and usage to whoever packages the program. Without the address of a service,
+// there is no client, no connection and no file.
 //
 //     const Reporting reporting(deployment);          // first of all, to receive the whole log
 //     services.analyticsService = …reporting.analytics()…
 //     reporting.begin(folder, installation);          // as soon as this process owns the data folder
 class Reporting {
 public:
-    // Addresses must use https, or be on this computer. Others are ignored.
+    // `deployment` contains the objects below. Services whose address neither uses https nor is on this computer are
+    // ignored.
     //     "Analytics": {"Address": …, "TrackingId": …}, "Log": {"Address": …, "AppSecret": …},
     //     "Campaign": {"Address": …, "WriteKey": …}
     explicit Reporting(const QJsonObject& deployment);
