@@ -145,8 +145,8 @@ protected:
 
     AppContext& context() { return *_context; }
 
-    // Returns the path of a file of the program. "data/…" is specific to this device, "config/…" follows the user,
-    // "cache/…" is temporary.
+    // Returns the path of a file of the program. "data/…" contains data of this device, "config/…" the settings
+    // (XDG_CONFIG_HOME), and "cache/…" temporary files.
     QString path(const QString& name) const
     {
         const QString folder = name.section('/', 0, 0).toUpper();

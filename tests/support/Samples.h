@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 #include <QFile>
 
-// Returns a small file that the engine would not write itself.
+// Reads a small sample file, which contains something that the engine would not write itself.
 inline QByteArray sample(const QString& name)
 {
     QFile file(QStringLiteral(SAMPLES_FOLDER "/%1").arg(name));

@@ -3,8 +3,8 @@
 #include <engine/Field.h>
 #include <engine/PDFDoc.h>
 
-// Adds a form field to the page. `type` is its /FT: "Tx", "Btn" or "Ch". With a parent, only adds a widget of that
-// field, because a field that is shown in several places has a widget for each (see `addParentField`).
+// Adds a form field to the page. `type` is its /FT: "Tx", "Btn" or "Ch". If `parent` is set, adds a widget that shows
+// this existing field in another place, instead of a new field (see `addParentField`).
 inline rudu::Annot addWidget(rudu::PDFDoc& engine, int pageNumber, const Rectangle2D& bounds, const char* type,
     const QString& name, int flags = 0, rudu::Obj parent = {})
 {
