@@ -14,7 +14,7 @@ namespace {
 constexpr int pageCount = 5000;
 constexpr QSize windowSize(1000, 1400);
 
-// Also measures the memory that is in use after scrolling.
+// Scrolls in the program's document view. Also reports the memory usage before and after scrolling.
 void viewer(benchmark::State& state)
 {
     const PagesFile file(pageCount, "0 0 1 rg 100 100 200 200 re f");

@@ -47,7 +47,8 @@ const PagesFile& heavyFile()
     return file;
 }
 
-// Excludes closing the document, because users do not wait for it.
+// Measures the time from opening a file until its first page is sharp. Closing the document is not included, because
+// users do not wait for it.
 void firstSharpPage(benchmark::State& state)
 {
     const QString path = longFile().path();
@@ -73,7 +74,8 @@ void firstSharpPageBareEngine(benchmark::State& state)
 }
 BENCHMARK(firstSharpPageBareEngine)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
 
-// The window is large enough for the whole page.
+// Measures how long it takes to render a complex page again at 400 %. The window is as large as the page, so that all
+// of it is rendered.
 void heavyPageAtFourTimesItsSize(benchmark::State& state)
 {
     constexpr double scale = 4;
@@ -90,14 +92,15 @@ BENCHMARK(heavyPageAtFourTimesItsSize)->Unit(benchmark::kMillisecond)->MeasurePr
 void heavyPageAtFourTimesItsSizeBareEngine(benchmark::State& state)
 {
     const auto document = rudu::PDFDoc::open(heavyFile().path());
-    // Reads the page before the measurement, as the viewer has done in the other benchmark.
+    // Loads the page before the measurement, because `heavyPageAtFourTimesItsSize` also measures a page that is already
+    // loaded.
     drawWhole(document->page(1), 0.1);
     for (auto _ : state)
         drawWhole(document->page(1), 4);
 }
 BENCHMARK(heavyPageAtFourTimesItsSizeBareEngine)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
 
-// Memory that remains in use after documents were closed.
+// Measures the memory that remains in use after documents were closed.
 void closedDocuments(benchmark::State& state)
 {
     constexpr int count = 6;
@@ -127,7 +130,7 @@ PointerInput sampleAt(int index)
     return sample;
 }
 
-// Work for one frame during a stroke, including the rendering of the window.
+// Measures the work for one frame during a stroke, including the rendering of the window.
 void inkBatch(benchmark::State& state)
 {
     constexpr int batch = 4;

@@ -39,7 +39,8 @@ inline double workedMs()
     return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
 }
 
-// Returns the work of the UI thread from the change until the next frame is due.
+// Returns the CPU time that the UI thread needs for `change` and for everything that follows until the next frame is
+// due.
 template <class F> double workOfFrameMs(QQuickWindow& window, F change)
 {
     const double before = workedMs();
@@ -47,7 +48,7 @@ template <class F> double workOfFrameMs(QQuickWindow& window, F change)
     QTimer::singleShot(std::chrono::milliseconds(16), Qt::PreciseTimer, &window, [&] { isOver = true; });
     change();
     frame(window);
-    while (!isOver) // images arrive meanwhile
+    while (!isOver) // also measures the work for page images that arrive during this frame
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     return workedMs() - before;
 }
@@ -62,8 +63,8 @@ inline void report(benchmark::State& state, std::vector<double> times, const std
     state.counters[name + "worst ms"] = times.back();
 }
 
-// Scrolls for five seconds, and reports the work of the UI thread for each frame. `moveTo` receives the completed part
-// of the distance.
+// Scrolls for five seconds, and reports the work of the UI thread for each frame. `moveTo` receives the part of the
+// distance that is completed, from 0 to 1.
 template <class F> void fling(benchmark::State& state, QQuickWindow& window, F moveTo)
 {
     constexpr int frameCount = 300;

@@ -17,7 +17,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Draws pages with the engine. On demand, its images are delayed until the test releases them.
+// Renders pages with the real engine. A test can delay the images with `heldPages`.
 class SlowRasterizer : public IPdfRasterizer {
 public:
     Task<ImageContent> rasterize(std::shared_ptr<IPdfPage> page, Rectangle2D bounds, double scale,
@@ -100,7 +100,7 @@ protected:
         }
     }
 
-    // Calls the function repeatedly until the page has been drawn with the latest changes.
+    // Calls the function repeatedly until the page was rendered with the latest changes, or a check in it has failed.
     template <class F> void keepLooking(F look)
     {
         const QDeadlineTimer rest(1500);
@@ -158,7 +158,7 @@ protected:
     std::shared_ptr<SlowRasterizer> rasterizer = std::make_shared<SlowRasterizer>();
 };
 
-// Item with a shadow over the pages.
+// Translucent item that darkens the pages below it.
 class Shade : public QQuickPaintedItem {
 public:
     using QQuickPaintedItem::QQuickPaintedItem;
@@ -302,7 +302,7 @@ TEST_F(DocumentViewerPageTest, strokeAfterAnUndoStaysVisible)
         paint(page, place)->commit(stroke->id());
         return doc->addAnnotation(stroke);
     };
-    rasterizer->heldPages = 1; // simulates a complex page
+    rasterizer->heldPages = 1; // delays the rendering, as on a complex page
     await(draw(first));
     EXPECT_EQ(colorAt({110, 410}), red);
     await(doc->undo());
@@ -427,12 +427,12 @@ TEST_F(DocumentViewerPageTest, visibleSlowPageIsRenderedBeforePagesAhead)
     prepare(openPages(std::vector<QByteArray>(40, "0 0 600 800 re f")));
     const auto goTo = [&](int page) { viewer.layout()->goTo(page, 0.5, {0, 800}, false); };
     goTo(1);
-    // Page 1 was interrupted to draw page 2.
+    // The slow rendering of page 1 is interrupted, so that page 2 appears.
     ASSERT_TRUE(waitUntil([&] { return colorAt({300, 400}, 2) == black; }));
 
     rasterizer->heldPages = 7;
     goTo(12);
-    // Page 7 is drawn ahead, and blocks other pages.
+    // Page 7 is rendered in advance. Its delayed image blocks the rendering of other pages.
     ASSERT_TRUE(waitUntil([&] { return rasterizer->pages.contains(7); }));
     rasterizer->heldPages = 0;
     goTo(1);
@@ -499,7 +499,8 @@ TEST_F(DocumentViewerPageTest, paperLinesDoNotCoverThePage)
     EXPECT_EQ(colored({310, 400, 500, 600}), 0);
 }
 
-// Annotations created by other software may have no ID, like the layer with the lines.
+// The layer with the paper lines has no annotation ID. Annotations created by other software may have none either, and
+// deleting one must not remove this layer.
 TEST_F(DocumentViewerPageTest, paperLinesRemainWhenAnAnnotationWithoutAnIdIsDeleted)
 {
     const auto engine = rudu::PDFDoc::create();

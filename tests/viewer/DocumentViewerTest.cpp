@@ -230,7 +230,8 @@ TEST_F(DocumentViewerTest, fittedPageFollowsTheWindowSizeUntilTheUserZooms)
             EXPECT_TRUE(viewer.transformDocViewPointToPagePoint({}, page).equalTo(corner, 0.5)) << int(mode);
         }
 
-        const auto doc = viewer.document(); // simulates a switch to another tab and back
+        // Simulates a switch to another tab and back.
+        const auto doc = viewer.document();
         ASSERT_TRUE(viewer.isFitted());
         viewer.setDocument(nullptr);
         viewer.setSize({320, 300});
@@ -299,7 +300,7 @@ TEST_F(DocumentViewerTest, currentPageIsKeptWhenTheLayoutModeChanges)
         viewer.setDocLayoutMode(mode);
         EXPECT_TRUE(viewer.visiblePages().contains(6)) << int(mode);
     }
-    EXPECT_EQ(viewer.currentPage(), 6); // even if another page starts the pair
+    EXPECT_EQ(viewer.currentPage(), 6); // even if page 6 is not the first one of its pair
     for (const int page : {9, 8}) {
         viewer.setDocLayoutMode(DocLayoutMode::Double);
         viewer.setCurrentPage(page);
@@ -323,7 +324,7 @@ TEST_F(DocumentViewerTest, goesToADestination)
     auto& viewer = show(openNew(30));
     struct Case {
         PageDestination destination;
-        double scale; // 0 keeps the current scale
+        double scale; // expected scale; 0 means that it does not change
         std::optional<Point2D> corner; // expected upper left corner of the view in page coordinates
     } const cases[] = {
         {{0, PageFitMode::FitPage, 3, {}}, 0, {}},
@@ -405,7 +406,7 @@ TEST_F(DocumentViewerTest, visiblePartExcludesTheAreaBelowAPanel)
 TEST_F(DocumentViewerTest, showRegionDoesNotScrollSidewaysWithoutNeed)
 {
     auto& viewer = show(openNew(2));
-    viewer.setDisplayScale(2); // the page is half as wide as the window, and higher
+    viewer.setDisplayScale(2); // the page is half as wide as the window, and higher than the window
     viewer.setCoveredWidth(80);
     viewer.layout()->stop();
     const auto corner = [&] { return viewer.transformPagePointToDocViewPoint({}, 1); };
@@ -535,7 +536,7 @@ TEST_F(DocumentViewerTest, toolsIgnoreMiddleClicksAndTapsThatStopScrolling)
     };
     viewer.setCurrentPage(20);
     EXPECT_FALSE(tap()); // the tap only stops the scrolling
-    EXPECT_TRUE(waitUntil(tap)); // as soon as it does not count as a double tap
+    EXPECT_TRUE(waitUntil(tap)); // works again as soon as it does not count as a double tap
     viewer.setTool(nullptr);
 }
 
@@ -886,7 +887,7 @@ TEST_F(DocumentViewerTest, wheelDeviceRotatesThePages)
     viewer->navigateTo(15, false);
     const Rectangle2D upright = viewer->getPage(15)->screenBounds();
     for (int i = 0; i < 90; ++i)
-        service->item->rotated(Angle::fromDegrees(-5)); // each step rotates the view by one degree
+        service->item->rotated(Angle::fromDegrees(-5)); // each step of 5° rotates the view by one degree
     const Rectangle2D turned = viewer->getPage(15)->screenBounds();
     EXPECT_NEAR(turned.width(), upright.height(), 1e-6);
     EXPECT_TRUE(viewer->visiblePages().contains(15));
@@ -902,7 +903,7 @@ TEST_F(DocumentViewerTest, wheelDeviceRotatesThePages)
     EXPECT_EQ(service->item, nullptr);
 }
 
-// When the user switches tabs, the scale changes shortly after the document.
+// When the user switches tabs, the viewer first gets the document, and its scale shortly afterwards.
 TEST_F(DocumentViewerTest, eachTabKeepsItsScaleAndNewOnesAreFitted)
 {
     QQmlEngine engine;

@@ -19,7 +19,7 @@ using enum PdfAnnotationType;
 constexpr QRgb red = 0xFFFF0000;
 constexpr QRgb white = 0xFFFFFFFF;
 
-// Counts the outlines of all glyphs. Equal glyphs are in one path.
+// Counts the outlines of all glyphs. The number of paths is smaller, because equal glyphs share one.
 std::size_t countOutlines(const IPdfFreeText& text)
 {
     std::size_t count = 0;
@@ -206,7 +206,7 @@ TEST_F(DrawingToolsTest, aPolygonIsClosedAtItsFirstCorner)
     take(ToolType::ShapePolygon);
     click({100, 100});
     click({200, 100});
-    click({103, 103}); // a polygon needs more than two corners
+    click({103, 103}); // does not close the polygon, which needs more than two corners
     click({200, 200});
     EXPECT_TRUE(annotations().empty());
     click({95, 100});
@@ -421,7 +421,7 @@ TEST_F(DrawingToolsTest, aRectangleSelectsWhatLiesInside)
     desk.mouseMove({200, 200});
     EXPECT_GT(qGray(colorAt(170, 170)), 200); // the selection rectangle is transparent
     desk.mouseMove({120, 80});
-    desk.mouseUp({120, 80}); // contains half of the second shape
+    desk.mouseUp({120, 80}); // the selection rectangle contains half of the second shape
     settle();
     const std::vector<std::shared_ptr<IPdfElement>> first{annotations()[0]};
     EXPECT_EQ(selected.items(), first);
@@ -531,7 +531,7 @@ TEST_F(WritingToolsTest, clicksAndDragsFarFromTheTextMarkNothing)
     openText();
     take(ToolType::TextHighlight);
     drag({90, 54}, {92, 55}); // the hand trembles during a click
-    drag({60, 200}, {160, 210}); // for example, over a handwritten note
+    drag({60, 200}, {160, 210}); // does not touch the text
     EXPECT_TRUE(annotations().empty());
     drag({60, 200}, {90, 54}); // ends in the text
     EXPECT_EQ(annotations().size(), 1);
@@ -717,7 +717,8 @@ TEST_F(WritingToolsTest, aSignatureIsAddedAtTheTapOrInTheRectangle)
                 viewer.transformPagePointToDocViewPoint(bounds.topRight(), 1));
             EXPECT_TRUE(place.topLeft().equalTo({100, end.y()}, 0.6)) << rotation << place.toString().toStdString();
             EXPECT_NEAR(place.width(), 2 * place.height(), 0.1) << rotation;
-            // Another document is selected here, as if another program had opened it while the dialog was shown.
+            // The tool must select its document, because another program may have opened one while the dialog was
+            // shown.
             EXPECT_EQ(context.documents().selectedIds.back(), doc->docId);
         }
 }

@@ -135,13 +135,13 @@ TEST(Layout, aPageIsFittedTogetherWithItsRow)
         {stack(), {600, 600}, 2, PageFitMode::FitHeight, 0.75, 603.75},
         {stack(), {300, 800}, 1, PageFitMode::FitWidth, 0.5, 0},
         {stack(), {300, 200}, 1, PageFitMode::FitPage, 0.25, 0},
-        {stack(), {300, 80}, 1, PageFitMode::FitPage, 0.1, 0}, // smaller than the minimum zoom
-        {stack(), {137, 500}, 1, PageFitMode::FitWidth, 0.22833, 0}, // rounded down
+        {stack(), {300, 80}, 1, PageFitMode::FitPage, 0.1, 0}, // limited to the minimum scale
+        {stack(), {137, 500}, 1, PageFitMode::FitWidth, 0.22833, 0}, // the scale is rounded down
         {stack(), {300, 1000}, 2, PageFitMode::FitPage, 0.5, 402.5}, // the first half pixel of the page is cut off
         {stack(), {300, 1000}, 6, PageFitMode::FitPage, 0.5, 1412.5}, // the previous page is visible as well
         {grid(0), {602, 500}, 3, PageFitMode::FitWidth, 0.49958, 402.1619},
-        {grid(1), {600, 400}, 1, PageFitMode::FitPage, 0.49792, 0}, // has the same scale as the next row
-        {grid(1), {602, 500}, 6, PageFitMode::FitWidth, 0.49958, 1106.15}, // has the same scale as the previous row
+        {grid(1), {600, 400}, 1, PageFitMode::FitPage, 0.49792, 0}, // same scale as the next row of pages
+        {grid(1), {602, 500}, 6, PageFitMode::FitWidth, 0.49958, 1106.15}, // same scale as the previous row of pages
     };
     for (const auto& [layout, view, page, mode, scale, offsetY] : cases) {
         const auto pages = createPages(std::vector<PaperSize>(6, {600, 800}));
@@ -255,7 +255,8 @@ TEST(Layout, visiblePagesAreRenderedFirstAndAfterZoomingWithADelay)
         return timer.elapsed();
     };
     const Point2D place = layout.viewport().bottomLeft();
-    qint64 soonest = 500; // repeated, because a busy computer may delay some of the attempts
+    qint64 soonest = 500;
+    // Repeats the attempt, because a busy computer may delay it.
     for (int i = 1; i <= 5 && soonest >= 500; ++i)
         soonest = drawingAfter([&] { layout.goTo(place + Point2D(0, 10 * i), false); });
     EXPECT_LT(soonest, 500);

@@ -21,7 +21,8 @@ private:
 // only few.
 template <class F> auto resting(F value)
 {
-    constexpr int enough = 20; // more than a page-turn animation takes, because that may end where it has started
+    // Longer than a page-turn animation, because the value may be the same before and after it.
+    constexpr int enough = 20;
     Frames frames;
     auto last = value();
     int since = frames.count;

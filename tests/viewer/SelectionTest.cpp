@@ -254,7 +254,7 @@ TEST_F(SelectionTest, rotatingAGroupBackRestoresItsPosition)
     drag(side, top);
     EXPECT_TRUE(group[0]->bounds().equals(before, 0.5));
 
-    drag(top, 2 * middle - top); // upside down, which keeps the bounds of the whole group
+    drag(top, 2 * middle - top); // turns the group upside down, which keeps its bounds
     EXPECT_FALSE(group[0]->bounds().equals(before, 10));
     await(doc->undo());
     settle();
@@ -501,7 +501,7 @@ TEST_F(SelectionTest, textEditLinksOfMusicNotationAreIgnored)
     ASSERT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
     tap({110, 100});
     EXPECT_EQ(context.notices, QStringList());
-    tap({210, 100}); // links cannot be opened in this test
+    tap({210, 100}); // links cannot be opened in this test, so there is a notice
     EXPECT_EQ(context.notices.size(), 1);
 }
 
@@ -756,7 +756,7 @@ TEST_F(FilledPageTest, nextFieldIsWrittenEvenIfTheLastOneIsDelayed)
     EXPECT_TRUE(waitUntil([&] { return field<IPdfWidgetTextBox>(1)->text() == "left"; }));
 }
 
-// In a long document, the first edit takes seconds.
+// In a long document, writing the first edit takes seconds. Meanwhile, the user may return to the field.
 TEST_F(FilledPageTest, aFieldIsReenteredWhileItsTextIsBeingWritten)
 {
     desk.window.requestActivate();
@@ -783,7 +783,8 @@ TEST_F(FilledPageTest, tabWorksInAFieldWhoseTextCouldNotBeWritten)
     const auto* const control = desk.window.activeFocusItem();
     viewer.hideAllForms();
     EXPECT_FALSE(control->isEnabled());
-    ASSERT_TRUE(waitUntil([&] { return control->isEnabled(); })); // it is kept because of the failure
+    // The control remains, because its text could not be written.
+    ASSERT_TRUE(waitUntil([&] { return control->isEnabled(); }));
     failure.reset();
     tap({100, 190});
     QTest::keyClick(&desk.window, Qt::Key_Tab);
@@ -884,7 +885,7 @@ TEST_F(FilledPageTest, onScreenKeyboardDoesNotChangeTheScale)
         EXPECT_TRUE(viewer.scrollOffset().equalTo(place, 0.5)) << int(mode);
 
         viewer.setHeight(120);
-        viewer.forceActiveFocus(); // the field loses the focus while the view stays low
+        viewer.forceActiveFocus(); // the field loses the focus while the view is still small
         EXPECT_TRUE(waitUntil([&] { return viewer.displayScale() < scale / 2; })) << int(mode);
         viewer.setHeight(300);
     }
@@ -1219,7 +1220,7 @@ TEST_F(FilledPageTest, palmDoesNotChangeACheckBox)
         touch();
         desk.pen(QEvent::TabletMove, {90, 60}, Qt::NoButton, Qt::NoButton, 0, clock.lastMs + 100);
         settle();
-        settle(); // the change is undone after it was made
+        settle(); // also waits until the change was undone
         desk.pen(QEvent::TabletLeaveProximity, {});
         QTest::qWait(600); // touches are ignored for some time after the pen has left
     };

@@ -21,7 +21,7 @@ public:
     Task<> reset() override { return completedTask(); }
 };
 
-// Documents for tools, which only ask for the selected one and select another.
+// Implements only what tools use: reading the selected document, and selecting another one.
 class TestDocuments : public IDocuments {
 public:
     using Doc = std::shared_ptr<ContextDoc>;
@@ -108,7 +108,7 @@ private:
     TestDocuments _documents;
 };
 
-// Draws pages with the engine. While `isHeld` is set, its images are delayed, as those of a complex page.
+// Renders pages with the real engine. While `isHeld` is set, the images are delayed, like those of a complex page.
 class HeldRasterizer : public IPdfRasterizer {
 public:
     Task<ImageContent> rasterize(std::shared_ptr<IPdfPage> page, Rectangle2D bounds, double scale,
