@@ -35,7 +35,7 @@ void inkOutline(benchmark::State& state)
     state.SetComplexityN(state.range(0));
 }
 
-// Work for one frame during a stroke: outlining the four new samples, and painting their region.
+// Measures the work for one frame during a stroke: adds four samples, and paints the new piece.
 void inkBatch(benchmark::State& state)
 {
     const auto known = static_cast<std::size_t>(state.range(0));

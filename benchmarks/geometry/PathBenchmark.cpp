@@ -3,7 +3,7 @@
 
 namespace {
 
-// Creates a long pen stroke, either from curves or from the lines of its outline.
+// Creates a long line that consists of curves or of straight segments.
 PathFigure2D createStroke(bool isCurved)
 {
     PathFigure2D figure;

@@ -33,7 +33,8 @@ TEST(CanvasService, boundsIncludeJoinsAndCaps)
     corner.strokeThickness = 2;
     corner.setMiterLimit(20);
     const double tip = canvas.computeBounds(corner).maxX();
-    EXPECT_NEAR(tip, 20.1, 0.1); // half the width divided by the sine of half the angle
+    // The miter ends beyond the corner at 10, by half the stroke width divided by the sine of half the angle.
+    EXPECT_NEAR(tip, 20.1, 0.1);
     corner.setMiterLimit(5);
     EXPECT_LT(canvas.computeBounds(corner).maxX(), 11);
     corner.lineJoin = LineJoin::Round;
@@ -119,7 +120,7 @@ TEST(CanvasService, smoothCurvesContinueTheDirectionOfThePreviousCurve)
     expected.isFilled = true;
     expected.appendBezier({10, 0}, {0, 5}, {10, 5});
     expected.appendBezier({20, 0}, {10, -5}, {20, -5});
-    // The previous segment has another type, so there is no direction to continue.
+    // `T` only continues quadratic curves. After the cubic curve of `S`, its control point is its start point.
     expected.appendBezier({30, 0}, {20, 0});
     expected.appendBezier({40, 0}, {35, 5});
     expected.appendBezier({50, 0}, {45, -5});

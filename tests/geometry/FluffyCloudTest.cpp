@@ -57,9 +57,9 @@ TEST(FluffyCloud, fitsIntoBoundsOfAnySize)
         EXPECT_EQ(outline.lineCount(), 3);
         return outline.computeBounds();
     };
-    EXPECT_EQ(plainOutlineOf({0, 0, 2, 30}, 10, 2), Rectangle2D(1, 1, 1, 29)); // not wider than the stroke
+    EXPECT_EQ(plainOutlineOf({0, 0, 2, 30}, 10, 2), Rectangle2D(1, 1, 1, 29)); // bounds as narrow as the stroke
     EXPECT_EQ(plainOutlineOf({0, 0, 20, 30}, 0, 0), Rectangle2D(0, 0, 20, 30)); // radius 0
-    // The bumps would be too small to be visible.
+    // The bumps would be too small to be visible, so the outline has none.
     EXPECT_EQ(plainOutlineOf({0, 0, 2e6, 3e6}, 1, 0), Rectangle2D(1, 1, 2e6 - 1, 3e6 - 1));
 }
 

@@ -75,7 +75,7 @@ TEST(Ellipse, outlinePassesThroughTheEndOfTheDrag)
     EXPECT_NEAR(ellipse.radius.width(), (98 * std::numbers::sqrt2 + 2) / 2, 1e-9);
     EXPECT_NEAR(ellipse.radius.height(), (58 * std::numbers::sqrt2 + 2) / 2, 1e-9);
 
-    // The first samples of a drag are closer together than the stroke is wide.
+    // At the start of a drag, the line is shorter than the stroke is thick. The radii have a minimum then.
     EXPECT_EQ(Ellipse2D::fromLineDrag({5, 5, 6, 5}, 8).radius, Dimensions(2, 2));
 }
 

@@ -171,7 +171,7 @@ TEST_F(ReportingTest, crashIsReportedOnceAfterTheNextStart)
     if (qEnvironmentVariableIsSet(folderOfParent)) {
         const Reporting reporting(deployment(collector.address()));
         reporting.begin(qEnvironmentVariable(folderOfParent), installation);
-        runOnPool([] { fillStack(1); }); // documents are read on such a thread
+        runOnPool([] { fillStack(1); }); // crashes on a thread of the pool, because documents are read there
         ::pause();
     }
     const pid_t child = ::fork();
