@@ -6,8 +6,9 @@
 #include <QThread>
 #include <sys/prctl.h>
 
-// Measures the program from outside. It runs as a separate process, and the pixels of its window show when the page is
-// displayed. QUILLMARK_DOCUMENT names a file that is opened instead of generated pages.
+// Measures how long the program takes until it displays a page. The program runs as a separate process on a virtual
+// screen, and the benchmark watches the pixels of that screen. If the environment variable QUILLMARK_DOCUMENT is set,
+// the program opens that file instead of generated pages.
 
 using namespace std::chrono_literals;
 
@@ -31,10 +32,12 @@ public:
         environment.insert("DISPLAY", ':' + _server.readLine().trimmed());
         environment.insert("QT_QPA_PLATFORM", "xcb");
         _keyboard.setProcessEnvironment(environment);
-        _keyboard.start("xdotool", {"-"}); // the X server ends when this client disconnects
+        // xdotool stays connected until the end, because Xvfb exits when its last client disconnects (-terminate).
+        _keyboard.start("xdotool", {"-"});
         _file.setFileName(_folder.filePath("Xvfb_screen0"));
         _file.open(QIODevice::ReadOnly);
-        const qint64 length = qint64(4) * screenSize.width() * screenSize.height(); // the header precedes the pixels
+        // Maps only the pixels, which are at the end of the file, after a header.
+        const qint64 length = qint64(4) * screenSize.width() * screenSize.height();
         _picture = QImage(
             _file.map(_file.size() - length, length), screenSize.width(), screenSize.height(), QImage::Format_RGB32);
     }
@@ -45,7 +48,7 @@ public:
         _server.waitForFinished();
     }
 
-    // Returns the time from the change until the displayed page no longer changes.
+    // Calls `change`, and returns the seconds from then until the last resulting change of the displayed page.
     template <class F> double secondsUntilStable(F change)
     {
         QImage shown = _picture.copy(middleOfPage);
@@ -87,7 +90,7 @@ Screen& screen()
     return screen;
 }
 
-// Program with the settings of a user who has used it before.
+// Runs Quillmark as a separate process, with the settings of a user who has used it before.
 class Program {
 public:
     explicit Program(QString path = QUILLMARK_PROGRAM) : _path(std::move(path))

@@ -22,7 +22,6 @@ std::optional<PaperSize> extractPaperSize(const QString& name)
 
 } // namespace
 
-// Opens the first documents on the thread pool while the window is created on the UI thread.
 Task<bool> App::ensureAppIsLaunched(StartSwitches switches, QStringList files)
 {
     auto lock = co_await _launchLocker.lock();
@@ -34,7 +33,9 @@ Task<bool> App::ensureAppIsLaunched(StartSwitches switches, QStringList files)
         co_await (_bootstrapper.hasUser() ? showSplashWhileBooting(booting) : booting);
         if (_bootstrapper.hasUser())
             co_await playSplash();
-        const auto opening = workspace().openFiles(filesAt(files)); // begins as soon as the workspace is active
+        // Waits until the workspace is active, and then opens the files on the thread pool while the UI thread creates
+        // the window.
+        const auto opening = workspace().openFiles(filesAt(files));
         const auto activation = workspace().activate();
         _window.show(workspace());
         _launched.complete();
@@ -156,7 +157,7 @@ Task<> App::processVoiceCommands(QString name, QStringList texts)
 Task<> App::createDocument(PaperSize size, quint32 pageCount)
 {
     constexpr quint32 white = 0xFFFFFFFF;
-    co_await delay(1s); // the user may still be speaking
+    co_await delay(1s); // the user may still be speaking the voice command
     co_await _bootstrapper.context().documents().createAndSelectContextDoc(
         QStringLiteral("New Document"), pageCount, size, white);
 }
@@ -166,9 +167,8 @@ Task<bool> App::onSuspending()
     if (!isRunning())
         co_return true;
     try {
-        // A running save may open a dialog, but not before the user stops writing. Waits up to a second until the saves
-        // have ended or a dialog is open. `deactivate` closes an open dialog, but one that appears later would keep the
-        // program running until it is answered.
+        // Waits up to a second for running saves, because each of them may still open a dialog. `deactivate` closes a
+        // dialog that is already open, but a dialog that appears later would keep the program running.
         const auto& tabs = _bootstrapper.context().documents().tabbedDocs();
         const auto isSaving = [](const auto& tab) { return tab->savingState.value() == LoadingState::Loading; };
         std::vector<std::shared_ptr<ContextDoc>> saving;
@@ -178,24 +178,24 @@ Task<bool> App::onSuspending()
             co_await delay(10ms);
         co_await workspace().deactivate();
         auto& context = _bootstrapper.context();
-        // Uses notifications, because dialogs would be closed, or keep the program running.
+        // Reports failed saves with desktop notifications, because these stay visible after the program has ended.
         for (const auto& document : saving)
             if (document->savingState.value() == LoadingState::LoadFailed)
                 context.notifications().notify(QStringLiteral("Unable to save"),
                     QStringLiteral("“%1” was not saved. It will be open again the next time you start Quillmark.")
                         .arg(document->sourceName.value()),
                     {}, false);
-        // Removes the data of documents that are neither open nor among the recent files. `deactivate` must have stored
-        // both lists before, because the previously stored ones still refer to that data. The time is limited, because
-        // this can be slow on a network home folder, and the next start may already be waiting. Skipped while files are
-        // being opened, because these may not be in a list yet.
+        // Removes the stored data of documents that are neither open nor among the recent files. This must follow
+        // `deactivate`, which saves both lists. It is limited to a second, because it can be slow on a network home
+        // folder. It is skipped while files are being opened, because these may not be in a list yet.
         if (context.notifications().runningOperations.isEmpty())
             co_await withLoggedFailure(context.trimData(QDeadlineTimer(1s)));
         co_return true;
     } catch (const CanceledError&) {
         co_return false;
     } catch (...) {
-        Logger::write(std::current_exception(), true); // the program still ends, because the working copies exist
+        // The program can still end, because the next start restores the documents from their working copies.
+        Logger::write(std::current_exception(), true);
     }
     co_await _bootstrapper.context().analytics().flush();
     co_return true;
@@ -210,14 +210,14 @@ Task<> App::onResuming()
 }
 
 // Stores all documents before the computer sleeps. Text editors and dialogs stay open, so that the user can continue
-// afterwards. Only strokes are ended.
+// afterwards. A stroke that the user is drawing is finished.
 Task<> App::onBeforeSleep()
 {
     if (!isRunning())
         co_return;
     const auto store = [](std::shared_ptr<ContextDoc> document) -> Task<> {
         if (auto* const view = document->view())
-            co_await withLoggedFailure(view->finishOpenEditors()); // form fields stay open
+            co_await withLoggedFailure(view->finishOpenEditors()); // ends strokes, and stores the text of form fields
         co_await withLoggedFailure(document->openEditors.store()); // after a failure, the other edits are still saved
         const auto editLock = co_await document->lockEdits(); // waits for running edits
         co_await document->saveScratch();

@@ -4,18 +4,18 @@
 
 #include <presentation/start/SplashViewModel.h>
 
-// The main window, as `App` uses it.
+// Interface of the main window, which tests of `App` replace with a fake.
 class IAppWindow {
 public:
     virtual ~IAppWindow() = default;
 
-    virtual void load() = 0; // starts slow work that does not need the workspace
+    virtual void load() = 0; // starts to load the QML files, which does not need the workspace
     virtual void show(SplashViewModel& splash) = 0; // shown until there is a workspace
     virtual void show(WorkspaceViewModel& workspace) = 0;
 };
 
-// Handles requests of the desktop, from the first start to the end of the program. The first request starts the
-// program, all others wait for that. If the start fails, all of them fail.
+// Handles everything that the desktop requests from the program, for example to open files or to end. The first request
+// creates the workspace and the window, and later requests wait until that is done. If it fails, all requests fail.
 class App {
 public:
     App(Bootstrapper& bootstrapper, IAppWindow& window) : _bootstrapper(bootstrapper), _window(window) { }
@@ -25,7 +25,9 @@ public:
     Task<> onLaunched(QString tile = {});
     Task<> onFileActivated(QStringList paths);
     Task<> onShareTargetActivated(QStringList paths);
-    Task<> onActivated(QString argument); // "quillmark:…"; only has an effect at the first start
+    // Starts the program with an argument "quillmark:…", which changes settings (see `StartSwitches`). Does nothing if
+    // the program is already running.
+    Task<> onActivated(QString argument);
     // Runs a command by its name, for example "CreateMultiPage" with the texts "A4" and "3".
     Task<> processVoiceCommands(QString name, QStringList texts);
 

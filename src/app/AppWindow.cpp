@@ -48,8 +48,9 @@ void AppWindow::show(const char* property, ViewModelBase* viewModel)
         createWindow(property, viewModel);
     else
         _window->setProperty(property, QVariant::fromValue(viewModel));
-    // The focus keeper is created again after the workspace was added, because the most recently installed event filter
-    // is called first. Otherwise it would miss the events that the pages consume.
+    // Creates the focus keeper again whenever the content of the window changes. Its event filter must be installed
+    // after those of the content, because the most recently installed filter is called first. Otherwise, it would miss
+    // the events that the pages consume.
     _focusKeeper = std::make_unique<FocusKeeper>(*_window);
     if (!_isSizeRestored)
         restoreWindowSize();
@@ -60,8 +61,8 @@ void AppWindow::show(const char* property, ViewModelBase* viewModel)
 void AppWindow::createWindow(const char* property, ViewModelBase* viewModel)
 {
     QQmlComponent window(&_engine, windowFile); // waits until the files are loaded
-    // Only after Qt Quick is loaded, because that installs an accessibility factory, too, and the one that is installed
-    // last has priority.
+    // These calls must follow the line above, which loads Qt Quick. Qt Quick installs its own accessibility factory,
+    // and the factory that is installed last has priority.
     installAccessibility();
     installAccessibleLineEdit();
     std::unique_ptr<QObject> created(
@@ -77,8 +78,8 @@ void AppWindow::createWindow(const char* property, ViewModelBase* viewModel)
         saveWindowSize();
         _closed();
     });
-    // If the window is moved to a screen with another pixel ratio and resized at the same time, Qt reports the new size
-    // in units of the old screen.
+    // Sets the size of the content again after the window has moved to another screen. If the pixel ratio of the
+    // screens differs, and the window is resized at the same time, Qt first uses a size in units of the old screen.
     const auto updateContentSize = [window = _window.get()] { window->contentItem()->setSize(window->size()); };
     QObject::connect(_window.get(), &QWindow::screenChanged, _window.get(), updateContentSize, Qt::QueuedConnection);
 }

@@ -9,8 +9,8 @@ Window {
     property SplashViewModel splash: null
     property WorkspaceViewModel workspace: null
 
-    // Fits on a small tablet at a scale of 200 %, in both orientations. Maximized windows have no minimum, because the
-    // desktop determines their size, and Wayland compositors disconnect programs that use another one.
+    // Fits on a small tablet at a scale of 200 %, in both orientations. Maximized windows have no minimum size, because
+    // Wayland compositors disconnect programs that do not use exactly the size that the compositor has requested.
     minimumWidth: visibility === Window.Windowed ? 400 : 0
     minimumHeight: minimumWidth
     title: workspace?.docTitle || "Quillmark"

@@ -15,7 +15,7 @@ struct StartSwitches {
     static StartSwitches parse(const QString& argument);
 };
 
-// Whether a user can answer dialogs. With `None`, dialogs and messages are thrown as errors.
+// Whether a user can answer dialogs. With `None`, the program throws an error instead of showing a dialog.
 enum class Interaction { User, None };
 
 // Creates the services for this desktop, the application context and the workspace. No other class creates concrete
@@ -28,7 +28,7 @@ public:
 
     bool hasUser() const { return _interaction == Interaction::User; }
 
-    // Does nothing after it has succeeded. After a failure, there is no workspace.
+    // Creates the services, the context and the workspace. Does nothing if there is a workspace already.
     Task<> executeStrappingOfBoot(StartSwitches switches = {});
 
     AppContext& context() const { return *_context; }
@@ -45,7 +45,7 @@ private:
     const Interaction _interaction;
     const std::shared_ptr<IUserActivity> _userActivity;
     const QJsonObject _deployment;
-    const Reporting _reporting; // receives the whole log, from the first message to the last
+    const Reporting _reporting; // declared before the other services, so that it receives all of their log messages
     AsyncLock _locker;
     const TaskSource<> _start; // done when the workspace is active
     std::shared_ptr<AppContext> _context;

@@ -24,8 +24,8 @@ QByteArrayList environmentOf(const QString& process)
     return file.open(QIODevice::ReadOnly) ? file.readAll().split('\0') : QByteArrayList();
 }
 
-// Returns the process that has locked the data folder, if its window is on another screen. After a crash, the lock may
-// name a process id that now belongs to another program.
+// Returns the process that has locked the data folder, if its window is on another screen. Also compares the name of
+// the program, because after a crash the process id in the lock file may belong to another program.
 std::optional<pid_t> findInstanceOnOtherDisplay()
 {
     const auto data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
@@ -44,9 +44,9 @@ std::optional<pid_t> findInstanceOnOtherDisplay()
 
 } // namespace
 
-// Compares the X displays, because Wayland sessions usually have one, too. Programs with the same WAYLAND_DISPLAY are
-// on the same screen, even if a launcher has passed an outdated DISPLAY. Each ssh connection has its own display, so
-// two of them may belong to the same screen.
+// Compares the X displays (DISPLAY), because Wayland sessions usually have one, too. If WAYLAND_DISPLAY is equal, the
+// programs are on the same screen, even if a launcher has passed an outdated DISPLAY. Two ssh connections (such as
+// localhost:10 and localhost:11) count as the same screen, because both may come from the same computer.
 bool areOnDifferentDisplays(const QByteArrayList& environment, const QByteArrayList& otherEnvironment)
 {
     const auto wayland = valueOf("WAYLAND_DISPLAY", environment);
@@ -67,7 +67,7 @@ Task<bool> offerTakeover()
             QStringLiteral("It can close there and continue here with all open documents."),
             QStringLiteral("Continue here"), QStringLiteral("Cancel"), Enter::Accepts))
         co_return false;
-    if (const auto process = findInstanceOnOtherDisplay()) // the user may have answered much later
+    if (const auto process = findInstanceOnOtherDisplay()) // searched again, because it may have ended meanwhile
         ::kill(*process, SIGTERM); // it stores its work, and may continue to print after that
     for (int attempt = 0; attempt < 200 && findInstanceOnOtherDisplay(); ++attempt)
         co_await delay(std::chrono::milliseconds(50));

@@ -18,7 +18,7 @@ Task<int> SheetDialogService::show(QString title, QString message, std::vector<Q
     if (!workspace || !workspace->isActive())
         co_return co_await DialogService::show(std::move(title), std::move(message), std::move(labels), enterAnswer);
     QStringList answers(labels.begin(), labels.end());
-    answers.replaceInStrings(QStringLiteral("&&"), QStringLiteral("&")); // was escaped for Qt's own buttons
+    answers.replaceInStrings(QStringLiteral("&&"), QStringLiteral("&")); // callers escape "&" for the buttons of Qt
     const auto dialog =
         makeShared<MessageViewModel>(std::move(title), std::move(message), std::move(answers), enterAnswer);
     co_await workspace->modal().push(dialog);

@@ -53,7 +53,8 @@ Task<> handleRequest(App& app, StartRequest request)
         co_await app.onFileActivated(request.files);
 }
 
-// Handles the request of a later start. Brings the window to the front before anything is opened.
+// Handles a request that another process forwards, because the user has started the program again while it is running.
+// Brings the window to the front before anything is opened.
 Task<> handleLaterRequest(App& app, AppWindow& window, StartRequest request)
 {
     co_await app.onLaunched();
@@ -84,7 +85,8 @@ Task<bool> hasLaunched(const App& app)
     }
 }
 
-// Waits up to two seconds, because the objects that these tasks use are destroyed afterwards.
+// Waits up to two seconds for files that are still being opened, because the caller then destroys the objects that
+// these tasks use.
 Task<> waitForTasks(const std::vector<Task<>>& openings)
 {
     QElapsedTimer time;
@@ -172,8 +174,8 @@ Task<> run(StartRequest request, QString switches, QString screenshotPath)
     bool isSignalled = false; // a signal has ended the program, so there may be no user to answer dialogs
     std::optional<SessionEvents> session;
     const auto shutDown = [&] {
-        // Thumbnails of recent files may still be rendered. The next start would find their `Opening.txt`, and take the
-        // files for ones that have crashed the program.
+        // Waits until the thumbnails of recent files are rendered. While a file is being read, its data folder contains
+        // a file `Opening.txt`. If that still exists at the next start, the program assumes that reading has crashed.
         if (!PrintManager::isPrinting())
             waitForPool(2000);
         session.reset(); // from now on, signals end the process at once, even while it is printing
@@ -203,7 +205,7 @@ Task<> run(StartRequest request, QString switches, QString screenshotPath)
         co_await saveScreenshot(window.window(), screenshotPath);
         endProgram();
     }
-    QDeadlineTimer reportsEnd; // for all reports, including those that `onSuspending` sends
+    QDeadlineTimer reportsEnd; // time limit for sending reports, including those that `onSuspending` sends
     while (true) {
         co_await end.task();
         instance.reset(); // the next start of the program opens its own window
@@ -252,8 +254,8 @@ void choosePlatformTheme()
         qputenv(theme, "xdgdesktopportal");
 }
 
-// Copies the activation token from DESKTOP_STARTUP_ID to the newer variable. GNOME 43 sets only the old one, which GTK
-// removes from the environment.
+// Copies the activation token from DESKTOP_STARTUP_ID to the newer variable XDG_ACTIVATION_TOKEN. GNOME 43 sets only
+// the old variable, and GTK, which Qt loads on GNOME, removes the old variable from the environment.
 void chooseActivationToken()
 {
     constexpr auto token = "XDG_ACTIVATION_TOKEN";
@@ -296,7 +298,6 @@ QIcon drawIcon()
     return icon;
 }
 
-// The command line options.
 class Arguments : public QCommandLineParser {
 public:
     const QCommandLineOption screenshot{QStringLiteral("picture"),
@@ -348,7 +349,7 @@ int main(int argc, char** argv)
     QApplication::setApplicationDisplayName(QStringLiteral("Quillmark"));
     QApplication::setDesktopFileName(QStringLiteral("quillmark"));
     QApplication::setWindowIcon(drawIcon());
-    QApplication::setQuitOnLastWindowClosed(false); // documents are stored first
+    QApplication::setQuitOnLastWindowClosed(false); // the program ends only after the documents are stored
     UIThread::initialize();
     FrameworkSettings::setCanvas(std::make_shared<CanvasService>());
     arguments.process(application);
@@ -372,6 +373,6 @@ int main(int argc, char** argv)
     }
     runAndQuit(std::move(request), switches, arguments.value(arguments.screenshot)).forget();
     const int exitCode = QApplication::exec();
-    endPool(exitCode); // in case the start has failed
+    endPool(exitCode); // only needed if `run` has ended early, for example after an error
     return exitCode;
 }

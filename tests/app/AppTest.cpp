@@ -14,7 +14,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Start window whose user skips the news and the introduction, or closes the window at once.
+// Fake of the main window. Simulates a user who skips the news and the introduction, or who closes the window at once.
 class FakeWindow : public IAppWindow {
 public:
     int shown = 0;
@@ -41,7 +41,7 @@ public:
     void show(WorkspaceViewModel&) override { ++shown; }
 };
 
-// View whose user has the pen on the page and a text editor open.
+// Simulates a document view while the user draws a stroke and has a text editor open. Records how both are ended.
 class BusyDocumentView : public IDocumentView, public IOpenEditor {
 public:
     QStringList done;
@@ -214,12 +214,12 @@ TEST_F(AppTest, dialogsOpenInTheWindowAndAreCanceledWhenItCloses)
     sheet()->commandAnswer.execute(1);
     EXPECT_EQ(await(first), false);
 
-    // After the window was closed, nobody can answer. Code that waits for an answer must continue.
+    // Closing the window cancels the open question, so that code that waits for the answer continues.
     ASSERT_TRUE(waitUntil([&] { return sheet() != nullptr; }));
     await(app.onSuspending());
     EXPECT_EQ(await(second), std::nullopt);
 
-    // A save may be about to ask a question.
+    // The same happens to a question that a running save asks while the program is ending.
     await(app.onResuming());
     const auto document = await(Bootstrapper::context().documents().createAndSelectContextDoc(
                                     "New", 1, PaperSize(PageType::USLetter), 0xFFFFFFFF))
@@ -233,9 +233,9 @@ TEST_F(AppTest, dialogsOpenInTheWindowAndAreCanceledWhenItCloses)
     const auto saving = save();
     await(app.onSuspending());
     EXPECT_EQ(await(saving), std::nullopt);
-    EXPECT_EQ(toasts->shown.size(), 1); // the message that saving failed, because the program exits without an answer
+    EXPECT_EQ(toasts->shown.size(), 1); // notifies the user that the document was not saved
 
-    // Later questions are shown in a window of their own.
+    // Questions that are asked after the window has closed are shown in a window of their own.
     const auto third = ask();
     ASSERT_TRUE(waitUntil([] { return QApplication::activeModalWidget() != nullptr; }));
     qobject_cast<QDialog*>(QApplication::activeModalWidget())->reject();
