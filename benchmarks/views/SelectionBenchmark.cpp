@@ -28,7 +28,7 @@ public:
     DocVM& document() const { return _program.document(); }
     QQuickWindow& window() { return _program.window; }
 
-    // Adds many small drawings, or a single one that covers the same area.
+    // Adds this number of small drawings. If the number is 1, the drawing is as large as all the small ones together.
     void draw(int drawings)
     {
         const Dimensions size = drawings == 1 ? Dimensions(498, 598) : Dimensions(8, 4);
@@ -57,7 +57,7 @@ public:
         event.setTimestamp(_time += type == QEvent::MouseButtonPress ? 1000 : 10);
         QCoreApplication::sendEvent(&window(), &event);
     }
-    // Waits until everything on the page was read.
+    // Waits until the text and the annotations of the page are loaded for hit testing.
     void settle()
     {
         do
@@ -74,7 +74,7 @@ private:
     quint64 _time = 0;
 };
 
-// Tapping and hovering must not wait for the engine, which is busy while a document is saved.
+// Tapping and hovering must not wait for the PDF engine, which is busy while a document is saved.
 void tapAndHoverWhileSaving(benchmark::State& state)
 {
     Hand hand(mapPage());
@@ -114,7 +114,8 @@ void selectAndDragAnnotations(benchmark::State& state)
     hand.draw(int(state.range(0)));
     std::vector<double> bands;
     std::vector<double> steps;
-    std::vector<double> unpainted; // excludes painting the new frame, which takes long without a graphics card
+    // The same steps without the time for painting the frame, because painting is slow without a graphics card.
+    std::vector<double> unpainted;
     std::optional<double> before;
     const auto stopWatch = [&] {
         if (before)

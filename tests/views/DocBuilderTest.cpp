@@ -28,7 +28,7 @@ protected:
         write("cache/" + name, textPdf(lines));
         return makeShared<FileWrapper>(path("cache/" + name), StorageType::External);
     }
-    // Presses a row in one of the two lists: that of the files, or that of their pages.
+    // Presses an item of the list with this object name: "arrangements" lists the files, "thumbs" their pages.
     void pressRow(const char* list, int index)
     {
         QQuickItem* row = nullptr;

@@ -33,7 +33,7 @@ protected:
         await(document->disposeAsync());
     }
 
-    // Uses the width of the panels next to the main menu.
+    // Shows a panel with the same width as in the main menu.
     void showPanel(const char* view)
     {
         resize(312, 760);

@@ -18,7 +18,7 @@
 
 namespace {
 
-// Returns the notifications that appear during the action, because screen readers read these automatically.
+// Returns the texts that screen readers read automatically during the action.
 QStringList notificationsDuring(const std::function<void(const QStringList& heard)>& action)
 {
     static QStringList heard;
@@ -202,7 +202,8 @@ TEST_F(NavigationPanelsTest, bookmarksCanBeExpandedAndShowTheirPages)
     EXPECT_TRUE(waitUntil([&] { return list.hasActiveFocus(); })) << "the list did not get the focus";
 }
 
-// A list updates its row count late, and screen readers immediately read a message that appears.
+// A ListView updates its `count` late. Until then, the message for an empty list must stay hidden, because screen
+// readers read a message as soon as it appears.
 TEST_F(NavigationPanelsTest, screenReadersDoNotReadThatAFilledListIsEmpty)
 {
     bookmark("Water", 7);
@@ -215,7 +216,7 @@ TEST_F(NavigationPanelsTest, screenReadersDoNotReadThatAFilledListIsEmpty)
     EXPECT_EQ(heard, QStringList());
 }
 
-// Neither intermediate results nor "nothing found" are read before the next search has finished.
+// While a search is running, screen readers must read neither an intermediate number nor that nothing was found.
 TEST_F(NavigationPanelsTest, screenReadersReadTheNumberOfResultsOnce)
 {
     open(Qt::Key_F, "hits", 0);
@@ -258,7 +259,7 @@ TEST_F(NavigationPanelsTest, clickInTheAnnotationListShowsThePage)
     }
     auto& list = open(Qt::Key_H, "markup", 3);
     const auto panel = std::dynamic_pointer_cast<MarkupHistoryViewModel>(navigation().parts->selectedItem.value());
-    const int middle = panel->results.at(1)->pageNumber(); // their order depends on the current time
+    const int middle = panel->results.at(1)->pageNumber(); // the order of the results depends on the current time
     press(row("markup", 1));
     EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == middle; }));
     takePanelPictures();

@@ -50,7 +50,7 @@ TEST_F(PageManagerViewTest, pagesCanBeSelectedAndDeletedWithTheKeyboard)
     key(Qt::Key_Space);
     dialogs->answers = {false, true};
     key(Qt::Key_Delete);
-    key(Qt::Key_Delete); // the same pages are still selected
+    key(Qt::Key_Delete); // the first deletion was declined in the dialog, and the pages are still selected
     expectPages({1, 3, 5, 6, 7, 8});
 }
 

@@ -149,7 +149,7 @@ TEST(ThumbViewCode, visiblePagesAreMoreThanHalfInView)
     QObject::connect(&code, &ThumbViewCode::visiblePagesChanged, [&] { ++changes; });
     code.updateVisiblePages(80, 175, 175, 11);
     EXPECT_EQ(changes, 0);
-    pages.replace(0, makeShared<Thumb>()); // the first page of another file
+    pages.replace(0, makeShared<Thumb>()); // another page at the same position also changes the visible pages
     code.updateVisiblePages(80, 175, 175, 11);
     EXPECT_EQ(changes, 1);
 }

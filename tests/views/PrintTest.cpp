@@ -42,7 +42,7 @@ TEST_F(PrintViewTest, previewShowsOnlyPagesThatWillBePrinted)
     await(dialog->disposeAsync());
 }
 
-// When a message covers the dialog, its view is created again.
+// While a message is shown, it replaces the view of the print dialog. Afterwards, the view is created again.
 TEST_F(PrintViewTest, dialogKeepsItsStateAfterAMessage)
 {
     const auto task = std::make_shared<FakePrintTask>();
@@ -61,7 +61,7 @@ TEST_F(PrintViewTest, dialogKeepsItsStateAfterAMessage)
     await(dialog->disposeAsync());
 }
 
-// In a low window, the additional options scroll into view on demand, and the other ones can still be reached.
+// In a low window, "more" scrolls to the additional options. The user can still scroll back to the other options.
 TEST_F(PrintViewTest, allOptionsCanBeReachedInALowWindow)
 {
     const auto task = std::make_shared<FakePrintTask>();

@@ -34,11 +34,12 @@ TEST(SelectionMenuCode, menuDoesNotCoverTheSelection)
         QPointF bar;
         QPointF panels;
     } cases[] = {
-        {{300, 200, 200, 60}, {200, 142}, {260, 268}}, {{300, 20, 200, 60}, {200, 88}, {260, 146}}, // no room above
-        {{700, 450, 90, 60}, {392, 392}, {512, 84}}, // no room below for the panels
-        {{0, 150, 100, 300}, {8, 92}, {416, 150}}, // no room above or below
+        {{300, 200, 200, 60}, {200, 142}, {260, 268}}, // bar above the selection, and panels below it
+        {{300, 20, 200, 60}, {200, 88}, {260, 146}}, // no room for the bar above the selection
+        {{700, 450, 90, 60}, {392, 392}, {512, 84}}, // no room for the panels below the selection
+        {{0, 150, 100, 300}, {8, 92}, {416, 150}}, // no room for the panels above or below the selection
         {{-50, -50, 900, 700}, {200, 8}, {8, 150}}, // no room outside of the selection
-        {{300, 20, 200, 505}, {200, 490}, {8, 123}}, // avoids the page indicator
+        {{300, 20, 200, 505}, {200, 490}, {8, 123}}, // the bar avoids the page indicator at the lower edge
     };
     for (const auto& [selection, barPlace, panelsPlace] : cases) {
         const QRectF placed = SelectionMenuCode::placeBar(selection, view, bar, {});
@@ -78,7 +79,7 @@ TEST(SelectionMenuCode, menuAvoidsThePageIndicator)
     EXPECT_EQ(SelectionMenuCode::placeBar(word, view, {400, 50}, {}).left(), 400);
 }
 
-// The keys may come from a page-turner pedal, while the user copies marks from one page to the next.
+// Users may turn pages with a pedal, which sends these keys, while they copy annotations from one page to the next.
 TEST_F(SelectionMenuTest, pageKeysWorkAfterAClickInTheMenu)
 {
     add(DataRectangle::createNew(
@@ -113,7 +114,7 @@ TEST_F(SelectionMenuTest, menuChangesTheTappedAnnotation)
     key(Qt::Key_Escape);
     EXPECT_TRUE(waitUntil([&] { return !item("bar").isVisible(); }));
     press("pages");
-    tap(place({400, 480})); // the click that closes the panel also selects
+    tap(place({400, 480})); // closes the panel, and selects the annotation at the same time
     ASSERT_TRUE(waitUntil([&] { return item("bar").isVisible(); }));
     press("delete");
     EXPECT_TRUE(waitUntil([&] { return drawing->objectState() != PdfObjectState::Attached; }));

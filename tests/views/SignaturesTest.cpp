@@ -48,7 +48,7 @@ TEST_F(SignaturesTest, enterInsertsTheNewSignature)
     ASSERT_TRUE(waitUntil([&] { return dialog->selectedSignature() != nullptr; }));
     EXPECT_EQ(dialog->selectedSignature()->data->path.size->width(), width);
     takePictures();
-    EXPECT_TRUE(row("grid", 0).hasActiveFocus()); // so that Enter works even if the user has no pointer
+    EXPECT_TRUE(row("grid", 0).hasActiveFocus()); // so that Enter inserts the new signature
 
     press("createAnother");
     sign();

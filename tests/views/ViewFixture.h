@@ -17,8 +17,8 @@ protected:
         });
     }
 
-    // Shows the view of a view model, or another one of its views, in a region that fills the window. This activates
-    // the view model.
+    // Shows the view of the view model in the whole window, and activates the view model. If the view model has several
+    // views, `view` is the name of one of them.
     void show(ViewModelBase& viewModel, const QString& view = {})
     {
         show("ViewRegion { }",
@@ -28,7 +28,7 @@ protected:
         ASSERT_TRUE(_view) << viewModel.metaObject()->className() << " has no view.";
         _desk.frame();
     }
-    // Shows markup that uses the controls and types of the program.
+    // Shows the item that the QML code `markup` describes. The code can use all QML types of the program.
     void show(const QByteArray& markup, const QVariantMap& properties)
     {
         QQmlComponent component(&_engine);
@@ -51,7 +51,7 @@ protected:
     // Saves a light and a dark screenshot of the view. One test of each view must call this, at a moment when the view
     // shows typical content. `./check` reports views without screenshots.
     void takePictures() { takePictures(*_view); }
-    // The same for a view inside of another one.
+    // Saves the same screenshots of a view that is part of the shown view.
     void takePictures(const QQuickItem& view)
     {
         const QByteArray type = view.metaObject()->className(); // contains a numeric suffix after the file name
@@ -76,11 +76,11 @@ protected:
             throw Error(QStringLiteral("'%1' does not show its item %2.").arg(list).arg(index));
         return *row;
     }
-    // Positioners only place new items when the next frame is rendered.
+    // Renders a frame, because rows and columns only position new items then.
     void layOut() { _desk.window.grabWindow(); }
     void press(const QQuickItem& pressed)
     {
-        _desk.frame(); // rows and columns only place their items in the next frame
+        _desk.frame(); // rows and columns only position new items when a frame is rendered
         const QPointF centre = pressed.mapToScene(pressed.boundingRect().center());
         _desk.mouseDown(centre);
         _desk.mouseUp(centre);
@@ -89,7 +89,8 @@ protected:
     Desk& desk() { return _desk; }
 
 private:
-    // Items that a Repeater creates only have a visual parent, so `findChild` does not find them.
+    // Finds an item by its object name. `findChild` does not find items that a Repeater creates, because these only
+    // have a visual parent (`parentItem`).
     static QQuickItem* shownItem(const QQuickItem& parent, const QString& name)
     {
         for (auto* const child : parent.childItems()) {

@@ -37,7 +37,7 @@ protected:
         wait(*document);
         return document;
     }
-    // Creates a file of the user with this content, and opens it.
+    // Writes the content to a file with this name, and opens the file like a file of the user.
     std::shared_ptr<ContextDoc> open(const QString& name, const QByteArray& pdf)
     {
         write("cache/" + name, pdf);
@@ -57,12 +57,12 @@ protected:
         ASSERT_TRUE(waitUntil([&] { return document.view() && viewer().layout(); }));
         EXPECT_EQ(document.view(), &viewer());
     }
-    // Converts a point to window coordinates.
+    // Converts a point on a page to window coordinates.
     QPointF place(const Point2D& pagePoint, int pageNumber = 1)
     {
         return viewer().mapToScene(toQt(viewer().transformPagePointToDocViewPoint(pagePoint, pageNumber)));
     }
-    // Increases the timestamp, because two quick taps would be a double tap.
+    // Clicks a second after the previous event, because two quick clicks would be a double click.
     void tap(const QPointF& place, Qt::KeyboardModifiers modifiers = {})
     {
         _time += 1000;

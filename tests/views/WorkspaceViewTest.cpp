@@ -25,7 +25,7 @@ TEST_F(WorkspaceViewTest, enteredPageIsShownAndCanBeLeftWithBack)
     type("999");
     EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == 12; }));
     EXPECT_TRUE(item("back").isVisible());
-    EXPECT_TRUE(viewer().hasActiveFocus()); // the keys turn pages again
+    EXPECT_TRUE(viewer().hasActiveFocus()); // so that the keys turn pages again
     key(Qt::Key_G, Qt::ControlModifier);
     ASSERT_TRUE(waitUntil([&] { return item("input").hasActiveFocus(); }));
     type("abc");
@@ -139,7 +139,7 @@ TEST_F(WorkspaceViewTest, keysChangeThePageAndTheZoom)
     for (const auto& [pressed, modifiers, page, zoom] : std::vector<Case>{{Qt::Key_Equal, none, 1, "90 %"},
              {Qt::Key_Minus, Qt::ControlModifier, 1, "60 %"}, {Qt::Key_Plus, Qt::KeypadModifier, 1, "60 %"},
              {Qt::Key_0, Qt::ControlModifier, 1, "50 %"}, {Qt::Key_Equal, none, 1, "75 %"},
-             {Qt::Key_0, Qt::ControlModifier | Qt::ShiftModifier, 1, "50 %"}}) { // French layout
+             {Qt::Key_0, Qt::ControlModifier | Qt::ShiftModifier, 1, "50 %"}}) { // French keyboards need Shift for 0
         key(pressed, modifiers);
         EXPECT_EQ(workspace->currentPage(), page) << pressed;
         EXPECT_EQ(workspace->zoomLevelLabel(), zoom) << pressed;
@@ -155,7 +155,7 @@ TEST_F(WorkspaceViewTest, keysChangeThePageAndTheZoom)
         const auto* const query = view().findChild<QQuickItem*>("query");
         return query && query->hasActiveFocus();
     }));
-    QTest::qWait(50); // the shortcut moves the focus to the field a second time
+    QTest::qWait(50); // waits, because the shortcut moves the focus to the search field a second time
     key(Qt::Key_Escape);
     EXPECT_TRUE(viewer().hasActiveFocus());
 }
@@ -184,7 +184,7 @@ TEST_F(WorkspaceViewTest, pageDoesNotMoveDuringAStroke)
 
 TEST_F(WorkspaceViewTest, switchingTabsDuringAStrokeLosesNoInk)
 {
-    const auto passed = open(1); // the user passes it with Ctrl+Tab
+    const auto passed = open(1); // only shown for a moment, while the user switches to `next` with Ctrl+Tab
     const auto next = open(1);
     const auto shown = open(1);
     context().tools().selectTool(ToolType::Pen1);
@@ -211,7 +211,7 @@ TEST_F(WorkspaceViewTest, switchingTabsDuringAStrokeLosesNoInk)
     EXPECT_NEAR(inkOn(shown).front()->bounds().width(), 200, 10);
 }
 
-// The page indicator covers the area in which the last line of a page is written.
+// The page indicator covers the last line of a page. Once hidden, it must not appear again while the user writes there.
 TEST_F(WorkspaceViewTest, hiddenControlsDoNotAppearUnderThePen)
 {
     const auto document = open(3);
@@ -274,7 +274,7 @@ TEST_F(WorkspaceViewTest, clicksThatClosePanelsOrActivateTheWindowDoNotDraw)
     pageMenu->setProperty("parent", QVariant::fromValue(&item("showAll")));
     pageMenu->setProperty("visible", true);
     ASSERT_GT(item("turnLeft").mapToScene({116, 0}).x(), item("menu").width());
-    press("turnLeft"); // its menu extends beyond the panel, but belongs to it
+    press("turnLeft"); // outside of the panel, but in a menu that belongs to it, so the panel stays open
     EXPECT_EQ(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
     pageMenu->setProperty("visible", true);
     key(Qt::Key_Escape);
@@ -284,13 +284,13 @@ TEST_F(WorkspaceViewTest, clicksThatClosePanelsOrActivateTheWindowDoNotDraw)
     EXPECT_EQ(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
 
     workspace->commandShowWorkspace.execute();
-    press(viewer()); // a pen is the current tool
+    press(viewer()); // closes the panel, and must not draw, although a pen is the current tool
     EXPECT_NE(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
     for (const auto type : {QEvent::FocusOut, QEvent::FocusIn}) {
         QFocusEvent focus(type);
         QCoreApplication::sendEvent(view().window(), &focus);
     }
-    press(viewer()); // the click activates the window
+    press(viewer()); // activates the window, and must not draw either
     await(document->lockEdits()).release();
     const auto dots = [&] { return document->getPage(1)->searchAnnotations({}).size(); };
     EXPECT_EQ(dots(), 0);
@@ -361,10 +361,10 @@ TEST_F(WorkspaceViewTest, textBoxKeepsTheFocusWhileTheWindowIsInactive)
     tell(QEvent::FocusIn);
     type(" two");
     await(document->openEditors.finish());
-    EXPECT_TRUE(viewer().hasActiveFocus()); // the keys turn pages again
+    EXPECT_TRUE(viewer().hasActiveFocus()); // so that the keys turn pages again
     const auto texts = document->getPage(1)->searchAnnotations({});
     ASSERT_EQ(texts.size(), 1);
-    EXPECT_EQ(texts.front()->contents(), "one\n two\n"); // each line ends with Enter
+    EXPECT_EQ(texts.front()->contents(), "one\n two\n"); // `type` presses Enter after each text
 }
 
 TEST_F(WorkspaceViewTest, droppedDocumentsOpenAsCopies)
@@ -389,7 +389,7 @@ TEST_F(WorkspaceViewTest, droppedDocumentsOpenAsCopies)
     EXPECT_TRUE(drop({"notes.txt", "Plan.PDF"}));
     ASSERT_TRUE(waitUntil([&] { return workspace->documentVM() != nullptr; }));
     EXPECT_EQ(workspace->getDocCount(), 1);
-    EXPECT_TRUE(workspace->documentVM()->contextDoc()->isTemporary()); // saving asks for a file name
+    EXPECT_TRUE(workspace->documentVM()->contextDoc()->isTemporary()); // so that saving asks for a file name
 }
 
 TEST_F(WorkspaceViewTest, nameOfASlowFileIsShownUntilItIsOpen)
@@ -495,7 +495,7 @@ TEST_F(WorkspaceViewTest, radialMenuSelectsToolsAndTheirThickness)
     tap(at(90, 80));
     EXPECT_EQ(currentTool()->type, ToolType::Pen2);
     takePictures(menu);
-    desk().fingerDown(1, at(45, 145).toPoint()); // the outer ring
+    desk().fingerDown(1, at(45, 145).toPoint()); // on the outer ring, which opens the settings of the tool
     desk().fingerUp(1, at(45, 145).toPoint());
     EXPECT_EQ(currentTool()->type, ToolType::Pen1);
     EXPECT_TRUE(item("customValue").isVisible());
@@ -507,13 +507,13 @@ TEST_F(WorkspaceViewTest, radialMenuSelectsToolsAndTheirThickness)
     EXPECT_TRUE(viewer().hasActiveFocus());
     tap(at(180, 80));
     key(Qt::Key_3);
-    tap(at(0, 0)); // the typed value is applied
+    tap(at(0, 0)); // a tap on the center applies the typed value
     EXPECT_EQ(currentTool()->thickness.value(), 3);
     EXPECT_TRUE(viewer().hasActiveFocus());
     tap(at(0, 0));
     ASSERT_TRUE(waitUntil([&] { return !item("disc").isVisible(); }));
     const auto before = currentTool();
-    tap(at(0, 80)); // the tap reaches the page
+    tap(at(0, 80)); // reaches the page, because the menu is closed
     EXPECT_EQ(currentTool(), before);
 
     const QPointF place = menu.mapToScene({162, 162});
@@ -547,7 +547,7 @@ TEST_F(WorkspaceViewTest, radialMenuWorksWithTheArrowKeys)
     for (const Qt::Key pressed : {Qt::Key_Up, Qt::Key_Right, Qt::Key_Right, Qt::Key_Right, Qt::Key_Return})
         key(pressed); // opens the ring with line widths
     for (const Qt::Key pressed : {Qt::Key_Right, Qt::Key_Right, Qt::Key_Return})
-        key(pressed); // from 6 at the top to 7
+        key(pressed); // moves the focus from 6, at the top of the ring, to 7, and selects it
     EXPECT_EQ(tool.value()->thickness.value(), 7);
 }
 
@@ -583,7 +583,7 @@ TEST_F(WorkspaceViewTest, doubleTapMovesTheRadialMenuToTheFinger)
             desk().fingerUp(1, place);
         }
         const QPointF way = item("radialMenu").mapToScene({162, 162}) - place;
-        return way.manhattanLength() <= 4; // allows for the edge of the window
+        return way.manhattanLength() <= 4;
     };
     EXPECT_TRUE(waitUntil(isFetched)); // repeated, because the first two taps may be too far apart on a busy computer
 }
@@ -675,7 +675,7 @@ TEST_F(WorkspaceViewTest, strokeAfterClosingAPopUpIsDrawn)
     };
     write({600, 400});
     ASSERT_TRUE(waitUntil([&] { return !controls->property("isUsed").toBool(); }));
-    write({610, 400}); // follows as quickly as in handwriting
+    write({610, 400}); // a second stroke, shortly after the one that has closed the menu
     EXPECT_TRUE(waitUntil([&] { return !document->getPage(1)->searchAnnotations({}).empty(); }));
 }
 
@@ -784,7 +784,7 @@ TEST_F(WorkspaceViewTest, protractorStaysInsideTheView)
 TEST_F(WorkspaceViewTest, protractorOpensNextToTheRadialMenu)
 {
     open(1);
-    resize(640, 480); // in this window, the menu covers the center
+    resize(640, 480); // so small that the radial menu covers the center of the window
     layOut();
     press("protractor");
     ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("inset"); }));
@@ -821,7 +821,7 @@ TEST_F(WorkspaceViewTest, signaturesAndTourOpenFromTheSettings)
     ASSERT_TRUE(workspace->dialogVM());
     press("create");
     ASSERT_TRUE(waitUntil([&] { return item("name").hasActiveFocus(); }));
-    key(Qt::Key_Escape); // only closes the form
+    key(Qt::Key_Escape); // only closes the form for a new signature, not the dialog
     EXPECT_TRUE(waitUntil([&] { return item("create").isVisible(); }));
     EXPECT_TRUE(workspace->dialogVM());
     key(Qt::Key_Escape);

@@ -3,8 +3,8 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// Document builder, which combines pages of several files into a new document. The blocks of pages from each file are
-// on the left, all pages next to them.
+// Document builder, which combines pages of several files into a new document. The list on the left has an item for
+// each file. Next to it are the thumbnails of all pages.
 ScreenFrame {
     id: screen
 

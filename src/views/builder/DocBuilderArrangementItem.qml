@@ -3,7 +3,8 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// Item for the pages of one file in the list of blocks. A bar at its edge shows that some of them are in view.
+// List item for one of the files that are combined. A bar at its edge shows that the thumbnails next to the list
+// currently show some of its pages.
 FileListItem {
     id: block
 

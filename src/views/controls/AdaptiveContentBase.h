@@ -4,7 +4,8 @@
 #include <QQmlComponent>
 #include <QQuickItem>
 
-// Shows one item that it creates from QML: the content. The content fills this item, and determines its implicit size.
+// Base class of items that create a child item, the content, from a QML component. The content fills this item, and
+// determines its implicit size.
 class AdaptiveContentBase : public QQuickItem {
     Q_OBJECT
     QML_ANONYMOUS
@@ -31,11 +32,11 @@ protected:
     // Returns the name of the view for this view model, as declared with VIEW_MODEL.
     static QString viewNameOf(const QObject* viewModel);
 
-    // Shows the view with this name. If there is no such view, shows the item that `fallback` creates, or nothing if it
-    // is null. Returns true if the content gets the view model, which it then keeps alive. That is always the case for
-    // views, and depends on `isFallbackDataBound` for fallbacks.
+    // Shows the view with this name, and gives it the view model. If there is no such view, shows the item that
+    // `fallback` creates instead, or nothing if `fallback` is null. That item gets the view model only if
+    // `isFallbackDataBound`. Returns whether the view model was passed on.
     bool showView(const QString& name, QObject* viewModel, QQmlComponent* fallback, bool isFallbackDataBound = true);
-    // Shows the item that the template creates, or nothing.
+    // Shows the item that the template creates, or nothing if the template is null.
     void apply(QQmlComponent* contentTemplate, QObject* viewModel);
     // Keeps the content, and gives it another view model.
     void setContentViewModel(QObject* viewModel);

@@ -3,14 +3,14 @@
 #include <framework/ViewModelBase.h>
 #include <views/controls/AdaptiveContentBase.h>
 
-// Shows the view of the view model that is bound to it. While the region is part of a window, it activates the view
-// model, and sets the view to its state "Activated" if there is one. When it leaves the window, it reverts both. A view
-// model that is replaced stays active, because its owner is responsible for it.
+// Shows the view that belongs to the class of `viewModel`. When the region is added to a window, it activates the view
+// model, and sets the view to its state "Activated" if there is one. When the region is removed from the window, it
+// deactivates both. A view model that is replaced by another one stays active, because its owner deactivates it.
 class ViewRegion : public AdaptiveContentBase {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(ViewModelBase* viewModel READ viewModel WRITE setViewModel NOTIFY viewModelChanged)
-    // Needed only if a view model has several views. Otherwise, its class determines the view.
+    // Name of the view. Only set if the class of the view model has several views.
     Q_PROPERTY(QString view READ view WRITE setView NOTIFY viewChanged)
     // Creates the content for a view model that has no view. If `isFallbackDataBound`, the content gets the view model,
     // which is then activated.

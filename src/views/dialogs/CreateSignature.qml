@@ -2,7 +2,7 @@ import QtQuick
 import Quillmark.Presentation
 import Quillmark.Toolkit
 
-// Dialog to draw a new signature, and to enter whose it is.
+// Dialog to draw a new signature, and to enter its name and its company or purpose.
 DialogFrame {
     id: form
 

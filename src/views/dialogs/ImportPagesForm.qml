@@ -43,7 +43,7 @@ DialogFrame {
     Shortcut { sequences: [StandardKey.SelectAll]; enabled: dialog.isOpen; onActivated: list.selection.selectAll() }
     ItemList {
         id: list
-        // Copies the selected pages. Selects the focused page if there are none.
+        // Called for the Enter key. Imports the selected pages or, if there are none, selects the focused page.
         function submit(index: int) { selection.count > 0 ? dialog.viewModel.commandImport.execute() : press(index) }
 
         objectName: "pages"

@@ -15,7 +15,7 @@ DialogFrame {
         x: Theme.inset
         width: parent.width - 2 * x
         topPadding: Theme.gap
-        // The first answer is on the right, and the last one, which cancels, next to it.
+        // From right to left: the first answer, the last answer (which cancels), and then the others.
         layoutDirection: Qt.RightToLeft
         spacing: Theme.gap
 

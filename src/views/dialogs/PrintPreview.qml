@@ -42,7 +42,8 @@ Item {
         delegate: Item {
             id: sheet
             required property int index
-            // Otherwise, the list would create all pages at first, because its width is still 0.
+            // The width of the list is 0 at first. If the pages had that width, all of them would fit into the list,
+            // and it would create all of them at once.
             width: ListView.view.width > 0 ? ListView.view.width : 1000
             height: ListView.view.height
 
@@ -56,7 +57,7 @@ Item {
             ImageAsync {
                 id: picture
                 anchors { fill: parent; margins: Theme.margin; bottomMargin: Theme.gap }
-                // `view` is null if the delegate outlives it.
+                // `view` is null while the dialog is being destroyed.
                 imageHandler: view?.viewModel.preview(view.viewModel.firstPage + sheet.index, view.viewModel.choices)
             }
             EmptyListMessage {

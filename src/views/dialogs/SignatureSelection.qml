@@ -59,7 +59,7 @@ FocusScope {
         ItemList {
             id: list
             function insert(index: int) { press(index); dialog.viewModel.commandInsert.execute() }
-            // The user may press Enter to save a new signature, and again to insert it while it is still being stored.
+            // Called when the user presses Enter. If a new signature is still being stored, it is inserted afterwards.
             function submit(index: int) { dialog.viewModel.insertWhenStored() || insert(index) }
 
             objectName: "signatures"

@@ -39,7 +39,7 @@ DialogFrame {
         border { width: entry.activeFocus ? 2 : 1; color: entry.activeFocus ? Theme.accent : Theme.outline }
 
         Flickable {
-            // Margins, because padding of the text area would shift its first line.
+            // Uses margins here instead of padding in the text area, because padding would shift the first line.
             anchors { fill: parent; margins: Theme.inset }
             clip: true
             T.ScrollBar.vertical: ScrollBar { }

@@ -4,14 +4,14 @@ import Quillmark.Toolkit
 import Quillmark.Viewer
 import Quillmark.Views
 
-// Shows an open document: its pages, or why they cannot be shown.
+// Shows an open document: its pages, the password form, or a message that the file is damaged.
 FocusScope {
     id: view
 
     required property DocVM viewModel
     readonly property alias viewer: pages
     readonly property alias room: uncovered
-    // Whether a notice covers the upper edge.
+    // Whether a message at the upper edge covers the page.
     readonly property bool hasNotice: hidden.visible || saving.visible
     // Area that is covered by floating controls. The menu of the selection avoids it.
     property rect covered
@@ -74,7 +74,7 @@ FocusScope {
         active: view.viewModel.loadingState === DocLoadingState.PasswordRequired
         focus: active
         onActiveChanged: if (!active) pages.focus = true
-        // Also takes the focus from a panel that opens together with the document.
+        // Moves the focus to the password field, even if a panel that opens together with the document has it.
         onLoaded: if (view.enabled) Qt.callLater((item as PasswordForm).forceActiveFocus)
         sourceComponent: PasswordForm { focus: true; viewModel: view.viewModel }
     }
@@ -98,7 +98,8 @@ FocusScope {
     }
 
     ReadOut { id: saved }
-    // Reports only changes, not the result of a save before the document was shown.
+    // Makes screen readers read "Saved" after a save. With a binding, they would also read it when the user switches to
+    // a document that was saved before.
     Connections {
         target: view.viewModel
         function onSavingStateChanged() { saved.text = view.viewModel.savingState === LoadingState.LoadSuccessful ? "Saved" : "" }

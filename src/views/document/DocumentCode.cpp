@@ -9,7 +9,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Properties that the viewer gets, in the order in which they are applied for a new document.
+// Properties that the viewer gets from the view model of the document, in the order in which they are applied when the
+// viewer switches to another document.
 struct SyncedProperty {
     const char* property;
     void (*apply)(DocumentViewer& viewer, const DocVM& document);
@@ -28,7 +29,8 @@ constexpr SyncedProperty syncedProperties[] = {
         [](auto& viewer, const auto& document) { viewer.setOverlayMode(document.selectedOverlayMode()); }},
 };
 
-// Properties that trigger an action when they are set, so they are not applied for a new document.
+// Properties that scroll or zoom the viewer when they are set. They are applied only when they change, and not when the
+// viewer switches to another document.
 constexpr SyncedProperty triggers[] = {
     {"triggerZoomToFitMode",
         [](auto& viewer, const auto& document) { viewer.setTriggerZoomToFitMode(document.triggerZoomToFitMode()); }},
@@ -168,10 +170,10 @@ bool DocumentCode::pressKey(int key, int modifiers)
     if (key == Qt::Key_Delete && !held) {
         // Elements that are out of view are kept, because the user would not notice the deletion.
         if (_viewer && _viewer->boundingRect().intersects(_viewer->selectionArea()))
-            _viewModel->commandDeleteSelectedElements.execute(); // also while the menu of the selection is hidden
+            _viewModel->commandDeleteSelectedElements.execute();
         return true;
     }
-    // Needed while the menu of the selection has the focus.
+    // The viewer handles Escape itself, unless the menu of the selection has the focus.
     if (key == Qt::Key_Escape && _viewer && _viewer->selectNone())
         return true;
     if (key == Qt::Key_C && held == Qt::ControlModifier) {
@@ -184,7 +186,7 @@ bool DocumentCode::pressKey(int key, int modifiers)
     }
     if (isKeypad && !held)
         return false;
-    // Which key has the plus sign or the zero, with or without Shift, depends on the keyboard layout.
+    // Ignores Shift for the plus sign and the zero, because some keyboard layouts require it to type them.
     const bool dependsOnLayout = key == Qt::Key_Plus || key == Qt::Key_0;
     const auto wanted = dependsOnLayout ? held & ~Qt::KeyboardModifiers(Qt::ShiftModifier) : held;
     const auto isMatch = [&](const Key& known) { return known.key == key && known.modifiers == wanted; };
@@ -195,7 +197,8 @@ bool DocumentCode::pressKey(int key, int modifiers)
     return true;
 }
 
-// Returns the focus to the page two seconds after another item has got it, unless that item needs it.
+// Starts a timer whenever another item gets the focus. After two seconds, `restoreFocus` returns the focus to the page,
+// unless the item still needs it.
 void DocumentCode::watchFocus()
 {
     if (auto* const window = _viewer->window())
@@ -211,7 +214,7 @@ void DocumentCode::restoreFocus()
     const auto* const focused = window->activeFocusItem();
     if (!focused) // the window is inactive, and will restore its focus itself
         return;
-    if (focused->property("pressed").toBool()) // a pressed button that loses the focus is not clicked
+    if (focused->property("pressed").toBool()) // waits, because a pressed button that loses the focus is not clicked
         return _focusPause.start();
     for (const auto* item = focused; item; item = item->parentItem())
         if (item == _viewer || needsFocus(*item))

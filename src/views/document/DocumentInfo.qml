@@ -2,7 +2,7 @@ import QtQuick
 import Quillmark.Presentation
 import Quillmark.Toolkit
 
-// Information about the document and its file.
+// Table with the properties of the document and of its file, such as the title, the author and the size.
 Column {
     id: panel
 

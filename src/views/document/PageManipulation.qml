@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// Forms to insert, rotate and delete pages. Only the selected form is created, and starts with the current page.
+// Forms to insert, rotate and delete pages. Selecting a tab creates its form, which is preset to the current page.
 Column {
     id: panel
 

@@ -7,8 +7,9 @@ namespace {
 
 constexpr double gap = 8;
 
-// Moves an item into the view. An item that is larger than the view starts at its edge. Returns whole pixels, because
-// text would be blurred otherwise, and thin lines would vanish.
+// Returns the x or y coordinate nearest to `place` at which an item of this size is inside a view with the size `room`.
+// If the item is larger than the view, returns the left or upper edge. Rounds to whole pixels, because text would be
+// blurred otherwise, and thin lines would vanish.
 double within(double place, double size, double room)
 {
     return std::round(std::max(std::min(place, room - size - gap), gap));
@@ -19,7 +20,8 @@ QRectF centeredOver(const QRectF& selection, const QSizeF& view, const QSizeF& s
     return {{within(selection.center().x() - size.width() / 2, size.width(), view.width()), std::round(y)}, size};
 }
 
-// Moves the item next to the covered area: to the nearer side, or to the other one if only that has enough room.
+// If an item at `place` overlaps the covered area, returns a position to the left or right of that area. Prefers the
+// nearer side, and returns `place` if neither side has enough room.
 QRectF besideCovered(const QRectF& place, const QSizeF& view, const QRectF& covered)
 {
     if (!place.intersects(covered))
@@ -47,7 +49,7 @@ QRectF placePanelsFreely(const QRectF& selection, const QSizeF& view, const QRec
         panels};
     if (!beside.intersects(bar))
         return beside;
-    // Covers the selection rather than the bar, which contains the button to close the panels.
+    // Without free room, the panels cover the selection, but not the bar, which has the button that closes them.
     const bool hasMoreBelow = view.height() - bar.bottom() > bar.top();
     const double y = hasMoreBelow ? bar.bottom() + gap : bar.top() - gap - panels.height();
     return centeredOver(selection, view, panels, within(y, panels.height(), view.height()));
@@ -61,7 +63,7 @@ QRectF SelectionMenuCode::placeBar(
     const double above = selection.top() - gap - bar.height();
     const double below = selection.bottom() + gap;
     const bool fitsBelow = below + bar.height() + gap <= view.height();
-    constexpr QSizeF box(220, 60); // area in which the page number fades in over this menu
+    constexpr QSizeF box(220, 60); // area at the lower edge in which the page number may appear
     const QRectF pageBox({(view.width() - box.width()) / 2, view.height() - box.height()}, box);
     const double y = above < gap && fitsBelow ? below : within(above, bar.height(), pageBox.top());
     QRectF place = besideCovered(besideCovered(centeredOver(selection, view, bar, y), view, pageBox), view, covered);

@@ -14,7 +14,7 @@ class SelectionMenuCode : public QObject {
 public:
     Q_INVOKABLE static QRectF placeBar(
         const QRectF& selection, const QSizeF& view, const QSizeF& bar, const QRectF& covered);
-    // `bar` is the position of the bar.
+    // `bar` is the rectangle that `placeBar` has returned, `panels` is the size of the panels.
     Q_INVOKABLE static QRectF placePanels(
         const QRectF& selection, const QSizeF& view, const QRectF& bar, const QSizeF& panels, const QRectF& covered);
 };

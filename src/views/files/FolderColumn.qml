@@ -39,7 +39,7 @@ RowList {
             if (item.isSelected && folder?.parts.items.count === 0)
                 list.items.selectedItem.value = null
             list.items.selectedItem.value = item
-            // The arrow keys continue in this list, not in the one before it.
+            // Moves the focus to this column. Otherwise, the arrow keys would still work in the previous column.
             list.forceActiveFocus(Qt.MouseFocusReason)
         }
         onDoubleClicked: list.chosen(item)

@@ -34,7 +34,8 @@ GridView {
         padding: Theme.inset
         title: name.elidedText
         Accessible.name: name.text
-        // Depends on `count`, so that it is updated when a file with the same name is added.
+        // Shows the folder of the file if another file has the same name. The expression uses `count`, so that QML
+        // evaluates it again when a file is added.
         description: grid.count > 0 ? item?.distinguishingFolder() ?? "" : ""
         subject: item
         isFramedByPicture: true

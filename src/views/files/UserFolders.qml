@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// Part of the explorer with the pinned folders. Each opened level has its own column. The last one stays in view.
+// Part of the explorer with the pinned folders. Each open folder has its own column. Scrolls to the last column.
 Flickable {
     id: part
 

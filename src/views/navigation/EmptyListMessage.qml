@@ -7,8 +7,8 @@ Item {
     id: message
 
     property int loadingState: LoadingState.Idle
-    // The condition must check the `count` of the model, too. A ListView updates its own `count` late, and screen
-    // readers read this message as soon as it appears.
+    // For a ListView, the condition must also check the `count` of its model. A ListView updates its own `count` late,
+    // so that screen readers would read this message although the list is about to be filled.
     property bool isListEmpty: false
     property string emptyText
 

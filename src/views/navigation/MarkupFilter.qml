@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// Order and filter of the annotation list.
+// Controls to sort and filter the list of annotations.
 Column {
     id: filter
 

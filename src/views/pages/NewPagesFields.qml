@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// Fields for the properties of new pages, for all forms that insert pages into a document.
+// Fields for the properties of new pages. Used by all forms that insert pages into a document.
 Column {
     id: fields
 

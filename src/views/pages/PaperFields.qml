@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// Fields for the appearance of new pages, for all forms that create some.
+// Fields for the appearance of new pages. Used by all forms that create pages.
 Column {
     id: fields
 

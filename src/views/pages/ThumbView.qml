@@ -172,7 +172,7 @@ FocusScope {
     }
     component PagesButton: IconButton {
         enabled: code.hasSelection
-        // Moves the focus to the list when the selected pages were deleted.
+        // The button is disabled when the selected pages were deleted. If it had the focus, the list gets it.
         onEnabledChanged: enabled || focus && control.activeFocus && list.forceActiveFocus()
     }
     ToolStrip {

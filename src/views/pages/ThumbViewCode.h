@@ -3,7 +3,7 @@
 #include <framework/Commands.h>
 #include <presentation/pages/PageManagerVM.h>
 
-// What the strip below the thumbnails shows.
+// State of the toolbar below the thumbnails.
 namespace ToolbarStates {
 Q_NAMESPACE
 QML_NAMED_ELEMENT(ToolbarState)
@@ -19,8 +19,8 @@ Q_ENUM_NS(ToolbarState)
 } // namespace ToolbarStates
 using ToolbarStates::ToolbarState;
 
-// Handles taps, the selection and the edit mode of the page thumbnails. Does not change the pages itself, but passes
-// them to commands of the owner.
+// Handles taps, the selection and the edit mode of the page thumbnails. Does not change the pages itself, but executes
+// the commands below, which the owner of the thumbnails sets.
 class ThumbViewCode : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -60,26 +60,25 @@ public:
     QPointer<ICommand> commandDeletePages;
     QPointer<ICommand> commandPageReorder;
 
-    // Handles a tap on a page. Returns false if the list is to select or unselect the page.
+    // Opens the tapped page or, while the user selects a range, uses it as the first or last page of the range. Returns
+    // false if the tap does neither, so that the list selects or deselects the page.
     Q_INVOKABLE bool tap(int index);
     Q_INVOKABLE void showSelectionMenu() { setToolbarState(ToolbarState::SelectionMenu); }
     // The next two taps choose the first and the last page.
     Q_INVOKABLE void selectRange() { setToolbarState(ToolbarState::RangeSelectFirstTip); }
     Q_INVOKABLE void endMenu(); // also cancels the selection of a range
 
-    // Rotates the selected pages, or only `page` if there is one.
+    // Rotates `page`, or the selected pages if `page` is null.
     Q_INVOKABLE void rotate(bool isClockwise, IThumbVM* page = nullptr);
     Q_INVOKABLE void duplicatePages();
     Q_INVOKABLE void deletePages();
 
-    // Call them before and after the user drags pages.
-    Q_INVOKABLE void rememberOrder();
-    Q_INVOKABLE void reorder();
+    Q_INVOKABLE void rememberOrder(); // called when the user starts to drag pages
+    Q_INVOKABLE void reorder(); // called when the user has dropped the pages
 
     // Highlights these pages instead of the previous ones.
     void setHeroPages(const Thumbs& newHeroes);
-    // Determines which pages are visible. A page counts if more than half of it is in view. Call it some time after the
-    // view has moved.
+    // Updates `visiblePages`. A page counts as visible if more than half of it is in view.
     Q_INVOKABLE void updateVisiblePages(double offset, double height, double itemHeight, int columns);
     const Thumbs& visiblePages() const { return _visiblePages; }
 

@@ -4,8 +4,8 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// Start screen before the workspace is shown: the news of a version, the user's name, and an offer to take the tour.
-// Next to it is a decorative sheet.
+// Start screen before the workspace is shown. It has several steps: the news of this version, a form for the user's
+// name, and an offer to take the tour.
 FocusScope {
     id: splash
 

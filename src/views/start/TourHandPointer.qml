@@ -1,8 +1,8 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// Hand that demonstrates the program. The tip of its finger is at the position of this item. It presses while the item
-// is enabled.
+// Image of a hand that demonstrates the program in the tour. The tip of the finger is at the position of this item.
+// While the item is enabled, the finger appears to press.
 Item {
     id: hand
 

@@ -85,7 +85,8 @@ Item {
                     if (!isOver)
                         return
                     isLongPressed = false
-                    // Removing a tool also deletes the bindings that would reset these properties.
+                    // Resets the properties here, because `drop` may remove this tool together with the bindings below,
+                    // which would otherwise reset them.
                     bin.isDropTarget = false
                     list.isDragging = false
                     if (!isTouchCanceled)

@@ -14,6 +14,7 @@ public:
     FavouriteToolsViewModel* viewModel = nullptr;
 
     Q_INVOKABLE static bool isPenNear(const QQuickItem* item);
-    // `place` is the index of the tool at the drop position. It is −1 above the first tool and below the last one.
+    // `index` is the dragged tool, and `place` the tool on which it is dropped. `place` is −1 above the first tool and
+    // below the last one. The sign of `distance`, which is positive downwards, then tells which of the two it is.
     Q_INVOKABLE void drop(int index, int place, double distance, bool isOverBin) noexcept;
 };

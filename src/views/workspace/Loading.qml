@@ -23,10 +23,10 @@ Surface {
         id: row
         anchors.centerIn: parent
         spacing: Theme.gap
-        // Also runs while a dialog disables this item. By default, that would stop the animation.
+        // By default, the animation stops while the item is disabled, for example because a dialog is open.
         LoadingAnimation { running: visible; size: Theme.iconSmall; anchors.verticalCenter: parent.verticalCenter }
         Label {
-            // Leaves room for the controls at the sides.
+            // Leaves room for the controls at both sides of the window.
             width: Math.min(implicitWidth, Theme.sidePanel, loading.Window.width - 4 * Theme.rail)
             text: loading.text
             elide: Text.ElideMiddle

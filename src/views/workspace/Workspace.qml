@@ -16,16 +16,16 @@ FocusScope {
     readonly property bool isDocumentFree: !viewModel.overlayVM && !viewModel.dialogVM
     readonly property bool arePagesFree: !viewModel.dialogVM && viewModel.overlayVM as PageManagerVM !== null
 
-    // Room that the document leaves free at its sides. An open panel covers the document, unless it is pinned and the
-    // window is wide.
+    // Widths of the controls at the sides of the document. An open panel covers the document, unless it is pinned and
+    // the window is wide. The document is then next to the panel.
     readonly property int strip: Theme.rail + Theme.gap
     readonly property bool isPanelPinned: viewModel.menuVM.pinningState.value === MainMenuVisibility.Full
     readonly property bool isPanelBeside: isPanelPinned && width >= 900
     readonly property int coveringPanelWidth: isPanelPinned && !isPanelBeside && width >= 800 ? Theme.sidePanel : 0
     readonly property int menuWidth: strip + Theme.gap + (isPanelBeside ? Theme.sidePanel : 0)
     readonly property bool isPanelOpen: viewModel.menuVM.visibilityState.value === MainMenuVisibility.Full
-    // Width of the area on the left that only wide pages use, underneath the controls. It is 0 if the main menu or its
-    // panel is pinned.
+    // Width of the area on the left in which controls cover the document. Pages extend into this area only if they are
+    // too wide for the rest. It is 0 if the main menu or its panel is pinned.
     readonly property real margin: viewModel.menuVM.pinningState.value === MainMenuVisibility.Minimized ? freeRegion.x : 0
     readonly property int favourites: viewModel.favouritesVisibility.value
     readonly property bool isLocked: viewModel.documentVM?.loadingState === DocLoadingState.PasswordRequired
@@ -62,7 +62,7 @@ FocusScope {
     component EditKey: Key { enabled: screen.isDocumentFree || screen.arePagesFree }
     // qmllint enable unqualified
 
-    // The document and its controls. After a dialog, the same item has the focus again.
+    // The document and its controls. This is a focus scope, so that the same item has the focus again after a dialog.
     FocusScope {
         id: desk
         anchors.fill: parent
@@ -89,8 +89,8 @@ FocusScope {
             viewModel: screen.viewModel.documentVM
             isRecyclingEnabled: true
 
-            // With software rendering, a captured image has no transparency, so the backdrop would be black around the
-            // pages.
+            // Background for the image of the document that `frost` captures and blurs. The software renderer captures
+            // images without transparency, so that the area around the pages would be black.
             Rectangle { z: -1; anchors.fill: parent; visible: frost.visible; color: Theme.desk }
         }
 
@@ -182,10 +182,10 @@ FocusScope {
             objectName: "favourites"
             readonly property bool isLeft: screen.favourites === FavouriteToolsVisibility.LeftVisible
             visible: isLeft || screen.favourites === FavouriteToolsVisibility.RightVisible
-            // On the left, starts next to a pinned panel, because that would cover the tools permanently.
+            // On the left side, the strip is next to a pinned panel, because the panel would cover it permanently.
             x: !isLeft ? parent.width - width - Theme.gap : screen.viewModel.favouriteToolsVM.isPadded ? Theme.gap
                 : screen.strip + Theme.gap + (screen.isPanelPinned ? Theme.sidePanel : 0)
-            // On the right, the zoom controls are below the strip.
+            // Height that is available for the strip. On the right side, the zoom controls are below it.
             readonly property real room: isLeft ? parent.height : parent.height - zoom.height - 2 * Theme.margin
             y: Math.max(Theme.gap, Math.min(Math.round((parent.height - height) / 2) - Theme.control, room - height))
             height: Math.min(implicitHeight, room - Theme.gap)
@@ -197,8 +197,7 @@ FocusScope {
             readonly property bool letsWheelThrough: true
             container: freeRegion
             pages: documentRegion
-            // Next to the zoom controls, even if there are no favorite tools above them. In a narrow window, the radial
-            // menu covers the zoom controls.
+            // To the left of the zoom controls. In a narrow window, the radial menu covers the zoom controls.
             anchors {
                 right: parent.right
                 bottom: parent.bottom
@@ -257,8 +256,8 @@ FocusScope {
 
     ModalDialog { anchors.fill: parent; workspace: screen.viewModel }
 
-    // Running operations, at the upper edge of what is shown, or in the middle of an empty window. Menus and dialogs
-    // cover them.
+    // List of the running operations, at the upper edge of the window, or in the middle if no document is open. Menus
+    // and dialogs are shown in front of it.
     Column {
         readonly property Document document: documentRegion.content as Document
         readonly property ScreenFrame frame: overlayRegion.content as ScreenFrame

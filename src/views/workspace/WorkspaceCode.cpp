@@ -53,8 +53,8 @@ void WorkspaceCode::setMenu(QQuickItem* menu)
     watchWindow();
 }
 
-// Calls `PointerHub::of` only because that installs the event filter of the hub. The most recently installed filter is
-// called first, so this one also receives the events that a tool or a button handles.
+// Installs the event filter of this class after that of `PointerHub`. The most recently installed filter is called
+// first, so that this class also receives the events that a tool or a button handles.
 void WorkspaceCode::watchWindow()
 {
     _window = _menu->window();
@@ -76,7 +76,7 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
     case QEvent::FocusOut:
         _ignoreClicksUntil = QDeadlineTimer(QDeadlineTimer::Forever);
         break;
-    // Some systems send this before the click that activates the window, others after it.
+    // The click that activates the window must not draw. Some systems send it before this event, others after it.
     case QEvent::FocusIn:
         if (!_ignoreClicksUntil.hasExpired())
             _ignoreClicksUntil.setRemainingTime(QGuiApplication::styleHints()->mouseDoubleClickInterval());
@@ -150,9 +150,9 @@ bool WorkspaceCode::endTouch(bool isReleased)
     return std::exchange(_isTouchWithheld, false);
 }
 
-// Delays a press that closes the menu or activates the window, so that a click does not draw a dot. The same applies to
-// the second click of a double click that has closed a dialog. Presses of a pen are not delayed, because users do not
-// tap with it to close something.
+// Withholds a press that closes the menu or activates the window until the mouse moves, so that a click does not draw a
+// dot. The same applies to the second click of a double click that has closed a dialog. Presses of a pen are not
+// withheld, because users do not tap with the pen to close something.
 bool WorkspaceCode::delayPress(const QMouseEvent& press)
 {
     _delayedPress.reset();
@@ -188,9 +188,9 @@ void WorkspaceCode::closeMenu()
     runGuarded([this] { _viewModel->menuVM()->commandHide.execute(); });
 }
 
-// Whether the current tool uses the event. Such events do not show the controls that have faded out, because they would
-// be in the way of the next stroke. With the hand tool, all events show them, so that users who have only a pen can
-// reach them.
+// Whether the current tool uses the event. Controls that have faded out do not appear on such events, because the
+// controls would be in the way of the next stroke. With the hand tool, the controls appear on all events, so that users
+// who have only a pen can reach them.
 bool WorkspaceCode::isToolInput(const QEvent& event) const
 {
     IAppContext& context = _viewModel->presentation().context;
@@ -200,8 +200,8 @@ bool WorkspaceCode::isToolInput(const QEvent& event) const
         && (!isTouch || context.settings().useTouchToAnnotate.value() || PointerHub::of(*_window).isPenNear());
 }
 
-// With these tools, each click changes the page. With others, a click may select a word even if it also activates the
-// window.
+// Whether each click with the current tool changes the page. Only such clicks are withheld when they activate the
+// window, because with other tools the click may be intended, for example to select a word.
 bool WorkspaceCode::changesPageOnClick() const
 {
     const auto type = _viewModel->presentation().context.tools().currentTool().value()->type;
@@ -211,10 +211,10 @@ bool WorkspaceCode::changesPageOnClick() const
 void WorkspaceCode::sendDelayedPress(const QMouseEvent& move)
 {
     if (move.buttons() == Qt::NoButton)
-        _delayedPress.reset(); // another window has received the release
+        _delayedPress.reset(); // the button was released over another window
     // Distance that a hand may move during a click. Even small handwriting is larger.
     constexpr double clickTolerance = 4;
-    // Does not use `scenePosition`, because Qt updates that of a stored event together with the next one.
+    // Uses `position`, because Qt changes the `scenePosition` of a stored event when the next event arrives.
     if (!_delayedPress || (move.position() - _delayedPress->position()).manhattanLength() < clickTolerance)
         return;
     _ignoreClicksUntil = {};
@@ -246,7 +246,7 @@ void WorkspaceCode::closeFrontmost()
     else
         _viewModel->commandShowWorkspace.execute();
     if (_pages && !_viewModel->overlayVM())
-        _pages->forceActiveFocus(); // the keys turn pages again
+        _pages->forceActiveFocus(); // so that the keys turn pages again
 }
 
 QStringList WorkspaceCode::documents(const QList<QUrl>& urls)

@@ -35,7 +35,7 @@ public:
     // Call it when the panel of the menu was closed. Returns the focus to the document, unless the user is navigating
     // with Tab.
     Q_INVOKABLE void returnFocus();
-    // Closes an open panel of the menu, or otherwise the screen above the documents.
+    // Closes the open panel of the menu or, if none is open, the screen that covers the document, such as the settings.
     Q_INVOKABLE void closeFrontmost();
 
     // Whether there is a document among the dragged files. `drop` opens only documents.
@@ -51,15 +51,15 @@ private:
     void watchWindow();
     bool eventFilter(QObject* window, QEvent* event) override;
     void fadeControls();
-    bool isToolInput(const QEvent& event) const; // whether the current tool uses the event
+    bool isToolInput(const QEvent& event) const;
     bool onPress(const QPointerEvent& event); // returns whether the current tool uses the event on a page
-    // Return whether the touch is withheld from the pages.
+    // Both functions return whether the touch is withheld from the pages.
     bool beginTouch(const QTouchEvent& event);
     bool endTouch(bool isReleased);
     bool delayPress(const QMouseEvent& press); // whether the press is delayed until it is known to be a click or a drag
     bool isOutsideMenu(const QPointF& press) const; // whether the press is outside of the open menu
     void closeMenu();
-    bool changesPageOnClick() const; // whether each click with the current tool changes the page
+    bool changesPageOnClick() const;
     void sendDelayedPress(const QMouseEvent& move);
     bool isOnPages(const QPointF& press) const;
 
@@ -73,7 +73,8 @@ private:
     // click.
     QDeadlineTimer _ignoreClicksUntil{0};
     std::unique_ptr<QMouseEvent> _delayedPress; // delayed until it is known to be a click or a drag
-    bool _closesMenuOnRelease = false; // lifting the finger closes the menu
-    // The touch is withheld from the pages, including later fingers. Otherwise, the second finger would draw.
+    bool _closesMenuOnRelease = false; // whether the menu closes when the user lifts the finger
+    // Whether the pages do not receive the current touch, because it closes the menu. This includes further fingers
+    // that touch the screen meanwhile, which would otherwise draw.
     bool _isTouchWithheld = false;
 };

@@ -2,7 +2,7 @@ import QtQuick
 import Quillmark.Presentation
 import Quillmark.Toolkit
 
-// Buttons to zoom in and out. Pressing the zoom level between them shows the usual choices.
+// Buttons to zoom in and out. The button between them shows the zoom level, and opens a menu with common levels.
 Surface {
     id: controls
 
