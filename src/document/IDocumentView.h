@@ -32,9 +32,9 @@ public:
     // Cancels a shape that the user is drawing point by point, or a drag. Returns false if there is neither.
     virtual bool cancelInteraction() { return false; }
 
-    // Stores what the user is typing or drawing in the document, and closes the editors. Completes when everything is
-    // stored. If that fails, the editor stays open. Views without editors do not override this.
+    // Ends the current stroke, and writes it and the text of open form fields to the document. The form fields stay
+    // open. Completes when everything is in the document. Views that cannot edit do not override this.
     virtual Task<> finishOpenEditors() { return completedTask(); }
-    // Like `finishOpenEditors`, but the editors stay open, so that the user can continue typing.
+    // Like `finishOpenEditors`, but does not interrupt a stroke.
     virtual Task<> commitOpenEditors() { return finishOpenEditors(); }
 };

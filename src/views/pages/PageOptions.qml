@@ -15,7 +15,7 @@ Column {
     property InsertPageOptionsViewModel insertOptions: null
     property bool isInserting: false // the form for new pages replaces the menu
 
-    signal chosen() // the menu can be closed
+    signal chosen() // emitted when the user has chosen an option, so that the menu can be closed
 
     onPageChanged: isInserting = false
 

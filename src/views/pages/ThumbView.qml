@@ -108,7 +108,7 @@ FocusScope {
 
             IconButton {
                 visible: control.commandDeletePages && (thumb.hovered || thumb.checked)
-                focusPolicy: Qt.NoFocus // the Menu key opens the same menu
+                focusPolicy: Qt.NoFocus // keyboard users open this menu with the Menu key instead
                 icon.name: "More"
                 text: "More"
                 onClicked: options.openFor(thumb.item, this)

@@ -61,7 +61,8 @@ FocusScope {
         innerContent: Item {
             anchors.fill: parent
 
-            HandwrittenWord { id: ink; objectName: "ink"; x: 292; y: 222 } // covered by the explanations of the menu buttons
+            // Comes first, so that the explanations of the menu buttons are drawn over it.
+            HandwrittenWord { id: ink; objectName: "ink"; x: 292; y: 222 }
             Surface {
                 id: rail
                 x: Theme.margin

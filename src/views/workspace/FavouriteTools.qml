@@ -62,7 +62,9 @@ Item {
                 property bool isByPen: false
                 property bool isLongPressed: false
                 property real pressedAt: 0 // vertical position of the press; moving away from it is not a long press
-                property bool wasDragged: false // `pressed` stays true when a drag takes over
+                // Whether the current press has become a drag. The button must not look pressed any more then, although its
+                // `pressed` stays true.
+                property bool wasDragged: false
                 // Touches of the hand that holds the pen are canceled, and must not move a tool.
                 readonly property bool isTouchCanceled: PointerWatch.isTouchCanceled
                 width: 48
