@@ -10,7 +10,7 @@ class IDocumentView {
 public:
     virtual ~IDocumentView() = default;
 
-    // The highlight is removed when the subscription is destroyed.
+    // Highlights a region of a page until the returned subscription is destroyed.
     virtual Subscription createHighlight(quint32 pageNumber, const Rectangle2D& rectangle) = 0;
 
     // Scrolls to this region of a page, unless it is visible. Does not change the zoom.
@@ -19,11 +19,12 @@ public:
     // Whether any part of the region is visible.
     virtual bool isRegionVisible(quint32 /*pageNumber*/, const Rectangle2D& /*region*/) const { return true; }
 
-    // The visible part of a page that no panel covers, in the coordinates of the page. Empty if the page is not
-    // visible.
+    // Returns the part of a page that is in the view and not covered by a panel, in page coordinates. Empty if there is
+    // no such part.
     virtual Rectangle2D visiblePart(quint32 /*pageNumber*/) const { return {}; }
 
-    // The position in the upper left corner of the view. Its page number is 0 if nothing is displayed yet.
+    // Returns the document position that is in the upper left corner of the view. Its page number is 0 if nothing is
+    // displayed yet.
     virtual PageDestination place() const { return {}; }
 
     // Whether the user is drawing a stroke, and has not lifted the pen yet.
@@ -35,6 +36,6 @@ public:
     // Ends the current stroke, and writes it and the text of open form fields to the document. The form fields stay
     // open. Completes when everything is in the document. Views that cannot edit do not override this.
     virtual Task<> finishOpenEditors() { return completedTask(); }
-    // Like `finishOpenEditors`, but does not interrupt a stroke.
+    // Like `finishOpenEditors`, but must not interrupt a stroke. Views in which the user can draw override this.
     virtual Task<> commitOpenEditors() { return finishOpenEditors(); }
 };

@@ -114,7 +114,7 @@ std::size_t StrokeSmoother::firstUnsettled() const
     return first;
 }
 
-// The change of direction at a node. Returns nothing at corners and at both ends of the line.
+// Returns the change of direction at a node, or nothing at corners and at both ends of the line.
 std::optional<double> StrokeSmoother::bend(std::size_t index) const
 {
     if (index == 0 || index + 1 == _nodes.size())

@@ -11,8 +11,8 @@
 // This makes arcs round and preserves corners.
 //
 //     StrokeSmoother smoother(press, scale, pixelRatio);
-//     draw(smoother.add(moves));                     // final part of the line
-//     drawTemporarily(smoother.provisionalEnd());    // from there to the pointer; later samples may still change it
+//     draw(smoother.add(moves));                     // part of the line that no longer changes
+//     drawTemporarily(smoother.provisionalEnd());    // rest of the line, up to the pointer
 class StrokeSmoother {
 public:
     // `scale`: view units per unit of the input points. `pixelRatio`: device pixels per view unit.
@@ -38,7 +38,7 @@ private:
     double _scale;
     double _error; // measurement error of a sample, in view units
     double _slowStep; // samples closer together than this are merged into one node
-    std::vector<Node> _nodes; // end of the line; finished nodes are removed
+    std::vector<Node> _nodes; // latest nodes of the line; `add` removes those that it no longer needs
     std::vector<Point2D> _mergedPoints; // samples merged into the last node
-    std::size_t _finished = 0; // index of the node up to which `add` has returned the line
+    std::size_t _finished = 0; // index in `_nodes`; `add` has returned the line up to this node
 };

@@ -16,14 +16,16 @@ class PDFRasterizer {
 public:
     PDFRasterizer();
 
-    void setDrawAnnotations(bool isOn) { _drawAnnotations = isOn; } // except form fields; on by default
+    void setDrawAnnotations(bool isOn) { _drawAnnotations = isOn; } // other than form fields; on by default
     void setDrawFields(bool isOn) { _drawFields = isOn; } // on by default
     void setHighlightFields(bool isOn) { _highlightFields = isOn; } // tints fields that can be filled in
-    void setThinLineAdjustment(bool isOn) { _thinLineAdjustment = isOn; } // lines are at least one pixel wide
+    void setThinLineAdjustment(bool isOn) { _thinLineAdjustment = isOn; } // draws lines at least one pixel wide
     void setCaching(bool isOn) { _caching = isOn; } // keeps the display list for the next image
-    void setForPrinting(bool isOn) { _isForPrinting = isOn; } // annotations as printed; keeps no display list
+    // Draws the annotations that are visible on paper, instead of those that are visible on the screen. Does not keep
+    // the display list.
+    void setForPrinting(bool isOn) { _isForPrinting = isOn; }
 
-    // Thread-safe. Stops the current rendering soon, and further ones until it is reset.
+    // Thread-safe. `true` cancels the current call of `rasterize`, and all further ones until `false` is set.
     void setCancel(bool isCanceled);
 
     // Paints over the content of the buffer, in premultiplied BGRA with 8 bits per channel, from top to bottom.

@@ -67,7 +67,7 @@ public:
 
     // Returns a copy with transformed geometry. Its `transform` and stroke thickness do not change.
     Path2D clone(const Matrix2D& matrix) const;
-    // The bounds as drawn, in page coordinates.
+    // Returns the bounds of the path and its stroke after applying `transform`, in page coordinates.
     Rectangle2D computeBounds() const;
 
     bool operator==(const Path2D& other) const = default;
@@ -96,7 +96,8 @@ public:
 
     // Returns a copy whose `transform` is multiplied by the matrix.
     Text2D clone(const Matrix2D& matrix) const;
-    // The bounds of the laid out text, in page coordinates.
+    // Returns the bounds of the text lines after applying `transform`, in page coordinates. The height depends on the
+    // line height, not on the glyphs.
     Rectangle2D computeBounds() const;
 
     bool operator==(const Text2D& other) const = default;

@@ -29,8 +29,8 @@ std::shared_ptr<PDFDoc> newDocument(int pageCount)
     return document;
 }
 
-// Returns the original page numbers in the current order of the pages. The width of a page tells its original number:
-// page 1 is 100 wide, page 2 is 200 wide, and so on.
+// Returns the original page numbers in the current order of the pages. The original number of a page is its width
+// divided by 100.
 std::vector<int> order(const PDFDoc& document)
 {
     std::vector<int> widths;
@@ -667,7 +667,8 @@ TEST(PDFDoc, usageRightsDoNotCountAsSignature)
     EXPECT_TRUE(PDFDoc::open(document->saveToBuffer())->catalog().find("Perms"));
 }
 
-// Other viewers report a signature as invalid after the first forbidden change. The user is only warned once.
+// Other viewers report a signature as invalid after the first forbidden change. So the user is not warned of later
+// ones.
 TEST(PDFDoc, onlyTheFirstForbiddenChangeInvalidatesASignature)
 {
     for (const int allowed : {1, 2, 3}) {
@@ -846,7 +847,7 @@ TEST(PDFDoc, wrongSizeInTheTrailerIsCorrected)
     }
 }
 
-// Viewers allocate memory for each number up to the highest one.
+// Viewers allocate memory for each object number up to the highest one.
 TEST(PDFDoc, sparseObjectNumbersAreRenumbered)
 {
     const auto made = PDFDoc::open(qpdf::run(newDocument(2)->saveToBuffer(), {"--object-streams=generate"}, true));
@@ -1085,7 +1086,7 @@ TEST(PDFDoc, streamsWithMissingDecodeParametersAreSaved)
     source->page(1).obj().put("Picture", picture);
     source->page(1).obj().find("Resources").put("XObject", NewDict()).put("P", picture);
     QByteArray file = source->saveToBuffer();
-    // The engine cannot write such a stream. So it was written with other keys, which are replaced here.
+    // The engine cannot write a stream with these entries, so the entries got other keys, which are replaced here.
     file.replace("/Filter/FlateDecode", "").replace("/Parms[]", "/DecodeParms[]");
     file.replace("/Names[1 2]", "/Filter[/ASCIIHexDecode/FlateDecode]");
     file.truncate(file.lastIndexOf("xref\n"));
@@ -1158,7 +1159,7 @@ TEST(PDFDoc, repairingAnEncryptedFileKeepsItsTexts)
 }
 
 // A file that has lost a page must not be overwritten, whichever thread finds the damage. The file has 40,000 object
-// numbers, because `prepareChanges` only lets other threads read after every few thousand.
+// numbers, because `prepareChanges` lets other threads read only once every few thousand objects.
 TEST(PDFDoc, lostPagesAreDetectedByWhicheverThreadRepairsTheFile)
 {
     const auto made = newDocument(2);

@@ -79,7 +79,7 @@ protected:
 
 using Events = std::vector<std::string>;
 
-// Compares texts. Numbers in them may differ slightly.
+// Whether the texts are equal, except for small differences between the numbers in them.
 bool isAlike(const std::vector<std::string>& texts, const std::vector<std::string>& others)
 {
     static const QRegularExpression separator(QStringLiteral("[ ,]"));
@@ -261,7 +261,7 @@ TEST_F(ElementOperationsTest, annotationsOfARestoredPageAreMoved)
     EXPECT_EQ(annotations(2), std::vector{moved});
 }
 
-// Files of this program contain pop-ups after all other annotations, files of other programs directly after their
+// This program writes popups after all other annotations. Other programs write each popup directly after its
 // annotation. If the order changes, the next save rewrites the whole file.
 TEST_F(ElementOperationsTest, undoOfAMoveRestoresTheOrderWithPopups)
 {
@@ -534,7 +534,6 @@ TEST_F(ElementOperationsTest, editsAreUndoneExactly)
     EXPECT_EQ(redo.size(), 6);
 }
 
-// Undoing any sequence of edits must restore the original state.
 TEST_F(ElementOperationsTest, undoOfRandomEditsRestoresTheOriginalState)
 {
     const std::vector<AnnotationPtr> records = everyKind();
@@ -676,7 +675,6 @@ TEST_F(ElementOperationsTest, commentsDoNotChangeAppearances)
     EXPECT_EQ(describe(*reopenedAnnotations().at(annotations().size() - 1)), describe(*annotations().back()));
 }
 
-// Tests the eraser for text markup, and its undo.
 TEST_F(ElementOperationsTest, erasedPartsOfTextMarkupAreSavedAndRestoredByUndo)
 {
     add(mark<DataTextUnderline>());
@@ -808,8 +806,8 @@ TEST_F(ElementOperationsTest, aDetailKeepsItsOwnScale)
     }
 }
 
-// A direct annotation becomes another object when the engine repairs the file. This happens when the damaged object is
-// read, or before the first change.
+// A direct annotation becomes another object when the engine repairs the file. The engine does this when it reads the
+// damaged object, or before the first change.
 TEST_F(ElementOperationsTest, editsAreSavedIfDamageIsDetectedLate)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(3));

@@ -20,8 +20,8 @@ public:
 
     // Finds the working copy of an earlier run. Returns false if there is none.
     Task<bool> initializeScratchFileFromScratchDir();
-    // Copies the source, unless there is a complete working copy of the same version. Returns false if the source has
-    // changed, but the working copy was kept, because it has edits or is the only complete copy.
+    // Copies the source if the working copy is missing, truncated or outdated. An outdated working copy is kept if it
+    // has unsaved edits, or if the source is now truncated. In this case, the function returns false.
     Task<bool> initialize(std::shared_ptr<IFile> source, bool hasEdits);
     // Moves the file into this folder, as a working copy with unsaved edits.
     Task<> moveIn(std::shared_ptr<IFile> file);
@@ -36,7 +36,7 @@ public:
     // that the source lacks. Call it before edits are written to the working copy.
     Task<> writeNote(QDateTime date, bool hasEdits);
     // Updates the note after the document was saved to the source. `mayOverwriteSource`: later saves may overwrite the
-    // source, because an older file still has the content that this program cannot read and would lose.
+    // source, although they lose content that this program cannot read. An earlier file still has this content.
     Task<> recordSave(std::shared_ptr<IFile> source, QDateTime date, bool hasEdits, bool mayOverwriteSource);
     // Whether the file still has the content from which the working copy was created, or that was saved last. Compares
     // hashes, because backup and copy programs can change the date of an unchanged file.
@@ -75,8 +75,8 @@ public:
     Task<> removeSnapshot(); // deletes the snapshot of `createSnapshot`
     // Prevents further changes in the folder, because another computer has taken it over.
     void disableWrites(QString reason) { _takeoverMessage = std::move(reason); }
-    const QString& takeoverMessage() const { return _takeoverMessage; } // passed to `disableWrites`; otherwise empty
-    // Deletes the working copy, or renames it to the old version if `keepsOldVersion`. The folder is not deleted.
+    const QString& takeoverMessage() const { return _takeoverMessage; } // reason for `disableWrites`, or empty
+    // Deletes the working copy, or renames it to `oldVersionName` if `keepsOldVersion`. The folder is not deleted.
     Task<> dispose(bool keepsOldVersion);
 
 private:

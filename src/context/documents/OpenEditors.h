@@ -29,10 +29,10 @@ public:
     void onTyping(); // call it for each keystroke
     bool isTyping() const { return _isTyping; }
     Event<> typingChanged;
-    void cancelDelayedStore(); // cancels the delayed `store`
+    void cancelDelayedStore(); // cancels the `store` that `onTyping` has scheduled
 
 private:
-    void endTyping(); // all text is in the document
+    void endTyping(); // call it when all text is in the document
     static Task<> storeAfter(std::chrono::milliseconds pause, std::weak_ptr<ContextDoc> weak, std::stop_token token);
 
     ContextDoc& _document;
@@ -40,5 +40,5 @@ private:
     bool _isTyping = false;
     // Time of the first keystroke that is not stored yet.
     std::optional<std::chrono::steady_clock::time_point> _firstUnstoredKeystroke;
-    std::stop_source _delayedStore; // cancels the delayed `store` of the last keystroke
+    std::stop_source _delayedStore; // cancels the `store` that the last keystroke has scheduled
 };

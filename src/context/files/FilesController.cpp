@@ -29,8 +29,8 @@ Task<> load(DataCollection<T>& records, std::function<std::shared_ptr<Item>(cons
     co_await records.load(resolve);
 }
 
-// Removes records of files or folders that no longer exist, but keeps those on disconnected disks. Checks one after the
-// other, so that an unresponsive disk blocks only one thread.
+// Removes records of files or folders that no longer exist, but keeps those on disconnected disks. Checks the items one
+// after the other, so that an unresponsive disk blocks only one thread.
 template <class T, class Item>
 Task<> removeMissing(DataCollection<T>& records, std::function<Task<std::shared_ptr<Item>>(QString)> find,
     std::function<std::shared_ptr<Item>(const QString&)> findRemembered, std::stop_token token)
@@ -40,8 +40,10 @@ Task<> removeMissing(DataCollection<T>& records, std::function<Task<std::shared_
         const auto item = co_await find(record->key);
         if (token.stop_requested())
             co_return;
+        // Removes the record by its pointer, not by its key. If the user has removed it and added the file again
+        // meanwhile, the list contains a new record with the same key, which must stay.
         if (!item && !findRemembered(record->key))
-            co_await records.remove(record); // only this record, because the file may have been added again meanwhile
+            co_await records.remove(record);
     }
 }
 

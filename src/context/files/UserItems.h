@@ -25,7 +25,7 @@ public:
     bool equals(const IDirectoryItem& item) const { return equals(item.storageType(), item.path()); }
     // Also compares the classes of the records.
     bool operator==(const UserItemBase& other) const;
-    size_t hash() const; // the same for equal records
+    size_t hash() const;
 
     QJsonObject toJson() const;
     void readJson(const QJsonObject& json);

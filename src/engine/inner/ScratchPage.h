@@ -5,11 +5,12 @@
 
 namespace rudu::inner {
 
-bool showsValue(const Field& field); // whether its appearance shows the value as text, unlike that of a check box
+// Whether the appearance of the field shows its value as text. True for text and choice fields.
+bool showsValue(const Field& field);
 
-// Whether this program has to generate the appearance of an annotation, because the file has none, or marks those of
-// its form as outdated (/NeedAppearances). Always true for password fields, because their appearance in the file may
-// show characters although the file contains no password.
+// Whether this program must generate the appearance of an annotation: if the file contains none, and for text and
+// choice fields also if the form sets /NeedAppearances. Always true for password fields, because their appearance in
+// the file may show asterisks although the file contains no password.
 bool needsGeneratedAppearance(const Annot& annot);
 void generateAppearance(const Page& page, const Annot& annot);
 
@@ -17,7 +18,7 @@ void generateAppearance(const Page& page, const Annot& annot);
 // change.
 class ScratchPage {
 public:
-    // Returns the copy. It is the only annotation on the page, and is replaced by the next call.
+    // Copies the annotation to `page`, and generates the appearance of the copy. The next call replaces the copy.
     Annot drawCopy(const Annot& original);
     const Page& page() const { return _page; }
 

@@ -211,7 +211,7 @@ void PDFDoc::removeResourcesOnlyUsedBy(const std::set<int>& pageNumbers)
     const auto [these, others] = split(*this, pageNumbers);
     Numbers removable = xObjectsListedByBoth(these, others);
     std::erase_if(removable, [undrawn = notDrawnBy(removable, these)](int number) { return undrawn.contains(number); });
-    // Reads the content of the other pages, but stops as soon as they draw all removable objects.
+    // Keeps only the objects that no other page draws. Stops reading the other pages when no object is left.
     removable = notDrawnBy(std::move(removable), others);
     forEachXObjectDict(removable.empty() ? Pages() : others, [&](Obj parts) {
         for (const QByteArray& name : parts.keys())

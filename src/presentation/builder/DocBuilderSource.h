@@ -42,9 +42,10 @@ private:
     Task<bool> unlock(std::shared_ptr<IPdfDocument> pdf, QString fileName);
 
     Presentation& _presentation;
-    // Maps the values of `_versions` to the opened files. A task is not done while its file is still being opened.
+    // Maps each version of a file (see `_versions`) to the task that opens it. Its result is the opened file.
     std::map<QString, Task<Source>> _sources;
-    // Version of each file, by its path: an id of the last edit in a tab, or the path itself if there was none.
+    // Maps the path of each file to its version. The version is an ID of the last edit in a tab, or the path if there
+    // was no edit.
     std::map<QString, QString> _versions;
     Copy _copy;
     Subscription _tabsChanged;

@@ -41,7 +41,7 @@ class MainMenuVM : public ViewModelBase {
     Q_PROPERTY(bool isTouchEnabled READ isTouchEnabled CONSTANT)
     Q_PROPERTY(IProtractor* protractor READ protractor CONSTANT)
     PROPERTY(int, documentCount, setDocCount)
-    PROPERTY(bool, isDocumentActive, setIsDocumentActive) // the viewer shows the selected document
+    PROPERTY(bool, isDocumentActive, setIsDocumentActive) // the selected document is displayed, or has no pages
 
     COMMAND(commandShow, [this] { onShow(); })
     COMMAND(commandHide, [this] { onHide(); })
@@ -59,7 +59,8 @@ public:
     MainMenuVM(Presentation& presentation, IMainMenuDelegate& delegate);
 
     ReadOnlyValue<MainMenuVisibility> visibilityState{_visibilityState};
-    // The state after the panel is closed, or `Full` if the panel is pinned and stays open.
+    // `Full` if the panel is pinned, so that it stays open. Otherwise, the visibility of the menu while the panel is
+    // closed: `Normal` if the menu is pinned, and `Minimized` if not.
     ReadOnlyValue<MainMenuVisibility> pinningState{_pinningState};
     ReadOnlyValue<std::shared_ptr<IViewModel>> subMenu{_subMenu}; // the current panel, or null
 

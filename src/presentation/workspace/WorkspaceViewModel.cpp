@@ -116,7 +116,7 @@ Task<> WorkspaceViewModel::onDispose()
         co_await _docBuilder->disposeAsync();
 }
 
-// The document
+// Displaying the selected document, and its commands
 
 // Shows the selected document. If other documents are selected in quick succession, only the last one is shown.
 Task<> WorkspaceViewModel::showSelectedDocument()
@@ -250,7 +250,7 @@ std::shared_ptr<IViewModel> WorkspaceViewModel::getPageManagerVM()
     return _pageManager;
 }
 
-// The tabs
+// Tabs of the open documents
 
 void WorkspaceViewModel::onTabbedDocsChanged(const CollectionChange<Document>& change)
 {

@@ -29,7 +29,8 @@ class RadialHudCode : public NotifyBase {
     PROPERTY(double, opacityValue, setOpacityValue)
     PROPERTY(QColor, color, setColor) // color of the current tool
     PROPERTY(QString, text, setText) // the value as text, with its unit
-    PROPERTY(int, selectedMode, setSelectedMode) // index of the pattern in `modeNames`
+    PROPERTY(int, selectedMode, setSelectedMode) // index of the page's current pattern in `modeNames`
+    // Names of the patterns that can be drawn on a page, such as "Graph paper 1 cm". The first one is "None".
     Q_PROPERTY(QStringList modeNames READ modeNames NOTIFY viewModelChanged)
 
 public:

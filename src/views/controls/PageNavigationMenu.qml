@@ -33,7 +33,7 @@ FocusScope {
 
     implicitWidth: Theme.sidePanel
     implicitHeight: selectedItem ? page.implicitHeight : entries.implicitHeight
-    onVisibleChanged: visible || back() // shows the list when the menu is shown again
+    onVisibleChanged: visible || back() // goes back when the menu is hidden, so that it shows the list the next time
 
     Column {
         id: entries
