@@ -170,6 +170,23 @@ TEST(PDFRasterizer, annotationsAndFieldsCanBeHiddenSeparately)
     }
 }
 
+TEST(PDFRasterizer, digitalSignaturesAreNotHighlightedAsFieldsToFillIn)
+{
+    const auto document = PDFDoc::create();
+    const Page page = appendPage(*document);
+    for (const double x : {0, 20}) {
+        Obj field = appendMark(page, {x, 0}, AnnotType::Widget, {1, 1, 1}).obj();
+        field.put("FT", Name{"Sig"});
+        if (x > 0)
+            field.put("V", NewDict());
+    }
+    PDFRasterizer rasterizer;
+    rasterizer.setHighlightFields(true);
+    const Picture picture = draw(page, {0, 0, 100, 50}, 1, std::move(rasterizer));
+    EXPECT_EQ(picture.pixel(5, 5), "ffe4deff");
+    EXPECT_EQ(picture.pixel(25, 5), white);
+}
+
 TEST(PDFRasterizer, annotationsAndFieldsAreDrawnInTheOrderOfThePage)
 {
     const auto document = PDFDoc::create();
