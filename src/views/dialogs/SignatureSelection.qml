@@ -59,8 +59,12 @@ FocusScope {
         ItemList {
             id: list
             function insert(index: int) { press(index); dialog.viewModel.commandInsert.execute() }
-            // Called when the user presses Enter. If a new signature is still being stored, it is inserted afterwards.
-            function submit(index: int) { dialog.viewModel.insertWhenStored() || insert(index) }
+            // Called when the user presses Enter. If a new signature is still being stored, it is inserted afterwards. A
+            // focused signature that is not visibly marked is only selected.
+            function submit(index: int, isMarked: bool) {
+                if (!dialog.viewModel.insertWhenStored())
+                    isMarked ? insert(index) : press(index)
+            }
 
             objectName: "signatures"
             x: Theme.tight
@@ -85,8 +89,8 @@ FocusScope {
                 checked: list.isSelected(item)
                 onClicked: list.press(index)
                 onDoubleClicked: list.insert(index)
-                Keys.onReturnPressed: list.submit(index)
-                Keys.onEnterPressed: list.submit(index)
+                Keys.onReturnPressed: list.submit(index, checked || visualFocus)
+                Keys.onEnterPressed: list.submit(index, checked || visualFocus)
                 picture: Component { PathPicture { path: entry.item.pathGeometry } } // qmllint disable
             }
         }
