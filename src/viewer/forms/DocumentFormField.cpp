@@ -266,6 +266,7 @@ void DocumentFormField::press()
 Task<> DocumentFormField::retractPress()
 {
     const auto self = sharedFrom(this);
+    Q_EMIT closed();
     if (const auto change = _change)
         co_await *change;
     co_await _document->retract(std::exchange(_pressStep, 0));

@@ -91,7 +91,7 @@ public:
     // Toggles a check box, selects a radio button, opens a combo box, or requests or selects a signature. Does nothing
     // for other fields.
     Q_INVOKABLE void press();
-    // Undoes the change of the last press, unless another edit has followed.
+    // Undoes the change of the last press, unless another edit has followed. Closes the options of a combo box.
     Task<> retractPress();
     // Moves to the next field (1) or the previous one (-1).
     Q_INVOKABLE void moveOn(int direction) { movedOn(direction); }
@@ -113,6 +113,7 @@ public:
     Q_SIGNAL void maxLengthChanged();
     Q_SIGNAL void isOpenChanged();
     Q_SIGNAL void opened(); // the user has pressed a combo box, which now has to show its options
+    Q_SIGNAL void closed(); // the combo box has to hide its options, because they were opened by accident
 
 private:
     QString storedText() const;

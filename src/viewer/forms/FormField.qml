@@ -259,6 +259,7 @@ FocusScope {
             Connections {
                 target: control.field
                 function onOpened() { box.popup.open() }
+                function onClosed() { box.popup.close() } // otherwise, it would receive the first stroke of the pen
             }
             ReadOut {
                 active: box.activeFocus && (box.popup.visible || box.editable || !isNameAnnounced)
