@@ -61,4 +61,15 @@ TEST_F(SignaturesTest, enterInsertsTheNewSignature)
     EXPECT_NO_THROW(await(dialog->task()));
     EXPECT_EQ(dialog->selectedSignature()->name(), "Bob Lee");
     hide();
+
+    const auto next = makeShared<SignatureSelectionViewModel>(context(), true);
+    show(*next);
+    view().forceActiveFocus(Qt::MouseFocusReason); // no focus ring, as after a click in the document
+    ASSERT_TRUE(row("grid", 0).hasActiveFocus());
+    QTest::keyClick(&desk().window, Qt::Key_Return);
+    EXPECT_TRUE(next->selectedSignature());
+    ASSERT_FALSE(next->task().isDone()) << "Enter has inserted a signature that was not marked";
+    QTest::keyClick(&desk().window, Qt::Key_Return);
+    EXPECT_NO_THROW(await(next->task()));
+    hide();
 }
