@@ -15,7 +15,7 @@ namespace {
 constexpr char16_t lineHyphen = 0xAD;
 // Separates columns, so that no match extends across them, except for a word that is divided between them.
 constexpr char16_t columnBreak = 0xFFFF;
-constexpr int contextLength = 40; // number of characters before and after a match that are returned with it
+constexpr int contextLength = 40; // width of the text that is returned before and after a match, in Latin characters
 
 // Pairs of characters that match each other. Typographic quotation marks and dashes match ASCII characters, because
 // keyboards lack them. Persian letters match Arabic ones that look the same within a word, because some fonts map the
@@ -209,22 +209,31 @@ private:
         return text;
     }
 
+    // Returns the end of the text that is shown next to a match. It ends between two words, unless there are no spaces,
+    // as in Chinese.
+    template <typename Iterator> static Iterator contextEnd(Iterator begin, Iterator end)
+    {
+        Iterator space = begin;
+        int width = 0;
+        for (Iterator i = begin; i != end; ++i) {
+            width += i->character.unicode() < 0x2E80 ? 1 : 2; // East Asian characters are twice as wide
+            if (width > contextLength)
+                return space == begin ? i : space;
+            if (i->line < 0)
+                space = i;
+        }
+        return end;
+    }
+
     TextHit makeHit(std::size_t begin, std::size_t end) const
     {
         TextHit hit;
         hit.text = plainText(begin, end);
 
-        const auto isBetweenWords = [](const PageCharacter& character) { return character.line < 0; };
-        const auto first = _characters.begin() + std::ptrdiff_t(begin - std::min<std::size_t>(begin, contextLength));
-        const auto last = _characters.begin() + std::ptrdiff_t(std::min(end + contextLength, _characters.size()));
-        const auto from = first == _characters.begin()
-            ? first
-            : std::find_if(first, _characters.begin() + std::ptrdiff_t(begin), isBetweenWords);
-        const auto to = last == _characters.end()
-            ? last
-            : std::find_if(std::make_reverse_iterator(last),
-                  std::make_reverse_iterator(_characters.begin() + std::ptrdiff_t(end)), isBetweenWords)
-                  .base();
+        const auto hitBegin = _characters.begin() + std::ptrdiff_t(begin);
+        const auto hitEnd = _characters.begin() + std::ptrdiff_t(end);
+        const auto from = contextEnd(std::make_reverse_iterator(hitBegin), _characters.rend()).base();
+        const auto to = contextEnd(hitEnd, _characters.end());
         const QString before = plainText(std::size_t(from - _characters.begin()), begin);
         const QString around = before + hit.text + plainText(end, std::size_t(to - _characters.begin()));
         hit.ambientText = around.trimmed();

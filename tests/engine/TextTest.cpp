@@ -556,6 +556,8 @@ TEST(TextSearch, findsPageByPageWhatIsAskedFor)
     EXPECT_EQ(
         divided.ambientText, "The cat sat with the other Cat on a concatenated mat, wellknown to all of the cats and");
     EXPECT_EQ(divided.ambientStart, 36);
+    text.append(line(50, 700, QByteArray(50, 'i') + "bird" + QByteArray(50, 'l'))); // no spaces, as in Chinese
+    EXPECT_EQ(search(text, "bird").at(0).ambientText, QString(40, 'i') + "bird" + QString(40, 'l'));
     TextSearch steps(*text.document, "cat", false, false);
     EXPECT_EQ(steps.run(), TextSearch::Result::Page); // the caller can stop after each page
     EXPECT_EQ(steps.run(), TextSearch::Result::Found);
