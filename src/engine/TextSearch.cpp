@@ -18,12 +18,12 @@ constexpr char16_t columnBreak = 0xFFFF;
 constexpr int contextLength = 40; // width of the text that is returned before and after a match, in Latin characters
 
 // Pairs of characters that match each other. Typographic quotation marks and dashes match ASCII characters, because
-// keyboards lack them. Persian letters match Arabic ones that look the same within a word, because some fonts map the
-// glyph to the wrong letter.
-constexpr std::pair<char16_t, char16_t> equivalents[] = {{0x2018, u'\''}, {0x2019, u'\''}, {0x201A, u'\''},
-    {0x2039, u'\''}, {0x203A, u'\''}, {0x201C, u'"'}, {0x201D, u'"'}, {0x201E, u'"'}, {0xAB, u'"'}, {0xBB, u'"'},
-    {0x2010, u'-'}, {0x2011, u'-'}, {0x2013, u'-'}, {0x2014, u'-'}, {0x2212, u'-'}, {0x06CC, 0x064A}, {0x0649, 0x064A},
-    {0x06A9, 0x0643}, {0x06BE, 0x0647}};
+// keyboards lack them. So do accents that were typed as apostrophes. Persian letters match Arabic ones that look the
+// same within a word, because some fonts map the glyph to the wrong letter.
+constexpr std::pair<char16_t, char16_t> equivalents[] = {{0x60, u'\''}, {0xB4, u'\''}, {0x2018, u'\''}, {0x2019, u'\''},
+    {0x201A, u'\''}, {0x2039, u'\''}, {0x203A, u'\''}, {0x201C, u'"'}, {0x201D, u'"'}, {0x201E, u'"'}, {0xAB, u'"'},
+    {0xBB, u'"'}, {0x2010, u'-'}, {0x2011, u'-'}, {0x2013, u'-'}, {0x2014, u'-'}, {0x2212, u'-'}, {0x06CC, 0x064A},
+    {0x0649, 0x064A}, {0x06A9, 0x0643}, {0x06BE, 0x0647}};
 
 // Characters that Unicode does not decompose. Each becomes plain letters and an accent (U+0335), which is optional in a
 // search, so that "o" also finds "ø".
@@ -46,7 +46,7 @@ bool isIgnorable(QChar character)
 QString fold(QChar character, Qt::CaseSensitivity sensitivity)
 {
     const char16_t code = character.unicode();
-    if (code < 0x80)
+    if (code < 0x80 && code != u'`')
         return QChar(sensitivity == Qt::CaseInsensitive ? character.toLower() : character);
     if (isIgnorable(character))
         return {};

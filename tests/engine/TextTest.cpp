@@ -546,6 +546,9 @@ TEST(TextSearch, findsPageByPageWhatIsAskedFor)
     text.append(line(50, 700, "\\271Yes\\252 and \\253no\\273, this\\320or that"));
     for (const char* const typed : {"\"yes\"", "\"no\"", "this-or"})
         EXPECT_EQ(search(text, typed).size(), 1) << typed;
+    text.append(line(50, 700, "O\\302Neill and D\\301Angelo")); // accents that were typed as apostrophes
+    for (const char* const typed : {"o'neill", "d'angelo"})
+        EXPECT_EQ(search(text, typed).size(), 1) << typed;
     text.append("50 700 Td (Smith) Tj /H 6 Tf 4 Ts (12) Tj");
     EXPECT_EQ(search(text, "smith", false, true).size(), 1); // the number refers to a footnote
     text.append("50 700 Td (CO) Tj /H 6 Tf -2 Ts (2) Tj");
