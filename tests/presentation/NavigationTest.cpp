@@ -286,6 +286,20 @@ TEST_F(NavigationTest, searchSelectsTheNextResultAndFollowsMovedPages)
     EXPECT_EQ(panel->selectedIndex(), -1);
 }
 
+TEST_F(NavigationTest, searchesAgainAfterAnotherDocumentWasShown)
+{
+    write("cache/garden.pdf", textPdf({"A pear tree and two pears"}));
+    const auto file = makeShared<FileWrapper>(path("cache/garden.pdf"), StorageType::External);
+    const auto garden = await(context().documents().createAndSelectContextDoc("Garden", 1, file)).result;
+    const auto search = open<DocumentSearchViewModel>(show(garden), DocNavigationVM::Search);
+    search->setQuery("pear");
+    search->setIsWholeWord(true);
+    show(1);
+    const auto panel = open<DocumentSearchViewModel>(show(garden), DocNavigationVM::Search);
+    EXPECT_TRUE(waitUntil([&] { return panel->loadingState() == LoadingState::LoadSuccessful; }));
+    EXPECT_EQ(panel->results.count(), 1);
+}
+
 TEST_F(NavigationTest, parsesThePageFilter)
 {
     using Pages = std::set<quint32>;

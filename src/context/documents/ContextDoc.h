@@ -41,6 +41,13 @@ struct ContextDocStub {
     bool isSourceUnresponsive = false;
 };
 
+// Text and options of the search panel.
+struct SearchTerms {
+    QString text;
+    bool isCaseSensitive = false;
+    bool isWholeWord = false;
+};
+
 // Navigation history of a document, for going back and forward.
 struct PageJumps {
     struct Entry {
@@ -168,7 +175,9 @@ public:
     IDocumentView* view() const { return _view; }
     void attachView(IDocumentView& view);
     void detachView(const IDocumentView& view);
-    PageJumps pageJumps; // belongs to the document, so that it is kept while no viewer shows the document
+    // Belong to the document, so that they are kept while no viewer shows it.
+    PageJumps pageJumps;
+    SearchTerms searchTerms;
     OpenEditors openEditors{*this};
 
     // Members that only `DocumentsController` and `FilesController` use

@@ -99,6 +99,10 @@ void DocVM::createParts()
     setManipulationRotateViewModel(own(makeShared<RotatePageOptionsViewModel>(_context, *this)));
     setManipulationDeleteViewModel(own(makeShared<DeletePageOptionsViewModel>(_context, *this)));
     _searchVM = own(makeShared<DocumentSearchViewModel>(*this));
+    const SearchTerms& terms = contextDoc()->searchTerms;
+    _searchVM->setQuery(terms.text);
+    _searchVM->setIsCaseSensitive(terms.isCaseSensitive);
+    _searchVM->setIsWholeWord(terms.isWholeWord);
     _markupHistoryVM = own(makeShared<MarkupHistoryViewModel>(*this));
     _bookmarksVM = own(makeShared<BookmarksViewModel>(_context, *this));
     setNavigationTools(own(makeShared<DocNavigationVM>(_searchVM, _markupHistoryVM, _bookmarksVM)));
@@ -179,6 +183,7 @@ template <class List> void DocVM::deselectOnDeletedPages(List& selection)
 Task<> DocVM::onDispose()
 {
     _subscriptions.clear();
+    contextDoc()->searchTerms = {_searchVM->query(), _searchVM->isCaseSensitive(), _searchVM->isWholeWord()};
     _cacheThrottler.endWindow();
     co_await navigationTools()->disposeAsync();
     co_await withLoggedFailure(_clipboard.replaceCopiesByRecords());
