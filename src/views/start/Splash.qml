@@ -70,7 +70,8 @@ FocusScope {
                 spacing: Theme.margin
 
                 Form { }
-                Emblem { }
+                // Hidden if the fields for the mailing list would move the button out of a low window.
+                Emblem { visible: !splash.viewModel.accountVM?.isSentToCampaign || splash.height > 680 }
                 Heading { text: "Welcome to Quillmark" }
                 Paragraph {
                     width: parent.width
