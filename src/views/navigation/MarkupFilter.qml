@@ -32,10 +32,11 @@ Column {
     }
     Label {
         objectName: "summary"
-        x: Theme.gap
+        x: Theme.tight // aligned with the list below
         width: parent.width - 2 * x
+        topPadding: Theme.tight
         visible: filter.viewModel.isFiltered
-        text: filter.viewModel.pageFilterLabel + ", " + filter.viewModel.dateFilterLabel + ", " + filter.viewModel.authorFilterLabel
+        text: filter.viewModel.pageFilterLabel + " · " + filter.viewModel.dateFilterLabel + " · " + filter.viewModel.authorFilterLabel
         muted: true
         font { pixelSize: Theme.caption; weight: Font.DemiBold }
         wrapMode: Text.Wrap
