@@ -77,7 +77,7 @@ ScreenFrame {
             y: blocks.height + Theme.gap
             width: parent.width - 2 * Theme.gap
             icon.name: "Add"
-            text: "Add document"
+            text: "Add documents"
             command: screen.viewModel.commandPickFile
         }
     }

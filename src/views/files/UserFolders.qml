@@ -48,7 +48,7 @@ Flickable {
                     padding: Theme.inset
                     muted: true
                     wrapMode: Text.Wrap
-                    text: "Pin the folders where you keep your documents to browse them here."
+                    text: "Pinned folders appear here."
                 }
             }
             // qmllint enable unqualified
