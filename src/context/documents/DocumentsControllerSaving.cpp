@@ -136,7 +136,7 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
                                             "it, those changes will be lost.");
         const auto shouldReplace =
             co_await notifications.confirm(QStringLiteral("File has changed"), message.arg(pathOrName),
-                QStringLiteral("Replace"), QStringLiteral("Save As..."), QStringLiteral("Cancel"), Enter::Rejects);
+                QStringLiteral("Replace"), QStringLiteral("Save as…"), QStringLiteral("Cancel"), Enter::Rejects);
         if (!shouldReplace)
             co_return ContextResponseType::Canceled;
         if (!*shouldReplace)
