@@ -796,7 +796,25 @@ TEST_F(DocVMTest, unreadableImagesDoNotPreventPastingOthers)
     EXPECT_NEAR(annotations(view).at(1).width(), 550.8, 0.01);
     ASSERT_TRUE(waitUntil([&] { return !dialogs->shown.empty(); }));
     EXPECT_EQ(dialogs->shown.front(),
-        "Unable to paste|“photo.heic” cannot be read.\n\n“text.png” cannot be read.\n\n“half.png” cannot be read.|OK");
+        "Unable to paste|“photo.heic” is not a JPEG, PNG or TIFF picture.\n\n“text.png” cannot be read.\n\n“half.png” "
+        "cannot be read.|OK");
+}
+
+// The copied annotations are older than the image in the clipboard.
+TEST_F(DocVMTest, copiedAnnotationsAreNotPastedInsteadOfAnUnreadableImage)
+{
+    auto& view = show(1);
+    const auto record = std::make_shared<DataRectangle>();
+    record->setPage(view.getPage(1));
+    record->setBounds({100, 100, 200, 150});
+    view.selectElements({await(view.getDataEditor()->addAnnotation(record))});
+    view.addSelectedElementsToCopyBuffer();
+    write("cache/photo.heic", png(60, 40));
+    clipboard->images = {makeShared<FileWrapper>(path("cache/photo.heic"), StorageType::External)};
+    view.commandPasteCopiedElements.execute();
+    ASSERT_TRUE(waitUntil([&] { return !dialogs->shown.empty(); }));
+    ASSERT_TRUE(waitForWork());
+    EXPECT_EQ(annotations(view).size(), 1u);
 }
 
 TEST_F(DocVMTest, insertingAnUnreadableImageNamesTheSupportedFormats)

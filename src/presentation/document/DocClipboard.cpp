@@ -197,7 +197,8 @@ Task<> DocClipboard::pasteOnto(std::shared_ptr<IPdfPage> page, PendingPaste& pen
             .alert(QStringLiteral("Unable to paste"), failures.join(QStringLiteral("\n\n")), SeverityLevel::Error)
             .forget();
     if (pasted.empty()) {
-        co_await pasteCopies(page, pending);
+        if (failures.isEmpty())
+            co_await pasteCopies(page, pending);
         co_return;
     }
     selectAndShow({pasted.begin(), pasted.end()}, page);
@@ -338,7 +339,7 @@ Task<std::vector<DocClipboard::Clip>> DocClipboard::readClipboard(std::shared_pt
     for (const auto& file : co_await _presentation.clipboard->tryGetImages()) {
         const QString name = QStringLiteral("“%1”").arg(file->name());
         if (std::ranges::find(supportedTypes, file->extension().toLower()) == supportedTypes.end())
-            failures << notReadable(name);
+            failures << QStringLiteral("%1 is not a JPEG, PNG or TIFF picture.").arg(name);
         else
             sources.push_back(
                 {QStringLiteral("Failed to paste image files from clipboard."), name, createImageFromFile(file)});
