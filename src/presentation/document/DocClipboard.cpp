@@ -342,7 +342,7 @@ Task<std::vector<DocClipboard::Clip>> DocClipboard::readClipboard(std::shared_pt
             failures << QStringLiteral("%1 is not a JPEG, PNG or TIFF picture.").arg(name);
         else
             sources.push_back(
-                {QStringLiteral("Failed to paste image files from clipboard."), name, createImageFromFile(file)});
+                {QStringLiteral("Failed to paste image files from clipboard."), name, createImageFromFile(file, page)});
     }
     sources.push_back({QStringLiteral("Failed to paste bitmap from clipboard."), QStringLiteral("The copied picture"),
         createImageFromClipboard(page), true});
@@ -410,9 +410,9 @@ Task<DocClipboard::Record> DocClipboard::createImageFromClipboard(std::shared_pt
         image->stream->readAll(), image->width, image->height, PhotoOrientation::Normal);
 }
 
-Task<std::shared_ptr<DataMarkupBase>> DocClipboard::createImageFromFile(std::shared_ptr<IFile> file)
+Task<DocClipboard::Record> DocClipboard::createImageFromFile(
+    std::shared_ptr<IFile> file, std::shared_ptr<IPdfPage> page)
 {
-    const auto page = _document.targetPage();
     if (!page)
         co_return nullptr;
     const Rectangle2D maxBounds = maxImageBounds(*page);
@@ -443,7 +443,7 @@ Task<> DocClipboard::insertImage(std::shared_ptr<IFile> file)
     auto pending = beginPaste();
     std::shared_ptr<IPdfMarkup> added;
     try {
-        const auto record = co_await createImageFromFile(file);
+        const auto record = co_await createImageFromFile(file, _document.targetPage());
         if (!record || !completePaste(pending))
             co_return;
         added = co_await _document.getDataEditor()->addAnnotation(record);

@@ -57,7 +57,8 @@ private:
     Task<Record> createTextFromClipboard(std::shared_ptr<IPdfPage> page);
     Rectangle2D maxImageBounds(const IPdfPage& page) const;
     Task<Record> createImageFromClipboard(std::shared_ptr<IPdfPage> page);
-    Task<Record> createImageFromFile(std::shared_ptr<IFile> file); // null if the document has no pages
+    // Returns null if `page` is null, because the document has no pages.
+    Task<Record> createImageFromFile(std::shared_ptr<IFile> file, std::shared_ptr<IPdfPage> page);
     Task<> insertImage(std::shared_ptr<IFile> file);
 
     DocVM& _document;
