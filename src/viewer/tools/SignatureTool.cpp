@@ -42,7 +42,7 @@ Task<> SignatureTool::sign(IAppContext& context, IModalService& modal, Target ta
         co_return;
     // Another program may have opened a document while the dialog was shown. Returns to the document that is signed.
     auto& documents = context.documents();
-    if (documents.selectedContextDoc().value() != target.document)
+    if (!target.document->isClosed() && documents.selectedContextDoc().value() != target.document)
         co_await documents.selectDocument(target.document->docId);
     const DataEditor::MakeAnnotation getRecord = [record] { return record; };
     co_await add(context, target.document, target.page->preview(*record), getRecord);
