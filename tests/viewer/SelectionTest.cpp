@@ -773,6 +773,19 @@ TEST_F(FilledPageTest, aFieldIsReenteredWhileItsTextIsBeingWritten)
         << field<IPdfWidgetTextBox>(0)->text().toStdString();
 }
 
+TEST_F(FilledPageTest, finishingWaitsForTheTextOfAFieldThatWasJustLeft)
+{
+    desk.window.requestActivate();
+    tap({100, 190});
+    type("Jane");
+    auto edits = await(doc->lockEdits());
+    viewer.hideAllForms();
+    const auto finishing = viewer.finishOpenEditors();
+    edits.release();
+    await(finishing);
+    EXPECT_EQ(field<IPdfWidgetTextBox>(0)->text(), "Jane");
+}
+
 TEST_F(FilledPageTest, tabWorksInAFieldWhoseTextCouldNotBeWritten)
 {
     desk.window.requestActivate();

@@ -374,5 +374,8 @@ Task<> DocumentFormLayer::finish()
     std::vector<Task<>> commits;
     for (const auto& control : _controls)
         commits.push_back(control->field->commit());
+    for (const auto& weak : _closingControls)
+        if (const auto control = weak.lock())
+            commits.push_back(control->field->commit());
     return all(std::move(commits));
 }

@@ -32,7 +32,7 @@ public:
     void hide();
     // Call it when pages were added, removed, rotated or moved.
     void followPages();
-    // Writes pending input to the document. The controls stay open.
+    // Writes pending input to the document, also that of fields that the user has just left. The controls stay open.
     Task<> finish();
 
 private:
