@@ -335,6 +335,9 @@ Task<std::vector<DocClipboard::Clip>> DocClipboard::readClipboard(std::shared_pt
     std::vector<ClipSource> sources;
     sources.push_back({QStringLiteral("Failed to paste text from clipboard."), QStringLiteral("The copied text"),
         createTextFromClipboard(page)});
+    // Started before the copied files are checked, because that may take long, and the user may copy something else
+    // meanwhile.
+    const auto picture = createImageFromClipboard(page);
     const auto supportedTypes = _presentation.storage->supportedImageFileTypes();
     for (const auto& file : co_await _presentation.clipboard->tryGetImages()) {
         const QString name = QStringLiteral("“%1”").arg(file->name());
@@ -345,7 +348,7 @@ Task<std::vector<DocClipboard::Clip>> DocClipboard::readClipboard(std::shared_pt
                 {QStringLiteral("Failed to paste image files from clipboard."), name, createImageFromFile(file, page)});
     }
     sources.push_back({QStringLiteral("Failed to paste bitmap from clipboard."), QStringLiteral("The copied picture"),
-        createImageFromClipboard(page), true});
+        picture, true});
 
     std::vector<Clip> clips;
     bool hasText = false;
