@@ -12,6 +12,7 @@
 #include <viewer/selection/DocumentViewerSelectionHelper.h>
 #include <viewer/surface/ViewerHighlight.h>
 
+#include <array>
 #include <QScopedValueRollback>
 #include <unordered_map>
 
@@ -833,9 +834,11 @@ Rectangle2D DocumentViewer::visiblePart(quint32 pageNumber) const
     const auto page = getPage(number);
     if (!page || page->state() != PageRenderMode::Visible)
         return {};
-    const Rectangle2D uncovered(transformDocViewPointToPagePoint({_coveredWidth, 0}, number),
-        transformDocViewPointToPagePoint({width(), height()}, number));
-    return page->visiblePage().intersect(uncovered);
+    // All four corners are needed, because the user can rotate the pages by any angle (RotationWheel).
+    const auto toPage = [&](double x, double y) { return transformDocViewPointToPagePoint({x, y}, number); };
+    const std::array uncovered = {
+        toPage(_coveredWidth, 0), toPage(width(), 0), toPage(width(), height()), toPage(_coveredWidth, height())};
+    return page->visiblePage().intersect(Rectangle2D::from(uncovered));
 }
 
 void DocumentViewer::showRegion(quint32 pageNumber, const Rectangle2D& region)
