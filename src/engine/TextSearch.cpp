@@ -232,7 +232,10 @@ private:
 
         const auto hitBegin = _characters.begin() + std::ptrdiff_t(begin);
         const auto hitEnd = _characters.begin() + std::ptrdiff_t(end);
-        const auto from = contextEnd(std::make_reverse_iterator(hitBegin), _characters.rend()).base();
+        auto from = contextEnd(std::make_reverse_iterator(hitBegin), _characters.rend()).base();
+        // A mark, such as a Thai vowel, is displayed incorrectly without its letter.
+        while (from != hitBegin && (from->character.isMark() || from->character.isLowSurrogate()))
+            ++from;
         const auto to = contextEnd(hitEnd, _characters.end());
         const QString before = plainText(std::size_t(from - _characters.begin()), begin);
         const QString around = before + hit.text + plainText(end, std::size_t(to - _characters.begin()));
