@@ -49,6 +49,22 @@ void writeMarkup(rudu::Annot& annotation, const IPdfMarkup& record)
     writeAnnotation(annotation, record);
 }
 
+bool hasSameFormats(const NumberFormats& a, const NumberFormats& b)
+{
+    return std::ranges::equal(a, b, [](const auto& x, const auto& y) {
+        return x->multiplier() == y->multiplier() && x->units() == y->units() && x->prefix() == y->prefix()
+            && x->suffix() == y->suffix() && x->isPrefix() == y->isPrefix() && x->format() == y->format()
+            && x->precision() == y->precision();
+    });
+}
+
+bool isSameMeasure(const IPdfMeasure& a, const IPdfMeasure& b)
+{
+    return a.ratioLabel() == b.ratioLabel() && hasSameFormats(a.scaleX(), b.scaleX())
+        && hasSameFormats(a.scaleY(), b.scaleY()) && hasSameFormats(a.distance(), b.distance())
+        && hasSameFormats(a.area(), b.area()) && hasSameFormats(a.volume(), b.volume());
+}
+
 void writeShape(rudu::Annot& annotation, const IPdfShape& record)
 {
     writeMarkup(annotation, record);
@@ -57,7 +73,11 @@ void writeShape(rudu::Annot& annotation, const IPdfShape& record)
     setFillColor(annotation, record.fillColor());
     annotation.setBorderEffectIntensity(record.borderEffectIntensity());
     annotation.setCloudy(record.isCloudy());
-    if (const auto measure = record.measure())
+    // Only writes a scale that has changed, because `write` would remove entries that this program does not read, such
+    // as the decimal separator (/RD) or geographic coordinates.
+    const auto measure = record.measure();
+    const auto present = getMeasure(annotation.obj(), "Measure");
+    if (measure && !(present && isSameMeasure(*measure, *present)))
         write(annotation.obj().put("Measure", rudu::NewDict()), *measure);
 }
 
