@@ -457,7 +457,8 @@ void DocumentViewer::setDocLayoutMode(DocLayoutMode mode)
     _docLayoutMode = mode;
     if (!_pages.empty()) {
         const QScopedValueRollback internal(_isInternalChange, true);
-        const int pageNumber = _requestedPage > 0 ? _requestedPage : _currentPage;
+        const int lastPage = static_cast<int>(_pages.size()); // the requested page may have been deleted
+        const int pageNumber = _requestedPage > 0 ? std::min(_requestedPage, lastPage) : _currentPage;
         setCurrentPage(pageNumber);
         setDisplayScale(1);
         setScrollOffset({});
