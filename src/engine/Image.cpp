@@ -329,16 +329,16 @@ Dimensions Image::sizeOnPaper() const
     fz_image_resolution(ImageAccess::raw(*this), &resolutionX, &resolutionY);
     const double points = 72 * std::min(1.0, std::min(resolutionX, resolutionY) / screenResolution);
     const Dimensions size(width() * points / resolutionX, height() * points / resolutionY);
+    const double longerSide = std::max(size.width(), size.height());
+    const double maxScale = std::min(1.0, 14'400 / longerSide); // ISO 32000-1, Annex C: maximum page size in points
     if (std::min(resolutionX, resolutionY) > screenResolution)
-        return size;
+        return size * maxScale;
     // Many photos of 12 megapixels specify 72 dpi, or no resolution, and would become pages of more than a metre. So
     // the longer side is limited to that of A3. But the shorter side is not reduced below that of A4, because long
     // screenshots would become narrow strips.
-    const double longerSide = std::max(size.width(), size.height());
     const double scale = std::max(PaperSize(PageType::A3).dimensions().height() / longerSide,
         PaperSize(PageType::A4).dimensions().width() / std::min(size.width(), size.height()));
-    constexpr double maxPageSide = 14'400; // ISO 32000-1, Annex C
-    return size * std::min({1.0, scale, maxPageSide / longerSide});
+    return size * std::min(scale, maxScale);
 }
 
 QByteArray Image::toPng() const
