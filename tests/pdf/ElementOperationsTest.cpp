@@ -745,6 +745,19 @@ TEST_F(ElementOperationsTest, measurementsAreUpdatedWhenTheScaleChanges)
     EXPECT_EQ(page()->searchViewports(), onPage);
 }
 
+// Other software stores more in /Measure than this program reads, such as geographic coordinates.
+TEST_F(ElementOperationsTest, updateKeepsUnknownEntriesOfAnUnchangedScale)
+{
+    const auto measured = add(line(DataMeasure::createNew(1, LengthUnit::Inches, 1, LengthUnit::Inches, 2)));
+    rudu::Obj measure = entriesOf(measured).find("Measure");
+    measure.put("CYX", 10);
+    const auto changed = DataAnnotationBase::createFrom(measured);
+    changed->setContents(QStringLiteral("Length of the wall"));
+    _document->update({changed});
+    EXPECT_EQ(measured->contents(), QStringLiteral("Length of the wall"));
+    EXPECT_EQ(entriesOf(measured).find("Measure").find("CYX").asInt(), 10);
+}
+
 TEST_F(ElementOperationsTest, labelsWithThousandsSeparatorsAreUpdatedInAnyLanguage)
 {
     const QLocale before;
