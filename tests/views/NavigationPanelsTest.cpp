@@ -293,6 +293,7 @@ TEST_F(NavigationPanelsTest, spaceSelectsPagesOfAnotherDocumentAndEnterCopiesThe
     QTest::keyClick(view().window(), Qt::Key_Return);
     EXPECT_TRUE(waitUntil([&] { return form->task().isDone(); }));
     EXPECT_EQ(document->pageCount.value(), 13u);
+    QTest::qWait(500); // Qt crashes if a view is deleted during an animation that a Behavior has started
     hide();
     await(form->disposeAsync());
 }
