@@ -266,15 +266,6 @@ void Page::removeInvalidAnnots()
         list.append(annot.obj());
 }
 
-void Page::removeAnnot(const Annot& annot)
-{
-    const inner::EditLock lock(*_dictionary.document());
-    const std::vector<Annot> present = annots();
-    const auto found = std::ranges::find(present, annot);
-    if (found != present.end())
-        removeAnnot(int(found - present.begin()));
-}
-
 void Page::flatten(const std::vector<Annot>& annots)
 {
     const inner::EditLock lock(*_dictionary.document());

@@ -36,7 +36,6 @@ public:
     void insertAnnot(int index, const Annot& annot);
     void appendAnnot(const Annot& annot);
     void removeAnnot(int index);
-    void removeAnnot(const Annot& annot); // does nothing if the page does not have it
     void removeInvalidAnnots(); // removes invalid and duplicate entries
     // Draws the annotations into the page's content, and removes them with their popups. Form fields without other
     // widgets are removed from the form.

@@ -460,7 +460,7 @@ TEST(PDFRasterizer, signaturePlaceholderIsHiddenByASignature)
     ink.setAppearance(document->createStream({}));
     page.appendAnnot(ink);
     EXPECT_TRUE(isBlank());
-    page.removeAnnot(ink);
+    page.removeAnnot(1);
     EXPECT_FALSE(isBlank());
     page.appendAnnot(ink);
     page.flatten({ink});

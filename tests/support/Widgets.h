@@ -33,7 +33,8 @@ inline rudu::Obj addParentField(rudu::PDFDoc& engine, const char* type, const QS
     // Creates the field as a widget, because that adds it to the form. Then removes it from the page, because a parent
     // field is not displayed itself.
     rudu::Annot first = addWidget(engine, 1, {}, type, name, flags);
-    engine.page(1).removeAnnot(first);
+    rudu::Page page = engine.page(1);
+    page.removeAnnot(int(page.annots().size()) - 1);
     first.obj().put("Kids", rudu::NewArray());
     return first.obj();
 }
