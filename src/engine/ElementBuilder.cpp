@@ -7,12 +7,12 @@ namespace rudu {
 
 namespace {
 
-Element elementOf(const Image& image, const Rectangle2D& box)
+Element elementOf(const Image& image, const Dimensions& size)
 {
     Element element;
     element.type = Element::Type::Image;
     element.image = image;
-    element.state.transform = {box.width(), 0, 0, box.height(), box.minX(), box.minY()};
+    element.state.transform = {size.width(), 0, 0, size.height(), 0, 0};
     return element;
 }
 
@@ -28,25 +28,17 @@ Element ElementBuilder::createPath(PathGeometry2D path) const
     return element;
 }
 
-Element ElementBuilder::createImage(const QByteArray& file, const Rectangle2D& box) const
-{
-    return elementOf(inner::ImageAccess::embed(*_document, file), box);
-}
-
 Element ElementBuilder::createImage(const QByteArray& file) const
 {
-    Element element = createImage(file, {0, 0, 1, 1});
-    element.state.transform = Matrix2D::createScale(element.image.width(), element.image.height());
-    return element;
+    const Image image = inner::ImageAccess::embed(*_document, file);
+    return elementOf(image, Dimensions(image.width(), image.height()));
 }
 
 std::vector<Element> ElementBuilder::createImagePages(const QByteArray& file) const
 {
     std::vector<Element> pages;
-    for (const Image& image : inner::ImageAccess::embedPages(*_document, file)) {
-        const Dimensions size = image.sizeOnPaper();
-        pages.push_back(elementOf(image, {0, 0, size.width(), size.height()}));
-    }
+    for (const Image& image : inner::ImageAccess::embedPages(*_document, file))
+        pages.push_back(elementOf(image, image.sizeOnPaper()));
     return pages;
 }
 

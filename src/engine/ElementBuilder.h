@@ -10,10 +10,8 @@ public:
     explicit ElementBuilder(PDFDoc& document);
 
     Element createPath(PathGeometry2D path) const;
-    // `file` is an image file in any common format, which is scaled to fill the box. The document stores the image
-    // once, even if the element is written several times.
-    Element createImage(const QByteArray& file, const Rectangle2D& box) const;
-    // Same, with the lower left corner at (0, 0) and a size of one point per pixel.
+    // `file` is an image file in any common format. The element has its lower left corner at (0, 0), and a size of one
+    // point per pixel. The document stores the image once, even if the element is written several times.
     Element createImage(const QByteArray& file) const;
     // Returns an element for each page of a TIFF file, or a single one for other formats. Their size is
     // `Image::sizeOnPaper`.
