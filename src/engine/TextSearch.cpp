@@ -4,7 +4,6 @@
 #include <framework/Texts.h>
 
 #include <algorithm>
-#include <deque>
 
 namespace rudu {
 
@@ -263,43 +262,29 @@ private:
 
 } // namespace
 
-struct TextSearch::State {
-    std::shared_ptr<PDFDoc> document;
-    QString pattern;
-    Qt::CaseSensitivity sensitivity;
-    bool matchWord;
-    int pageNumber = 0;
-    std::deque<TextHit> hits; // remaining matches on the current page
-};
-
 TextSearch::TextSearch(PDFDoc& document, const QString& pattern, bool isCaseSensitive, bool matchWord)
-    : _state(std::make_unique<State>())
+    : _document(document.shared_from_this()), _sensitivity(isCaseSensitive ? Qt::CaseSensitive : Qt::CaseInsensitive),
+      _matchWord(matchWord)
 {
-    _state->document = document.shared_from_this();
-    _state->sensitivity = isCaseSensitive ? Qt::CaseSensitive : Qt::CaseInsensitive;
-    _state->matchWord = matchWord;
     for (const QChar character : pattern.simplified())
         if (character != QChar(QChar::SoftHyphen))
-            _state->pattern += fold(character, _state->sensitivity);
+            _pattern += fold(character, _sensitivity);
 }
-
-TextSearch::~TextSearch() = default;
 
 TextSearch::Result TextSearch::run()
 {
-    State& state = *_state;
-    if (state.hits.empty()) {
-        if (state.pattern.isEmpty() || state.pageNumber >= state.document->pageCount())
+    if (_hits.empty()) {
+        if (_pattern.isEmpty() || _pageNumber >= _document->pageCount())
             return Result::Done;
-        const SearchablePage page(state.document->page(++state.pageNumber), state.sensitivity);
-        for (TextHit& hit : page.find(state.pattern, state.matchWord))
-            state.hits.push_back(std::move(hit));
-        if (state.hits.empty())
+        const SearchablePage page(_document->page(++_pageNumber), _sensitivity);
+        for (TextHit& hit : page.find(_pattern, _matchWord))
+            _hits.push_back(std::move(hit));
+        if (_hits.empty())
             return Result::Page;
     }
-    _hit = std::move(state.hits.front());
-    _hit.pageNumber = state.pageNumber;
-    state.hits.pop_front();
+    _hit = std::move(_hits.front());
+    _hit.pageNumber = _pageNumber;
+    _hits.pop_front();
     return Result::Found;
 }
 

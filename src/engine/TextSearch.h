@@ -2,6 +2,8 @@
 
 #include <engine/PDFDoc.h>
 
+#include <deque>
+
 namespace rudu {
 
 struct TextHit {
@@ -19,9 +21,6 @@ public:
     enum class Result { Done, Page, Found };
 
     TextSearch(PDFDoc& document, const QString& pattern, bool isCaseSensitive, bool matchWord);
-    ~TextSearch();
-    TextSearch(const TextSearch&) = delete;
-    TextSearch& operator=(const TextSearch&) = delete;
 
     // Searches up to the next match, or to the end of a page without one. The document's mutex is not held between the
     // calls.
@@ -29,8 +28,12 @@ public:
     const TextHit& hit() const { return _hit; } // valid after `run` has returned `Found`
 
 private:
-    struct State;
-    std::unique_ptr<State> _state;
+    const std::shared_ptr<PDFDoc> _document;
+    const Qt::CaseSensitivity _sensitivity;
+    const bool _matchWord;
+    QString _pattern;
+    int _pageNumber = 0;
+    std::deque<TextHit> _hits; // remaining matches on the current page
     TextHit _hit;
 };
 
