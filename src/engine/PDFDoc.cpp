@@ -494,7 +494,7 @@ void PDFDoc::saveAs(const QString& path, Compaction compaction)
         revision = writeRevision(*this, complete, compaction);
         const inner::ReadLock lock(*this);
         if (_state->source && mayOverwriteInPlace(path))
-            _state->source->detachFrom(QFile(path));
+            _state->source->detachFrom(path);
     });
     const inner::ReadLock lock(*this);
     if (_state->source)

@@ -51,13 +51,6 @@ void seekTo(fz_context* context, fz_stream* stream, int64_t offset, int whence)
     stream->rp = stream->wp = reader->begin();
 }
 
-bool isSameFile(const QIODevice& a, const QIODevice& b)
-{
-    const auto* const first = qobject_cast<const QFileDevice*>(&a);
-    const auto* const second = qobject_cast<const QFileDevice*>(&b);
-    return first && second && QFileInfo(first->fileName()) == QFileInfo(second->fileName());
-}
-
 } // namespace
 
 StreamPtr Source::openStream(std::shared_ptr<Source> source)
@@ -141,9 +134,10 @@ int Source::handle() const
     return file ? file->handle() : -1;
 }
 
-void Source::detachFrom(const QIODevice& device)
+void Source::detachFrom(const QString& path)
 {
-    if (!isSameFile(*_device, device))
+    const auto* const file = qobject_cast<const QFileDevice*>(_device.get());
+    if (!file || QFileInfo(file->fileName()) != QFileInfo(path))
         return;
     auto copy = std::make_shared<QBuffer>();
     copy->open(QIODevice::ReadWrite);

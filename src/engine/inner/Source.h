@@ -26,8 +26,8 @@ public:
     void copyTo(QIODevice& target, qint64 size); // the first `size` bytes
     bool hasFailed() const { return _hasFailed; } // whether any read has failed so far
     int handle() const; // file descriptor; -1 if the source is not a file
-    // Call this before `device` is overwritten. Copies the bytes to memory if they are in the same file.
-    void detachFrom(const QIODevice& device);
+    // Call this before the file is overwritten. Copies the bytes to memory if they are in this file.
+    void detachFrom(const QString& path);
     // Sets the file to open if the current one cannot be read any more. It must begin with the same bytes. Thread-safe.
     void setPath(const QString& path); // empty if there is no such file
 
