@@ -114,9 +114,7 @@ struct ElementWriter::Content {
     // Returns the resource name of the object, and adds it to the resources if necessary.
     QByteArray nameOf(const char* kind, const Obj& object)
     {
-        Obj names = resources.find(kind);
-        if (!names)
-            names = resources.put(kind, NewDict());
+        Obj names = inner::dictAt(resources, kind);
         const std::vector<QByteArray> keys = names.keys();
         for (const QByteArray& key : keys)
             if (names.find(key.constData()) == object)
@@ -134,10 +132,7 @@ struct ElementWriter::Content {
         const auto [known, isNew] = transparencies.try_emplace(
             {state.fillOpacity, state.strokeOpacity, mode}, "G" + QByteArray::number(transparencies.size()));
         if (isNew) {
-            Obj names = resources.find("ExtGState");
-            if (!names)
-                names = resources.put("ExtGState", NewDict());
-            Obj entry = names.put(known->second.constData(), NewDict());
+            Obj entry = inner::dictAt(resources, "ExtGState").put(known->second.constData(), NewDict());
             entry.put("ca", std::clamp(state.fillOpacity, 0.0, 1.0));
             entry.put("CA", std::clamp(state.strokeOpacity, 0.0, 1.0));
             entry.put("BM", Name{blendModeNames[mode]});
