@@ -173,12 +173,12 @@ public:
         const Annot copy(_copier.copyOwned(annot.obj()));
         const QString id = annot.uniqueId();
         if (const Annot match = id.isEmpty() ? takeEqual(_annotsWithoutId, annot) : Annot(); match.isValid()) {
-            _replacements.emplace(inner::numberOf(inner::raw(copy.obj())), match.obj());
+            _replacements.emplace(copy.obj().number(), match.obj());
             return {};
         }
         if (const int index = id.isEmpty() ? -1 : indexOf(id); index >= 0) {
             if (const Annot present = _page.annot(index); isOutdated(annot, present)) {
-                _replacements.emplace(inner::numberOf(inner::raw(copy.obj())), present.obj());
+                _replacements.emplace(copy.obj().number(), present.obj());
                 return {};
             }
             replace(index, copy);
@@ -195,8 +195,7 @@ public:
     {
         for (const Annot& annot : _page.annots()) {
             const Obj original = annot.obj().find("IRT");
-            const auto found =
-                original ? _replacements.find(inner::numberOf(inner::raw(original))) : _replacements.end();
+            const auto found = original ? _replacements.find(original.number()) : _replacements.end();
             if (found != _replacements.end())
                 annot.obj().put("IRT", found->second);
         }
@@ -214,7 +213,7 @@ private:
     void replace(int index, const Annot& copy)
     {
         const Annot replaced = _page.annot(index);
-        _replacements.emplace(inner::numberOf(inner::raw(replaced.obj())), copy.obj());
+        _replacements.emplace(replaced.obj().number(), copy.obj());
         _page.removeAnnot(index);
         _page.insertAnnot(index, copy);
         const int popupIndex = inner::indexIn(_page.obj().find("Annots"), replaced.obj().find("Popup"));

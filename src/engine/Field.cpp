@@ -16,8 +16,6 @@
 namespace rudu {
 
 using inner::inheritedValue;
-using inner::numberOf;
-using inner::raw;
 
 namespace {
 
@@ -79,7 +77,7 @@ Obj valueOf(const Obj& widget)
 // Calls `callback` for each widget at or below a node of the form's tree.
 template <class F> void forEachWidget(const Obj& node, std::unordered_set<int>& seen, F callback, int depth = 0)
 {
-    if (!node.isDict() || depth > inner::maxObjectDepth || !seen.insert(numberOf(raw(node))).second)
+    if (!node.isDict() || depth > inner::maxObjectDepth || !seen.insert(node.number()).second)
         return;
     const Obj kids = node.find("Kids");
     for (int i = 0, count = kids.size(); i < count; ++i)
@@ -222,7 +220,7 @@ QString textIn(const Obj& value)
 const QString* enteredPasswordOf(const Obj& widget)
 {
     const auto& enteredPasswords = inner::Access::state(*widget.document()).enteredPasswords;
-    const auto found = enteredPasswords.find(numberOf(raw(fieldOf(widget))));
+    const auto found = enteredPasswords.find(fieldOf(widget).number());
     return found == enteredPasswords.end() ? nullptr : &found->second;
 }
 
@@ -297,7 +295,7 @@ void generateRequestedAppearances(PDFDoc& document, WidgetPages& pages)
     for (int i = 1; i <= document.pageCount(); ++i) // not via /Fields, which may be incomplete
         for (const Annot& annot : document.page(i).annots())
             if (const Field field = annot.field(); annot.type() == AnnotType::Widget
-                && field.type() != FieldType::Signature && drawn.insert(numberOf(raw(fieldOf(annot.obj())))).second)
+                && field.type() != FieldType::Signature && drawn.insert(fieldOf(annot.obj()).number()).second)
                 regenerateAppearance(field, pages);
 }
 
@@ -381,7 +379,7 @@ void Field::setText(const QString& text)
         return;
     }
     if (has(FieldFlag::Password)) {
-        inner::Access::state(*_widget.document()).enteredPasswords[numberOf(raw(field))] = text;
+        inner::Access::state(*_widget.document()).enteredPasswords[field.number()] = text;
         field.erase("V");
         return;
     }

@@ -126,7 +126,7 @@ int inner::numberOf(pdf_obj* object)
 
 inner::ObjectId inner::idOf(const Obj& object)
 {
-    const int number = object ? numberOf(raw(object)) : 0;
+    const int number = object ? object.number() : 0;
     return {number, number > 0 ? nullptr : raw(object)};
 }
 
@@ -227,7 +227,7 @@ class ObjEditLock : inner::EditLock {
 public:
     explicit ObjEditLock(const Obj& obj) : EditLock(*obj.document())
     {
-        if (hasRepaired() && inner::numberOf(raw(obj)) == 0)
+        if (hasRepaired() && obj.number() == 0)
             throw EngineError(EngineError::Code::Syntax, QStringLiteral("hasRepaired"),
                 QStringLiteral("The document was damaged and has been repaired. Please try again."));
     }

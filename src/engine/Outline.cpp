@@ -140,12 +140,6 @@ QString Action::uri() const
     return type() == Type::Uri ? QString::fromUtf8(_action.find("URI").asBytes().value_or(QByteArray())) : QString();
 }
 
-int Bookmark::number() const
-{
-    const inner::ReadLock lock(*_dictionary.document());
-    return inner::numberOf(inner::raw(_dictionary));
-}
-
 bool Bookmark::hasChildren() const
 {
     return _dictionary.find("First").isDict();
@@ -218,9 +212,7 @@ std::vector<Bookmark> PDFDoc::bookmarks(const Bookmark& parent) const
     const Obj parentNode = parent.isValid() ? parent.obj() : catalog().find("Outlines");
     // Damaged outlines may contain cycles: entries that are their own ancestor or sibling.
     std::unordered_set<int> seen;
-    const auto isNew = [&](const Obj& entry) {
-        return entry.isDict() && seen.insert(inner::numberOf(inner::raw(entry))).second;
-    };
+    const auto isNew = [&](const Obj& entry) { return entry.isDict() && seen.insert(entry.number()).second; };
     for (Obj entry = parentNode; isNew(entry);)
         entry = entry.find("Parent");
     std::vector<Bookmark> found;

@@ -53,7 +53,7 @@ public:
 
     bool isValid() const { return _dictionary.isDict(); }
     Obj obj() const { return _dictionary; }
-    int number() const; // object number; 0 for direct objects
+    int number() const { return _dictionary.number(); } // object number; 0 for direct objects
     bool hasChildren() const;
 
     QString title() const;

@@ -33,7 +33,7 @@ void Copier::selectPageCopy(const Page& original, const Page& copy)
 
 Obj Copier::find(const Obj& original, const Copies& copies) const
 {
-    const auto found = copies.find(numberOf(raw(original)));
+    const auto found = copies.find(original.number());
     return found == copies.end() ? Obj() : Access::share(_target, found->second.get());
 }
 
@@ -45,12 +45,12 @@ void Copier::beginNextOwner()
 
 Obj Copier::ownedCopy(const Obj& original) const
 {
-    return _placeholderFields.contains(numberOf(raw(original))) ? Obj() : find(original, _owned);
+    return _placeholderFields.contains(original.number()) ? Obj() : find(original, _owned);
 }
 
 Obj Copier::beginOwnedCopy(const Obj& original)
 {
-    const int number = numberOf(raw(original));
+    const int number = original.number();
     if (!_placeholderFields.erase(number))
         _owned[number] = keep(raw(_target.createObject(NewDict())));
     return find(original, _owned);
@@ -59,7 +59,7 @@ Obj Copier::beginOwnedCopy(const Obj& original)
 Obj Copier::copy(const Obj& original, Copies& copies)
 {
     ObjPtr result = copyValue(raw(original), copies);
-    if (const int number = numberOf(raw(original)); _placeholderFields.erase(number))
+    if (const int number = original.number(); _placeholderFields.erase(number))
         _pending.push_back({number, result.get(), &copies});
     while (!_pending.empty()) {
         const Task task = _pending.back();

@@ -11,7 +11,7 @@ namespace {
 Obj unsharedDict(Obj dictionary, const char* key, const Obj& model)
 {
     const Obj present = dictionary.find(key);
-    if (present.isDict() && numberOf(raw(present)) == 0)
+    if (present.isDict() && present.number() == 0)
         return present;
     // Fills the new dictionary before adding it, because in a damaged file, `dictionary` may be the model itself.
     PDFDoc& document = *dictionary.document();
@@ -84,7 +84,7 @@ QByteArray addResource(const Page& page, const char* kind, const Obj& object)
     const EditLock lock(*object.document());
     Obj resources = unsharedDict(page.obj(), "Resources", inheritedValue(page.obj(), "Resources"));
     Obj names = unsharedDict(resources, kind, resources.find(kind));
-    QByteArray name = "Added" + QByteArray::number(numberOf(raw(object)));
+    QByteArray name = "Added" + QByteArray::number(object.number());
     while (names.find(name.constData()) && names.find(name.constData()) != object)
         name += 'x';
     names.put(name.constData(), object);

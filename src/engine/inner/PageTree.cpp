@@ -118,7 +118,7 @@ void copyInheritedAttributes(Obj& page, const Obj& root)
             if (!value || page.find(key))
                 continue;
             const bool isLarge = value.isDict() || value.size() > Obj::defaultNumberLimit;
-            if (isLarge && numberOf(raw(value)) == 0) // one object for all pages, instead of a copy for each
+            if (isLarge && value.number() == 0) // one object for all pages, instead of a copy for each
                 value = node.put(key, page.document()->createObject(value));
             page.put(key, value);
         }
@@ -127,7 +127,7 @@ void copyInheritedAttributes(Obj& page, const Obj& root)
 // Collects the page label dictionaries, by index of the first page to which each applies.
 void collectLabels(const Obj& node, std::map<int, Obj>& labels, std::unordered_set<int>& seen, int depth = 0)
 {
-    if (const int number = numberOf(raw(node)); number > 0 && !seen.insert(number).second)
+    if (const int number = node.number(); number > 0 && !seen.insert(number).second)
         return;
     const Obj pairs = node.find("Nums");
     for (int i = 0; i + 1 < pairs.size(); i += 2)

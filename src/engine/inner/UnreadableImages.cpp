@@ -31,7 +31,7 @@ public:
         const Obj objects = resources.find("XObject");
         for (const QByteArray& name : objects.keys()) {
             const Obj object = objects.find(name.constData());
-            if (depth > maxObjectDepth || !_seen.insert(numberOf(raw(object))).second)
+            if (depth > maxObjectDepth || !_seen.insert(object.number()).second)
                 continue;
             if (object.find("Subtype").asName() == QByteArray("Form"))
                 visit(object.find("Resources"), depth + 1);
