@@ -1,5 +1,7 @@
 #include <engine/inner/MirroredLines.h>
 
+#include <engine/inner/TextLines.h>
+
 #include <algorithm>
 #include <QChar>
 #include <utility>
@@ -17,16 +19,10 @@ bool isMirrored(const fz_stext_line& line)
         && line.dir.x * (quad.ul.y - quad.ll.y) > line.dir.y * (quad.ul.x - quad.ll.x);
 }
 
-bool isRightToLeft(const fz_stext_char& character)
-{
-    const QChar::Direction direction = QChar::direction(char32_t(character.c));
-    return direction == QChar::DirR || direction == QChar::DirAL;
-}
-
 bool hasRightToLeft(const fz_stext_line* line)
 {
     const fz_stext_char* character = line->first_char;
-    while (character && !isRightToLeft(*character))
+    while (character && !isRightToLeftLetter(char32_t(character->c)))
         character = character->next;
     return character;
 }
@@ -55,7 +51,7 @@ void unmirror(fz_stext_line& line)
         character->quad = {upperRight, upperLeft, lowerRight, lowerLeft};
         character->origin.x += lowerRight.x - lowerLeft.x;
         character->origin.y += lowerRight.y - lowerLeft.y;
-        if (character->c == ' ' || isRightToLeft(*character))
+        if (character->c == ' ' || isRightToLeftLetter(char32_t(character->c)))
             endLeftToRight();
         else if (!leftToRight.empty() || isLetter(character))
             leftToRight.push_back(character);

@@ -1,6 +1,7 @@
 #include <engine/inner/TextFont.h>
 
 #include <engine/inner/FontSubset.h>
+#include <engine/inner/TextLines.h>
 #include <engine/inner/TextShaping.h>
 
 #include <algorithm>
@@ -48,11 +49,6 @@ Obj embedWhole(PDFDoc& document, fz_font* font)
     if (descriptor && !descriptor.find("CapHeight")) // PDF/A validators require it
         descriptor.put("CapHeight", fz_font_ascender(context(), font) * 1000.0);
     return result;
-}
-
-bool isRightToLeftLetter(QChar character)
-{
-    return character.direction() == QChar::DirR || character.direction() == QChar::DirAL;
 }
 
 } // namespace
@@ -107,8 +103,8 @@ std::vector<EncodedLine> encodeText(PDFDoc& document, const QString& text, const
         }
         const QString& lineText = texts[qsizetype(i)];
         const bool isMoved = std::ranges::any_of(line.runs, [](const TextRun& run) { return run.offset != Point2D(); });
-        if ((isMoved || glyphText != lineText)
-            && std::ranges::none_of(lineText, isRightToLeftLetter)) // viewers would reverse right-to-left /ActualText
+        // Not for right-to-left text, because viewers would reverse it.
+        if ((isMoved || glyphText != lineText) && std::ranges::none_of(lineText.toUcs4(), isRightToLeftLetter))
             line.text = lineText;
     }
     return result;

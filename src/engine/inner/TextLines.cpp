@@ -20,15 +20,6 @@ constexpr std::size_t maxPieces = 1000; // in a line; a damaged file may have a 
 using Glyph = Piece::Glyph;
 using Row = std::vector<const Piece*>;
 
-bool isRightToLeftLetter(char32_t code)
-{
-    constexpr char32_t firstHebrew = 0x590;
-    if (code < firstHebrew)
-        return false;
-    const QChar::Direction direction = QChar::direction(code);
-    return direction == QChar::DirR || direction == QChar::DirAL;
-}
-
 bool isLeftToRightLetter(char32_t code)
 {
     const QChar::Direction direction = QChar::direction(code);
@@ -296,6 +287,15 @@ Line joinRow(Row row)
 }
 
 } // namespace
+
+bool isRightToLeftLetter(char32_t code)
+{
+    constexpr char32_t firstHebrew = 0x590;
+    if (code < firstHebrew)
+        return false;
+    const QChar::Direction direction = QChar::direction(code);
+    return direction == QChar::DirR || direction == QChar::DirAL;
+}
 
 double median(std::vector<double> values)
 {

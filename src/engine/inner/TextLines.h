@@ -42,6 +42,8 @@ struct Line {
     std::vector<Span> gaps; // wide enough to separate table cells
 };
 
+bool isRightToLeftLetter(char32_t code);
+
 // Returns the median; 0 if there are no values.
 double median(std::vector<double> values);
 
