@@ -22,20 +22,6 @@ inline Task<> allInOrder(std::vector<std::function<Task<>()>> steps)
         std::rethrow_exception(firstFailure);
 }
 
-// Waits for all tasks, and returns their failures in the order of the list.
-inline Task<std::vector<std::exception_ptr>> failuresOf(std::vector<Task<>> tasks)
-{
-    std::vector<std::exception_ptr> failures;
-    for (const auto& task : tasks) {
-        try {
-            co_await task;
-        } catch (...) {
-            failures.push_back(std::current_exception());
-        }
-    }
-    co_return failures;
-}
-
 // Waits for a task, and logs its failure instead of throwing it. For work that the program can do without.
 inline Task<> withLoggedFailure(Task<> task)
 {

@@ -233,20 +233,26 @@ inline void throwIfCancellationRequested(const std::stop_token& token)
         throw CanceledError();
 }
 
-// Waits for all tasks, even if one fails, and then rethrows the first failure in the order of the list.
-inline Task<> all(std::vector<Task<>> tasks)
+// Waits for all tasks, and returns their failures in the order of the list.
+inline Task<std::vector<std::exception_ptr>> failuresOf(std::vector<Task<>> tasks)
 {
-    std::exception_ptr firstFailure;
+    std::vector<std::exception_ptr> failures;
     for (const auto& task : tasks) {
         try {
             co_await task;
         } catch (...) {
-            if (!firstFailure)
-                firstFailure = std::current_exception();
+            failures.push_back(std::current_exception());
         }
     }
-    if (firstFailure)
-        std::rethrow_exception(firstFailure);
+    co_return failures;
+}
+
+// Waits for all tasks, even if one fails, and then rethrows the first failure in the order of the list.
+inline Task<> all(std::vector<Task<>> tasks)
+{
+    const auto failures = co_await failuresOf(std::move(tasks));
+    if (!failures.empty())
+        std::rethrow_exception(failures.front());
 }
 
 template <class T>
