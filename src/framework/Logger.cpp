@@ -41,23 +41,6 @@ template <class F> void forEachService(F write) noexcept
     }
 }
 
-QString levelName(SeverityLevel level)
-{
-    switch (level) {
-    case SeverityLevel::Verbose:
-        return QStringLiteral("Verbose");
-    case SeverityLevel::Information:
-        return QStringLiteral("Information");
-    case SeverityLevel::Warning:
-        return QStringLiteral("Warning");
-    case SeverityLevel::Error:
-        return QStringLiteral("Error");
-    case SeverityLevel::Critical:
-        return QStringLiteral("Critical");
-    }
-    return QString::number(static_cast<int>(level));
-}
-
 // Extracts the function name from a full signature, as compilers provide it:
 // returns "open" for "Task<bool> Files::open(QString)::(lambda)…".
 QString memberName(const char* function)
@@ -161,6 +144,12 @@ void Logger::write(const std::exception_ptr& failure, bool isHandled, const QStr
     const std::optional<LogProperties>& properties, std::source_location caller) noexcept
 {
     forEachService([&](ILoggingService& service) { service.write(failure, isHandled, otherInfo, properties, caller); });
+}
+
+QString Logger::levelName(SeverityLevel level)
+{
+    constexpr const char* names[] = {"Verbose", "Information", "Warning", "Error", "Critical"};
+    return QString::fromLatin1(names[int(level)]);
 }
 
 QString Logger::createMessage(SeverityLevel level, const QString& message,

@@ -48,6 +48,8 @@ void write(const std::exception_ptr& failure, bool isHandled, const QString& oth
     const std::optional<LogProperties>& properties = {},
     std::source_location caller = std::source_location::current()) noexcept;
 
+QString levelName(SeverityLevel level); // as in the source code: "Warning"
+
 // Formats an entry as one line, for services that write text: "Warning - File.cpp - open - Line:12 - text".
 QString createMessage(SeverityLevel level, const QString& message, const std::optional<LogProperties>& properties,
     const std::source_location& caller);

@@ -38,12 +38,6 @@ ReportQueue::MakePost makePost(const QUrl& address, const QByteArray& appSecret)
     };
 }
 
-QString severityName(SeverityLevel level)
-{
-    constexpr const char* names[] = {"Verbose", "Information", "Warning", "Error", "Critical"};
-    return QString::fromLatin1(names[int(level)]);
-}
-
 } // namespace
 
 LogReportingService::LogReportingService(const QUrl& address, const QString& appSecret)
@@ -55,13 +49,13 @@ void LogReportingService::write(SeverityLevel level, const QString& message,
     const std::optional<LogProperties>& properties, const std::source_location& caller)
 {
     if (level >= minimumLevel())
-        send(Logger::createMessage(level, message, {}, caller), severityName(level), properties);
+        send(Logger::createMessage(level, message, {}, caller), Logger::levelName(level), properties);
 }
 
 void LogReportingService::write(const std::exception_ptr& failure, bool isHandled, const QString& otherInfo,
     const std::optional<LogProperties>& properties, const std::source_location& caller)
 {
-    const auto severity = severityName(isHandled ? SeverityLevel::Error : SeverityLevel::Critical);
+    const auto severity = Logger::levelName(isHandled ? SeverityLevel::Error : SeverityLevel::Critical);
     send(Logger::createMessage(failure, isHandled, otherInfo, {}, caller), severity, properties);
 }
 
