@@ -55,16 +55,6 @@ void mapEmptyGlyphsToSpaces(fz_context* context, const fz_text& text)
                 item.ucs = ' ';
 }
 
-void recognizeEmptyGlyphs(fz_device& device)
-{
-    static const auto read = device.fill_text;
-    device.fill_text = [](fz_context* context, fz_device* target, const fz_text* text, fz_matrix transform,
-                           fz_colorspace* space, const float* color, float alpha, fz_color_params parameters) {
-        mapEmptyGlyphsToSpaces(context, *text);
-        read(context, target, text, transform, space, color, alpha, parameters);
-    };
-}
-
 // Some fonts have no glyph widths, above all the invisible ones over scanned pages. Uses the widths in the PDF file
 // instead.
 void addMissingWidth(fz_context* context, fz_font& font, int glyph)
@@ -84,10 +74,12 @@ constexpr int unmappedGlyph = 1 << 25;
 
 // Wraps one of the device's text functions. Adds the flags `sameGlyph` and `unmappedGlyph` to the character codes, and
 // missing glyph widths to the fonts.
-template <auto function> void wrapTextFunction(fz_device& device)
+template <auto function, bool isFilled = false> void wrapTextFunction(fz_device& device)
 {
     static const auto read = device.*function;
     device.*function = [](fz_context* context, fz_device* target, const fz_text* text, auto... arguments) {
+        if (isFilled)
+            mapEmptyGlyphsToSpaces(context, *text);
         for (fz_text_span* span = text->head; span; span = span->next) {
             restoreLegacyMetrics(*span);
             for (fz_text_item& item : std::span(span->items, std::size_t(span->len)))
@@ -110,12 +102,11 @@ TextPtr readText(pdf_document* pdf, const inner::LoadedPage& page, fz_matrix upr
         const fz_stext_options options = {FZ_STEXT_PRESERVE_LIGATURES | FZ_STEXT_INHIBIT_SPACES, 1};
         return fz_new_stext_device(context, text.get(), &options);
     }));
-    wrapTextFunction<&fz_device::fill_text>(*device);
+    wrapTextFunction<&fz_device::fill_text, true>(*device);
     wrapTextFunction<&fz_device::stroke_text>(*device);
     wrapTextFunction<&fz_device::clip_text>(*device);
     wrapTextFunction<&fz_device::clip_stroke_text>(*device);
     wrapTextFunction<&fz_device::ignore_text>(*device);
-    recognizeEmptyGlyphs(*device);
     inner::Cancel never;
     inner::runGuarded(*device, never, [&](fz_context* context, fz_device* guarded) {
         const ProcessorPtr processor(
