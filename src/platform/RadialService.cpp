@@ -19,27 +19,18 @@ constexpr ItemKind kinds[] = {
     {5, "RotateRight", 5},
 };
 
-Angle checked(Angle resolution)
-{
-    if (!(resolution.radians > 0))
-        throw ArgumentOutOfRangeError(QStringLiteral("resolution"), QStringLiteral("Must be greater than zero."),
-            QString::number(resolution.radians));
-    return resolution;
-}
-
 } // namespace
 
 RadialServiceItem::RadialServiceItem(QString label, QString icon, Angle resolution, int position)
-    : _label(std::move(label)), _icon(std::move(icon)), _resolution(checked(resolution)), _position(position)
+    : _label(std::move(label)), _icon(std::move(icon)), _resolution(resolution), _position(position)
 {
+    Guard::isPositive(resolution.radians, "resolution");
 }
 
 std::shared_ptr<RadialServiceItem> RadialServiceItem::create(int type, const QString& label)
 {
     const auto* const kind = std::ranges::find(kinds, type, &ItemKind::type);
-    if (kind == std::end(kinds))
-        throw ArgumentOutOfRangeError(
-            QStringLiteral("type"), QStringLiteral("There is no such type of menu item."), QString::number(type));
+    Guard::isInRange(kind != std::end(kinds), "type", QStringLiteral("There is no such type of menu item."));
     return std::make_shared<RadialServiceItem>(
         label, QString::fromLatin1(kind->icon), Angle::fromDegrees(kind->resolutionInDegrees), type);
 }
