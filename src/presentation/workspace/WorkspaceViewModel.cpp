@@ -60,7 +60,7 @@ Task<> WorkspaceViewModel::onInitialize()
     addSubscription(settings.displayPageIndicator.changed.subscribe(
         [this](const auto&...) { notify({"isPageIndicatorEnabled"}); }));
     addSubscription(settings.favouritesToolboxSide.attachAndNotify(
-        [this](const auto&...) { updateFavouritesVisibility(areFavouritesShown()); }));
+        [this](const auto&...) { updateFavouritesVisibility(areFavouritesVisible()); }));
     const auto onRecentFilesChanged = [this](const auto& change) {
         if (change.action == CollectionAction::Add && _context.settings().isRecentFilesDisabled.value())
             clearRecentFiles().forget();
@@ -469,12 +469,6 @@ Task<> WorkspaceViewModel::clearRecentFiles()
 }
 
 // The strip of favorite tools
-
-bool WorkspaceViewModel::areFavouritesShown() const
-{
-    using enum FavouriteToolsVisibility;
-    return isAny(favouritesVisibility.value(), {LeftVisible, RightVisible});
-}
 
 void WorkspaceViewModel::updateFavouritesVisibility(bool isVisible)
 {

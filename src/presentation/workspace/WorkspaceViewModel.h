@@ -147,7 +147,6 @@ private:
     void enableSave();
     Document findDocument(QUuid docId) const; // null if it has no tab
     Task<> clearRecentFiles();
-    bool areFavouritesShown() const;
     void updateFavouritesVisibility(bool isVisible);
     void applyFavouritesSetting();
 
