@@ -85,16 +85,6 @@ Task<bool> hasLaunched(const App& app)
     }
 }
 
-// Waits up to two seconds for files that are still being opened, because the caller then destroys the objects that
-// these tasks use.
-Task<> waitForTasks(const std::vector<Task<>>& openings)
-{
-    QElapsedTimer time;
-    time.start();
-    while (!std::ranges::all_of(openings, &Task<>::isDone) && !time.hasExpired(2000))
-        co_await delay(std::chrono::milliseconds(10));
-}
-
 // Whether the home folder is in memory, like that of a guest session, which is deleted on logout. The data folder may
 // still be on a disk, so both are checked.
 Task<bool> isHomeInMemory()
@@ -212,7 +202,8 @@ Task<> run(StartRequest request, QString switches, QString screenshotPath)
         // After a signal, the window is still open. Closing it makes `FocusKeeper` commit the word that an input method
         // is composing, which would be lost otherwise.
         window.window().close();
-        co_await waitForTasks(openings);
+        // Files may still be opening, and these tasks use objects that are destroyed below.
+        (void)co_await isDoneWithin(std::chrono::seconds(2), all(openings));
         reportsEnd = ReportQueue::flushTimeout;
         if (co_await app.onSuspending() && (isSignalled || co_await confirmUnsavedDocuments(bootstrapper)))
             break;
