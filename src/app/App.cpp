@@ -4,6 +4,7 @@
 #include <framework/KnownValue.h>
 #include <framework/ScopedRelease.h>
 #include <platform/FileWrapper.h>
+#include <presentation/pages/PaperNames.h>
 #include <QFileInfo>
 
 using namespace std::chrono_literals;
@@ -12,12 +13,9 @@ namespace {
 
 std::optional<PaperSize> extractPaperSize(const QString& name)
 {
-    using enum PageType;
-    static const std::map<QString, PageType> types{{"A0", A0}, {"A1", A1}, {"A2", A2}, {"A3", A3}, {"A4", A4},
-        {"A5", A5}, {"B0", B0}, {"B1", B1}, {"B2", B2}, {"B3", B3}, {"B4", B4}, {"B5", B5}, {"US Letter", USLetter},
-        {"US Legal", USLegal}};
-    const auto type = types.find(name);
-    return type == types.end() ? std::nullopt : std::optional(PaperSize(type->second));
+    const auto& sizes = IMain::pageSizes();
+    const auto found = std::ranges::find(sizes, name, [](const PaperSize& size) { return nameOf(size.type()); });
+    return found == sizes.end() ? std::nullopt : std::optional(*found);
 }
 
 } // namespace
