@@ -20,6 +20,10 @@ public:
     // Shows a dialog, and finishes when the user closes it. With `SeverityLevel::Verbose`, shows a notification
     // instead, and finishes immediately.
     virtual Task<> alert(QString title, QString message, SeverityLevel level) = 0;
+    void showAlert(const QString& title, const QString& message, SeverityLevel level) // does not wait for the user
+    {
+        alert(title, message, level).forget();
+    }
 
     virtual Task<bool> confirm(QString title, QString message, QString acceptLabel = "Yes", QString rejectLabel = "No",
         Enter enter = Enter::Rejects) = 0;

@@ -182,22 +182,16 @@ void DocumentsController::alertNotRestored(const QStringList& names)
 {
     const auto message =
         QStringLiteral("%1\n\nYour unsaved changes are safe. Quillmark will try again the next time it starts.");
-    context()
-        .notifications()
-        .alert(QStringLiteral("Some documents could not be reopened"), message.arg(names.join(u'\n')),
-            SeverityLevel::Error)
-        .forget();
+    context().notifications().showAlert(
+        QStringLiteral("Some documents could not be reopened"), message.arg(names.join(u'\n')), SeverityLevel::Error);
 }
 
 void DocumentsController::alertMissingFiles(const QStringList& names)
 {
     const auto message = QStringLiteral(
         "%1\n\nYour unsaved changes are open as separate documents. Save each one under a name to keep it.");
-    context()
-        .notifications()
-        .alert(QStringLiteral("Some files were moved, renamed or deleted"), message.arg(names.join(u'\n')),
-            SeverityLevel::Information)
-        .forget();
+    context().notifications().showAlert(QStringLiteral("Some files were moved, renamed or deleted"),
+        message.arg(names.join(u'\n')), SeverityLevel::Information);
 }
 
 void DocumentsController::alertUnresponsiveFiles(const QStringList& names)
@@ -205,11 +199,8 @@ void DocumentsController::alertUnresponsiveFiles(const QStringList& names)
     const auto message =
         QStringLiteral("%1\n\nYou see the latest copies that Quillmark has. You can keep working, and save when "
                        "the disk or network is available again.");
-    context()
-        .notifications()
-        .alert(
-            QStringLiteral("Some files are not available"), message.arg(names.join(u'\n')), SeverityLevel::Information)
-        .forget();
+    context().notifications().showAlert(
+        QStringLiteral("Some files are not available"), message.arg(names.join(u'\n')), SeverityLevel::Information);
 }
 
 Task<std::shared_ptr<UserPdfFile>> DocumentsController::findSource(QString key, bool& isUnresponsive)
@@ -532,10 +523,8 @@ void DocumentsController::alertScratchNotSaved(const QString& sourceName, const 
     const auto advice = isTakenOver
         ? QStringLiteral("Save the document, close Quillmark here, and start it again.")
         : QStringLiteral("Leave the document open. Quillmark will write the changes as soon as it can.");
-    context()
-        .notifications()
-        .alert(QStringLiteral("Unable to keep changes"), message.arg(sourceName, reason, advice), SeverityLevel::Error)
-        .forget();
+    context().notifications().showAlert(
+        QStringLiteral("Unable to keep changes"), message.arg(sourceName, reason, advice), SeverityLevel::Error);
 }
 
 void DocumentsController::alertEditsLost(const QString& sourceName, const QString& damagedCopy)
@@ -543,10 +532,8 @@ void DocumentsController::alertEditsLost(const QString& sourceName, const QStrin
     const auto message =
         QStringLiteral("The unsaved changes to “%1” were damaged on the disk. You see the document as it was last "
                        "saved. What is left of the changes is in “%2”.");
-    context()
-        .notifications()
-        .alert(QStringLiteral("Changes were lost"), message.arg(sourceName, damagedCopy), SeverityLevel::Error)
-        .forget();
+    context().notifications().showAlert(
+        QStringLiteral("Changes were lost"), message.arg(sourceName, damagedCopy), SeverityLevel::Error);
 }
 
 void DocumentsController::alertNewVersion(const QString& sourceName)
@@ -554,10 +541,8 @@ void DocumentsController::alertNewVersion(const QString& sourceName)
     const auto message =
         QStringLiteral("Another application has changed “%1”. Your unsaved changes are now in a separate document. "
                        "Save it under another name to keep both versions.");
-    context()
-        .notifications()
-        .alert(QStringLiteral("File has changed"), message.arg(sourceName), SeverityLevel::Information)
-        .forget();
+    context().notifications().showAlert(
+        QStringLiteral("File has changed"), message.arg(sourceName), SeverityLevel::Information);
 }
 
 void DocumentsController::alertSourceDamaged(const QString& sourceName)
@@ -565,10 +550,8 @@ void DocumentsController::alertSourceDamaged(const QString& sourceName)
     const auto message =
         QStringLiteral("“%1” is empty or incomplete on the disk, or is still being copied. You see the "
                        "previous version. Save it under another name to keep it.");
-    context()
-        .notifications()
-        .alert(QStringLiteral("File is damaged"), message.arg(sourceName), SeverityLevel::Error)
-        .forget();
+    context().notifications().showAlert(
+        QStringLiteral("File is damaged"), message.arg(sourceName), SeverityLevel::Error);
 }
 
 // Opens the old version as a separate document. It is restored at each start until the user closes it.

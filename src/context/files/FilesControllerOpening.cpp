@@ -236,10 +236,8 @@ Task<> FilesController::ensureKey(std::shared_ptr<UserFile> file)
 
 void FilesController::showOpenFailure(QString reason)
 {
-    context()
-        .notifications()
-        .alert(QStringLiteral("Quillmark cannot open your file"), std::move(reason), SeverityLevel::Error)
-        .forget();
+    context().notifications().showAlert(
+        QStringLiteral("Quillmark cannot open your file"), reason, SeverityLevel::Error);
 }
 
 std::vector<QString> FilesController::fileTypes(AcceptedFiles acceptedFiles) const

@@ -193,9 +193,8 @@ Task<> DocClipboard::pasteOnto(std::shared_ptr<IPdfPage> page, PendingPaste& pen
     if (_document.contextDoc()->isClosed()) // the user has closed the document, and needs no message
         co_return;
     if (!failures.isEmpty())
-        _presentation.context.notifications()
-            .alert(QStringLiteral("Unable to paste"), failures.join(QStringLiteral("\n\n")), SeverityLevel::Error)
-            .forget();
+        _presentation.context.notifications().showAlert(
+            QStringLiteral("Unable to paste"), failures.join(QStringLiteral("\n\n")), SeverityLevel::Error);
     if (pasted.empty()) {
         if (failures.isEmpty())
             co_await pasteCopies(page, pending);
@@ -379,9 +378,8 @@ Task<DocClipboard::Record> DocClipboard::createTextFromClipboard(std::shared_ptr
     if (shown.size() < text->size() && !_document.contextDoc()->isClosed()) {
         co_await toUi();
         const auto message = QStringLiteral("The text is too long for the page.");
-        _presentation.context.notifications()
-            .alert(QStringLiteral("Only the beginning was pasted"), message, SeverityLevel::Warning)
-            .forget();
+        _presentation.context.notifications().showAlert(
+            QStringLiteral("Only the beginning was pasted"), message, SeverityLevel::Warning);
     }
     co_return record;
 }

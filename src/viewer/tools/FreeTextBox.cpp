@@ -153,13 +153,10 @@ Task<> FreeTextBox::write()
     close();
     _document->openEditors.remove(*this);
     if (isCut && _viewer && _viewer->context())
-        _viewer->context()
-            ->notifications()
-            .alert(QStringLiteral("Only the beginning is shown"),
-                QStringLiteral(
-                    "The text is too long for the page. Make the box wider or the font smaller to show more of it."),
-                SeverityLevel::Warning)
-            .forget();
+        _viewer->context()->notifications().showAlert(QStringLiteral("Only the beginning is shown"),
+            QStringLiteral(
+                "The text is too long for the page. Make the box wider or the font smaller to show more of it."),
+            SeverityLevel::Warning);
 }
 
 void FreeTextBox::type(const QString& text, QQuickTextDocument* document)
