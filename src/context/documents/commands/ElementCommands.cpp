@@ -141,17 +141,12 @@ void CommandUpdateAnnotations::apply(ICommandDelegate& document)
         if (const auto text = std::dynamic_pointer_cast<DataFreeText>(record))
             text->rebuildAppearance();
     }
-    update(document, _updates);
+    document.getPdf()->update(_updates);
 }
 
 void CommandUpdateAnnotations::applyInverse(ICommandDelegate& document)
 {
-    update(document, _originals);
-}
-
-void CommandUpdateAnnotations::update(ICommandDelegate& document, const Records& records)
-{
-    document.getPdf()->update(records);
+    document.getPdf()->update(_originals);
 }
 
 void CommandEditAnnots::apply(ICommandDelegate& document)
@@ -181,18 +176,13 @@ void CommandMoveElements::apply(ICommandDelegate& document)
     }
     // Undo must restore the elements from bottom to top, because each one needs those below it to get its old index.
     std::ranges::sort(inverse, {}, &ElementMoveRequest::targetIndex);
-    move(document, _requests);
+    document.getPdf()->moveElements(_requests);
     _inverseRequests = std::move(inverse);
 }
 
 void CommandMoveElements::applyInverse(ICommandDelegate& document)
 {
-    move(document, _inverseRequests);
-}
-
-void CommandMoveElements::move(ICommandDelegate& document, const Requests& requests)
-{
-    document.getPdf()->moveElements(requests);
+    document.getPdf()->moveElements(_inverseRequests);
 }
 
 void CommandModifyLine::apply(ICommandDelegate& document)

@@ -99,8 +99,6 @@ public:
     void applyInverse(ICommandDelegate& document) override;
 
 private:
-    static void update(ICommandDelegate& document, const Records& records);
-
     Records _originals;
     Records _updates;
 };
@@ -128,8 +126,6 @@ public:
     void applyInverse(ICommandDelegate& document) override;
 
 private:
-    static void move(ICommandDelegate& document, const Requests& requests);
-
     Requests _requests; // each moves its element to the top of the z-order of the target page
     Requests _inverseRequests;
 };
