@@ -310,13 +310,10 @@ template <class Record> Task<> SelectionMenuVM::addTextMarkup(ColorComponents co
 {
     std::vector<std::shared_ptr<DataMarkupBase>> records;
     for (const auto& selection : _delegate.getSelectedText()) {
-        std::vector<TextQuad2D> regions;
-        for (const auto& element : selection->elements())
-            regions.push_back(element->quad());
         const auto record = std::make_shared<Record>();
         record->setPage(selection->page());
         record->setBounds(selection->bounds());
-        record->setRegions(std::move(regions));
+        record->setRegions(selection->regions());
         record->setColor(color);
         if (_presentation.context.settings().autoCommentTextReview.value())
             record->setContents(selection->toString());
