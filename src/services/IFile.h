@@ -5,7 +5,7 @@
 #include <services/IDirectoryItem.h>
 
 #include <memory>
-#include <QIODevice>
+#include <QBuffer>
 #include <stop_token>
 
 // A file. All functions are thread-safe. Reads through the same object may run concurrently, writes are exclusive.
@@ -43,3 +43,11 @@ public:
     virtual Task<> remove(bool isPermanentDelete = false) = 0;
     virtual Task<> rename(QString newName) = 0; // replaces an existing file
 };
+
+inline Task<QByteArray> readBytes(std::shared_ptr<IFile> file)
+{
+    QBuffer content;
+    content.open(QIODevice::WriteOnly);
+    co_await file->copyTo(content);
+    co_return content.data();
+}

@@ -189,10 +189,7 @@ Task<QByteArray> ThumbCache::readThumb(std::shared_ptr<IDirectory> directory, qu
     const auto file = co_await directory->getFile(createCacheId(pageId));
     if (!file)
         co_return QByteArray();
-    QBuffer thumb;
-    thumb.open(QIODevice::WriteOnly);
-    co_await file->copyTo(thumb);
-    co_return thumb.data();
+    co_return co_await readBytes(file);
 }
 
 Task<> ThumbCache::writeThumb(std::shared_ptr<IDirectory> directory, quint32 pageId, QByteArray thumb)

@@ -6,7 +6,6 @@
 #include <framework/Steps.h>
 #include <services/IFileService.h>
 
-#include <QBuffer>
 #include <QUrl>
 #include <ranges>
 
@@ -25,14 +24,6 @@ Task<> removeTileImages(std::shared_ptr<IDirectory> storage, QString key)
 {
     const auto tileImages = co_await storage->createOrOpenDirectory(tileImageFolder);
     co_await tileImages->deleteAny(key + QStringLiteral(".*"));
-}
-
-Task<QByteArray> readAll(std::shared_ptr<IFile> file)
-{
-    QBuffer content;
-    content.open(QIODevice::WriteOnly);
-    co_await file->copyTo(content);
-    co_return content.data();
 }
 
 } // namespace
@@ -154,7 +145,7 @@ Task<QByteArray> FilesController::findOrCreateThumbnail(
     }
     const auto source = requireFile(*file);
     if (!std::dynamic_pointer_cast<UserPdfFile>(file)) // images are used as they are
-        co_return co_await readAll(source);
+        co_return co_await readBytes(source);
 
     // Waits if the tab of the file is just closing. Otherwise, `renderWithCrashMark` would take the mark file of the
     // tab for a sign of a crash.

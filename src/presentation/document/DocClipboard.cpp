@@ -7,8 +7,6 @@
 #include <presentation/document/DocVM.h>
 #include <presentation/RunCommand.h>
 
-#include <QBuffer>
-
 using namespace std::chrono_literals;
 
 namespace {
@@ -417,13 +415,11 @@ Task<DocClipboard::Record> DocClipboard::createImageFromFile(
     if (!page)
         co_return nullptr;
     const Rectangle2D maxBounds = maxImageBounds(*page);
-    QBuffer content;
-    content.open(QIODevice::ReadWrite);
-    co_await file->copyTo(content);
+    const auto content = co_await readBytes(file);
     const auto properties = co_await file->getImageProperties();
     co_await toPool();
     co_return DataRectangle::createNewImage(
-        page, maxBounds, /*forceMaxBounds=*/false, /*isUpright=*/true, content.data(), properties);
+        page, maxBounds, /*forceMaxBounds=*/false, /*isUpright=*/true, content, properties);
 }
 
 Task<> DocClipboard::insertFromFile()

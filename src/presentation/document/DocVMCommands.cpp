@@ -6,7 +6,6 @@
 #include <framework/Texts.h>
 #include <framework/UiEvents.h>
 #include <presentation/RunCommand.h>
-#include <QBuffer>
 #include <services/SaveTarget.h>
 
 namespace {
@@ -234,12 +233,10 @@ Task<> DocVM::importXfdf()
     if (!file)
         co_return;
     auto progress = _context.notifications().showProgress(QStringLiteral("Importing annotations"));
-    QBuffer content;
-    content.open(QIODevice::WriteOnly);
-    co_await file->copyTo(content); // reads bytes, because the first line specifies the encoding
+    const auto content = co_await readBytes(file); // not `readText`, because the first line specifies the encoding
     int skippedCount = 0;
     try {
-        skippedCount = co_await getDataEditor()->importXfdf(content.data());
+        skippedCount = co_await getDataEditor()->importXfdf(content);
     } catch (const ArgumentError&) {
         throw FormatError(QStringLiteral("“%1” is not an XFDF file that can be read. To bring annotations from another "
                                          "PDF, open that one and export them first.")
