@@ -9,13 +9,6 @@
 #include <QFile>
 #include <services/IFile.h>
 
-struct PdfRuduDocument::Info {
-    QString author;
-    QString title;
-    std::optional<QDateTime> dateCreated;
-    std::optional<QDateTime> dateModified;
-};
-
 namespace {
 
 // Returns nothing on failure, so that the document can be opened in spite of a damaged entry.
@@ -240,45 +233,10 @@ std::shared_ptr<PdfRuduPage> PdfRuduDocument::livePage(const std::shared_ptr<IPd
     throw ArgumentError(QStringLiteral("The page is not one of this document."), QStringLiteral("page"));
 }
 
-bool PdfRuduDocument::isPasswordProtected() const
-{
-    return _isPasswordProtected;
-}
-
 quint32 PdfRuduDocument::pageCount() const
 {
     const auto cache = _pages.get();
     return cache ? quint32(cache->pages()->size()) : 1;
-}
-
-QString PdfRuduDocument::author() const
-{
-    return _info.get()->author;
-}
-
-QString PdfRuduDocument::title() const
-{
-    return _info.get()->title;
-}
-
-std::optional<QDateTime> PdfRuduDocument::dateCreated() const
-{
-    return _info.get()->dateCreated;
-}
-
-std::optional<QDateTime> PdfRuduDocument::dateModified() const
-{
-    return _info.get()->dateModified;
-}
-
-bool PdfRuduDocument::isInitialized() const
-{
-    return _isInitialized && !isDisposed();
-}
-
-bool PdfRuduDocument::isDisposed() const
-{
-    return !_engine.get();
 }
 
 void PdfRuduDocument::initialize()

@@ -62,15 +62,15 @@ public:
     std::vector<std::shared_ptr<PdfRuduPage>> livePages() const;
 
     // Opening, closing, properties and saving. Defined in PdfRuduDocument.cpp.
-    bool isPasswordProtected() const override;
+    bool isPasswordProtected() const override { return _isPasswordProtected; }
     quint32 pageCount() const override;
-    QString author() const override;
-    QString title() const override;
-    std::optional<QDateTime> dateCreated() const override;
-    std::optional<QDateTime> dateModified() const override;
+    QString author() const override { return _info.get()->author; }
+    QString title() const override { return _info.get()->title; }
+    std::optional<QDateTime> dateCreated() const override { return _info.get()->dateCreated; }
+    std::optional<QDateTime> dateModified() const override { return _info.get()->dateModified; }
     bool hasLostContent() const override { return _hasLostContent; }
-    bool isInitialized() const override;
-    bool isDisposed() const override;
+    bool isInitialized() const override { return _isInitialized && !isDisposed(); }
+    bool isDisposed() const override { return !_engine.get(); }
     void initialize() override;
     void prepareEdits() override { prepareEdit(); }
     bool setPassword(const QString& password) override;
@@ -150,7 +150,12 @@ public:
     std::vector<std::shared_ptr<IPdfPage>> searchPages(const PageSearchQuery& query) override;
 
 private:
-    struct Info;
+    struct Info {
+        QString author;
+        QString title;
+        std::optional<QDateTime> dateCreated;
+        std::optional<QDateTime> dateModified;
+    };
 
     PdfRuduDocument(
         std::shared_ptr<rudu::PDFDoc> engine, std::shared_ptr<IPrintManager> printManager, std::shared_ptr<IFile> file);

@@ -6,12 +6,6 @@
 #include <pdf/PdfRuduDocument.h>
 #include <pdf/RuduExtensions.h>
 
-struct PdfRuduLink::Values : AnnotationValues {
-    QUrl uri;
-    std::weak_ptr<PdfRuduPage> targetPage; // weak, because pages have references to their links
-    std::optional<Point2D> targetPoint;
-};
-
 std::shared_ptr<AnnotationValues> PdfRuduLink::readValues() const
 {
     auto values = std::make_shared<Values>();
@@ -37,19 +31,9 @@ bool PdfRuduLink::isValid() const
     return !uri().isEmpty() || targetPage();
 }
 
-QUrl PdfRuduLink::uri() const
-{
-    return values<Values>()->uri;
-}
-
 std::shared_ptr<IPdfPage> PdfRuduLink::targetPage() const
 {
     const auto target = values<Values>()->targetPage.lock();
     const auto document = target ? target->ruduDocument() : nullptr;
     return document && document->findPage(int(target->pageNumber())) == target ? target : nullptr;
-}
-
-std::optional<Point2D> PdfRuduLink::targetPoint() const
-{
-    return values<Values>()->targetPoint;
 }

@@ -7,16 +7,6 @@
 #include <pdf/PdfRuduDocument.h>
 #include <pdf/PdfRuduViewport.h>
 
-struct PdfRuduPage::Layout {
-    PageRotation rotation;
-    Rectangle2D bounds;
-    Rectangle2D cropBounds;
-    double resolution;
-    Matrix2D defaultMatrix;
-
-    bool operator==(const Layout&) const = default;
-};
-
 PdfRuduPage::PdfRuduPage(std::weak_ptr<PdfRuduDocument> document, const rudu::Page& page)
     : _document(std::move(document)), _ruduPage(std::make_shared<const rudu::Page>(page))
 {
@@ -85,35 +75,10 @@ std::shared_ptr<IPdfDocument> PdfRuduPage::document() const
     return _document.lock();
 }
 
-PageRotation PdfRuduPage::rotation() const
-{
-    return layout()->rotation;
-}
-
 PaperSize PdfRuduPage::paperSize() const
 {
     const Rectangle2D box = bounds();
     return {box.width(), box.height()};
-}
-
-Rectangle2D PdfRuduPage::bounds() const
-{
-    return layout()->bounds;
-}
-
-Rectangle2D PdfRuduPage::cropBounds() const
-{
-    return layout()->cropBounds;
-}
-
-double PdfRuduPage::resolution() const
-{
-    return layout()->resolution;
-}
-
-Matrix2D PdfRuduPage::defaultMatrix() const
-{
-    return layout()->defaultMatrix;
 }
 
 bool PdfRuduPage::hasAnnotations() const

@@ -9,7 +9,6 @@
 class DocumentChanges;
 class PdfRuduAnnotationBase;
 class PdfRuduDocument;
-class PdfRuduElementBase;
 class PdfRuduViewport;
 
 // A page of an open document. Each page has one object, which stays the same when the page moves. Published values can
@@ -31,12 +30,12 @@ public:
 
     std::shared_ptr<IPdfDocument> document() const override;
     quint32 pageNumber() const override { return _pageNumber; }
-    PageRotation rotation() const override;
+    PageRotation rotation() const override { return layout()->rotation; }
     PaperSize paperSize() const override;
-    Rectangle2D bounds() const override;
-    Rectangle2D cropBounds() const override;
-    double resolution() const override;
-    Matrix2D defaultMatrix() const override;
+    Rectangle2D bounds() const override { return layout()->bounds; }
+    Rectangle2D cropBounds() const override { return layout()->cropBounds; }
+    double resolution() const override { return layout()->resolution; }
+    Matrix2D defaultMatrix() const override { return layout()->defaultMatrix; }
     bool hasAnnotations() const override;
     quint64 revision() const override;
     Task<QByteArray> renderThumbnail(
@@ -108,7 +107,15 @@ public:
     void restore();
 
 private:
-    struct Layout;
+    struct Layout {
+        PageRotation rotation;
+        Rectangle2D bounds;
+        Rectangle2D cropBounds;
+        double resolution;
+        Matrix2D defaultMatrix;
+
+        bool operator==(const Layout&) const = default;
+    };
 
     std::shared_ptr<const Layout> layout() const;
     void readLayout(const rudu::Page& page) const;

@@ -142,10 +142,6 @@ DataAppearance::Ptr PdfRuduEllipse::buildAppearance(const Matrix2D& transformati
     return buildBox(*this, transformation);
 }
 
-struct PdfRuduLine::Values : ShapeValues, LineWithEnds {
-    Line2D pageLine;
-};
-
 std::shared_ptr<AnnotationValues> PdfRuduLine::readValues() const
 {
     auto values = std::make_shared<Values>();
@@ -156,11 +152,6 @@ std::shared_ptr<AnnotationValues> PdfRuduLine::readValues() const
     values->startStyle = RuduExtensions::toPortable(annotation.startEnding());
     values->endStyle = RuduExtensions::toPortable(annotation.endEnding());
     return values;
-}
-
-LineWithEnds PdfRuduLine::lineWithEnds() const
-{
-    return *values<Values>();
 }
 
 bool PdfRuduLine::hitTest(const Point2D& pagePoint) const
@@ -203,11 +194,6 @@ void PdfRuduLine::transformPoints(const Matrix2D& matrix)
     rudu::Annot(ruduAnnotation()).setLine(values<Values>()->pageLine.transform(matrix));
 }
 
-struct PdfRuduPolygon::Values : ShapeValues {
-    Polygon2D pageShape;
-    Polygon2D shape;
-};
-
 std::shared_ptr<AnnotationValues> PdfRuduPolygon::readValues() const
 {
     auto values = std::make_shared<Values>();
@@ -215,11 +201,6 @@ std::shared_ptr<AnnotationValues> PdfRuduPolygon::readValues() const
     values->pageShape = Polygon2D(ruduAnnotation().vertices());
     values->shape = values->pageShape.transform(inverseOf(placementIn(*values)));
     return values;
-}
-
-Polygon2D PdfRuduPolygon::shape() const
-{
-    return values<Values>()->shape;
 }
 
 bool PdfRuduPolygon::hitTest(const Point2D& pagePoint) const
@@ -256,10 +237,6 @@ void PdfRuduPolygon::transformPoints(const Matrix2D& matrix)
     rudu::Annot(ruduAnnotation()).setVertices(values<Values>()->pageShape.transform(matrix).points());
 }
 
-struct PdfRuduPath::Values : ShapeValues {
-    PathGeometry2D inkPaths;
-};
-
 std::shared_ptr<AnnotationValues> PdfRuduPath::readValues() const
 {
     auto values = std::make_shared<Values>();
@@ -269,11 +246,6 @@ std::shared_ptr<AnnotationValues> PdfRuduPath::readValues() const
         if (!stroke.empty())
             values->inkPaths.figures.push_back(PathFigure2D::createAsLines(stroke));
     return values;
-}
-
-PathGeometry2D PdfRuduPath::inkPaths() const
-{
-    return values<Values>()->inkPaths;
 }
 
 std::shared_ptr<IAnnotEditArgs> PdfRuduPath::edit(const IAnnotEditArgs& args)

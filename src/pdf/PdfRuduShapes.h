@@ -64,7 +64,7 @@ public:
     using PdfRuduShapeBase::hitTest;
     using PdfRuduShapeBase::PdfRuduShapeBase;
 
-    LineWithEnds lineWithEnds() const final;
+    LineWithEnds lineWithEnds() const final { return *values<Values>(); }
 
     bool hitTest(const Point2D& pagePoint) const override;
     Rectangle2D measuredArea() const override;
@@ -72,7 +72,9 @@ public:
     void modifyLine(const Line2D& line); // requires an EngineLock
 
 protected:
-    struct Values;
+    struct Values : ShapeValues, LineWithEnds {
+        Line2D pageLine;
+    };
     std::shared_ptr<AnnotationValues> readValues() const override;
     DataAppearance::Ptr buildAppearance(const Matrix2D& transformation) override;
     void transformPoints(const Matrix2D& matrix) override;
@@ -83,7 +85,7 @@ public:
     using PdfRuduShapeBase::hitTest;
     using PdfRuduShapeBase::PdfRuduShapeBase;
 
-    Polygon2D shape() const final;
+    Polygon2D shape() const final { return values<Values>()->shape; }
 
     bool hitTest(const Point2D& pagePoint) const override;
     bool hitTest(const Line2D& pageLine) const override;
@@ -91,7 +93,10 @@ public:
     void modifyShape(const Polygon2D& shape); // requires an EngineLock
 
 protected:
-    struct Values;
+    struct Values : ShapeValues {
+        Polygon2D pageShape;
+        Polygon2D shape;
+    };
     std::shared_ptr<AnnotationValues> readValues() const override;
     DataAppearance::Ptr buildAppearance(const Matrix2D& transformation) override;
     void transformPoints(const Matrix2D& matrix) override;
@@ -102,13 +107,15 @@ class PdfRuduPath : public PdfRuduShapeBase, public virtual IPdfPath {
 public:
     using PdfRuduShapeBase::PdfRuduShapeBase;
 
-    PathGeometry2D inkPaths() const final;
+    PathGeometry2D inkPaths() const final { return values<Values>()->inkPaths; }
     bool isHighlightMode() const final { return false; }
 
     std::shared_ptr<IAnnotEditArgs> edit(const IAnnotEditArgs& args) override;
 
 protected:
-    struct Values;
+    struct Values : ShapeValues {
+        PathGeometry2D inkPaths;
+    };
     std::shared_ptr<AnnotationValues> readValues() const override;
     DataAppearance::Ptr buildAppearance(const Matrix2D& transformation) override;
     void transformPoints(const Matrix2D& matrix) override;

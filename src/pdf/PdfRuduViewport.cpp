@@ -4,13 +4,6 @@
 #include <geometry/Polygon2D.h>
 #include <pdf/MeasureWriting.h>
 
-struct PdfRuduViewport::Values {
-    Rectangle2D bounds;
-    QString id;
-    std::shared_ptr<const IPdfMeasure> measurement;
-    QString name;
-};
-
 PdfRuduViewport::PdfRuduViewport(const rudu::Obj& dictionary, std::shared_ptr<PdfRuduPage> page, int index)
     : PdfRuduElementBase(dictionary, std::move(page), index)
 {
@@ -26,26 +19,6 @@ void PdfRuduViewport::refresh()
         RuduExtensions::getMeasure(dictionary, "Measure"),
         dictionary.find("Name").asText().value_or(QString()),
     }));
-}
-
-Rectangle2D PdfRuduViewport::bounds() const
-{
-    return _values.get()->bounds;
-}
-
-QString PdfRuduViewport::id() const
-{
-    return _values.get()->id;
-}
-
-std::shared_ptr<const IPdfMeasure> PdfRuduViewport::measurement() const
-{
-    return _values.get()->measurement;
-}
-
-QString PdfRuduViewport::name() const
-{
-    return _values.get()->name;
 }
 
 void PdfRuduViewport::updateBounds(const Rectangle2D& bounds)

@@ -9,10 +9,10 @@ public:
     PdfRuduViewport(const rudu::Obj& dictionary, std::shared_ptr<PdfRuduPage> page, int index);
 
     PdfObjectType objectType() const final { return PdfObjectType::Viewport; }
-    Rectangle2D bounds() const final;
-    QString id() const final;
-    std::shared_ptr<const IPdfMeasure> measurement() const final;
-    QString name() const final;
+    Rectangle2D bounds() const final { return _values.get()->bounds; }
+    QString id() const final { return _values.get()->id; }
+    std::shared_ptr<const IPdfMeasure> measurement() const final { return _values.get()->measurement; }
+    QString name() const final { return _values.get()->name; }
 
     // These require an EngineLock.
     void updateBounds(const Rectangle2D& bounds) override;
@@ -20,7 +20,12 @@ public:
     void update(const std::shared_ptr<DataPageElementBase>& record) override;
 
 private:
-    struct Values;
+    struct Values {
+        Rectangle2D bounds;
+        QString id;
+        std::shared_ptr<const IPdfMeasure> measurement;
+        QString name;
+    };
     void refresh();
 
     Published<const Values> _values;

@@ -6,11 +6,6 @@
 
 namespace {
 
-struct ToggleValues : WidgetValues {
-    bool isOn = false;
-    QString optionName;
-};
-
 // Returns the font size of the field, or `defaultSize` if the file leaves the choice to the viewer.
 double fontSizeOf(const rudu::Annot& widget, double defaultSize)
 {
@@ -64,11 +59,6 @@ std::shared_ptr<AnnotationValues> PdfRuduCheckBox::readValues() const
     return values;
 }
 
-bool PdfRuduCheckBox::isChecked() const
-{
-    return values<ToggleValues>()->isOn;
-}
-
 std::shared_ptr<AnnotationValues> PdfRuduRadioButton::readValues() const
 {
     auto values = std::make_shared<ToggleValues>();
@@ -77,28 +67,6 @@ std::shared_ptr<AnnotationValues> PdfRuduRadioButton::readValues() const
     values->optionName = ruduAnnotation().field().optionName();
     return values;
 }
-
-bool PdfRuduRadioButton::isSelected() const
-{
-    return values<ToggleValues>()->isOn;
-}
-
-QString PdfRuduRadioButton::optionName() const
-{
-    return values<ToggleValues>()->optionName;
-}
-
-struct PdfRuduTextBox::Values : WidgetValues {
-    QString text;
-    bool isPassword;
-    bool isMultline;
-    bool isSpellChecked;
-    CharacterAlignment textAlignment;
-    quint32 maxLength;
-    bool isComb;
-    double fontSize;
-    int characterSpacing;
-};
 
 std::shared_ptr<AnnotationValues> PdfRuduTextBox::readValues() const
 {
@@ -119,60 +87,6 @@ std::shared_ptr<AnnotationValues> PdfRuduTextBox::readValues() const
     return values;
 }
 
-QString PdfRuduTextBox::text() const
-{
-    return values<Values>()->text;
-}
-
-bool PdfRuduTextBox::isPassword() const
-{
-    return values<Values>()->isPassword;
-}
-
-bool PdfRuduTextBox::isMultline() const
-{
-    return values<Values>()->isMultline;
-}
-
-bool PdfRuduTextBox::isSpellChecked() const
-{
-    return values<Values>()->isSpellChecked;
-}
-
-CharacterAlignment PdfRuduTextBox::textAlignment() const
-{
-    return values<Values>()->textAlignment;
-}
-
-quint32 PdfRuduTextBox::maxLength() const
-{
-    return values<Values>()->maxLength;
-}
-
-bool PdfRuduTextBox::isComb() const
-{
-    return values<Values>()->isComb;
-}
-
-double PdfRuduTextBox::fontSize() const
-{
-    return values<Values>()->fontSize;
-}
-
-int PdfRuduTextBox::characterSpacing() const
-{
-    return values<Values>()->characterSpacing;
-}
-
-struct PdfRuduComboBox::Values : WidgetValues {
-    bool isList;
-    std::vector<QString> options;
-    bool isEditable;
-    bool isMultiSelect;
-    std::vector<QString> selected;
-    double fontSize;
-};
-
 std::shared_ptr<AnnotationValues> PdfRuduComboBox::readValues() const
 {
     auto values = std::make_shared<Values>();
@@ -185,36 +99,6 @@ std::shared_ptr<AnnotationValues> PdfRuduComboBox::readValues() const
     values->selected = field.selected();
     values->fontSize = fontSizeOf(ruduAnnotation(), values->isList ? 12 : values->bounds.height() / 2.5);
     return values;
-}
-
-bool PdfRuduComboBox::isList() const
-{
-    return values<Values>()->isList;
-}
-
-std::vector<QString> PdfRuduComboBox::options() const
-{
-    return values<Values>()->options;
-}
-
-bool PdfRuduComboBox::isEditable() const
-{
-    return values<Values>()->isEditable;
-}
-
-bool PdfRuduComboBox::isMultiSelect() const
-{
-    return values<Values>()->isMultiSelect;
-}
-
-std::vector<QString> PdfRuduComboBox::selected() const
-{
-    return values<Values>()->selected;
-}
-
-double PdfRuduComboBox::fontSize() const
-{
-    return values<Values>()->fontSize;
 }
 
 std::shared_ptr<AnnotationValues> PdfRuduSignature::readValues() const

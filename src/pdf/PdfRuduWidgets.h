@@ -13,6 +13,11 @@ struct WidgetValues : AnnotationValues {
     std::optional<Angle> rotation; // from /MK, if it is set there
 };
 
+struct ToggleValues : WidgetValues {
+    bool isOn = false;
+    QString optionName;
+};
+
 // A form field on a page. `PdfRuduDocument::update` changes the field in the file, and then refreshes this object.
 class PdfRuduWidgetBase : public PdfRuduAnnotationBase, public virtual IPdfWidget {
 public:
@@ -37,7 +42,7 @@ class PdfRuduCheckBox : public PdfRuduWidgetBase, public virtual IPdfWidgetCheck
 public:
     using PdfRuduWidgetBase::PdfRuduWidgetBase;
 
-    bool isChecked() const final;
+    bool isChecked() const final { return values<ToggleValues>()->isOn; }
 
 protected:
     std::shared_ptr<AnnotationValues> readValues() const override;
@@ -47,8 +52,8 @@ class PdfRuduRadioButton : public PdfRuduWidgetBase, public virtual IPdfWidgetRa
 public:
     using PdfRuduWidgetBase::PdfRuduWidgetBase;
 
-    bool isSelected() const final;
-    QString optionName() const final;
+    bool isSelected() const final { return values<ToggleValues>()->isOn; }
+    QString optionName() const final { return values<ToggleValues>()->optionName; }
 
 protected:
     std::shared_ptr<AnnotationValues> readValues() const override;
@@ -58,18 +63,28 @@ class PdfRuduTextBox : public PdfRuduWidgetBase, public virtual IPdfWidgetTextBo
 public:
     using PdfRuduWidgetBase::PdfRuduWidgetBase;
 
-    QString text() const final;
-    bool isPassword() const final;
-    bool isMultline() const final;
-    bool isSpellChecked() const final;
-    CharacterAlignment textAlignment() const final;
-    quint32 maxLength() const final;
-    bool isComb() const final;
-    double fontSize() const final;
-    int characterSpacing() const final;
+    QString text() const final { return values<Values>()->text; }
+    bool isPassword() const final { return values<Values>()->isPassword; }
+    bool isMultline() const final { return values<Values>()->isMultline; }
+    bool isSpellChecked() const final { return values<Values>()->isSpellChecked; }
+    CharacterAlignment textAlignment() const final { return values<Values>()->textAlignment; }
+    quint32 maxLength() const final { return values<Values>()->maxLength; }
+    bool isComb() const final { return values<Values>()->isComb; }
+    double fontSize() const final { return values<Values>()->fontSize; }
+    int characterSpacing() const final { return values<Values>()->characterSpacing; }
 
 protected:
-    struct Values;
+    struct Values : WidgetValues {
+        QString text;
+        bool isPassword;
+        bool isMultline;
+        bool isSpellChecked;
+        CharacterAlignment textAlignment;
+        quint32 maxLength;
+        bool isComb;
+        double fontSize;
+        int characterSpacing;
+    };
     std::shared_ptr<AnnotationValues> readValues() const override;
 };
 
@@ -77,15 +92,22 @@ class PdfRuduComboBox : public PdfRuduWidgetBase, public virtual IPdfWidgetCombo
 public:
     using PdfRuduWidgetBase::PdfRuduWidgetBase;
 
-    bool isList() const final;
-    std::vector<QString> options() const final;
-    bool isEditable() const final;
-    bool isMultiSelect() const final;
-    std::vector<QString> selected() const final;
-    double fontSize() const final;
+    bool isList() const final { return values<Values>()->isList; }
+    std::vector<QString> options() const final { return values<Values>()->options; }
+    bool isEditable() const final { return values<Values>()->isEditable; }
+    bool isMultiSelect() const final { return values<Values>()->isMultiSelect; }
+    std::vector<QString> selected() const final { return values<Values>()->selected; }
+    double fontSize() const final { return values<Values>()->fontSize; }
 
 protected:
-    struct Values;
+    struct Values : WidgetValues {
+        bool isList;
+        std::vector<QString> options;
+        bool isEditable;
+        bool isMultiSelect;
+        std::vector<QString> selected;
+        double fontSize;
+    };
     std::shared_ptr<AnnotationValues> readValues() const override;
 };
 
