@@ -426,21 +426,6 @@ Task<> ContextDoc::dispose()
     co_await _scratch->dispose(keepsOldVersion);
 }
 
-QString ContextDoc::author() const
-{
-    return _pdf->author();
-}
-
-std::shared_ptr<IPdfPage> ContextDoc::getPage(quint32 pageNumber)
-{
-    return _pdf->getPage(pageNumber);
-}
-
-std::vector<std::shared_ptr<IPdfPage>> ContextDoc::getPages()
-{
-    return _pdf->getPages();
-}
-
 PaperSize ContextDoc::getPaperSize(quint32 pageNumber)
 {
     return getPage(pageNumber)->paperSize();
@@ -460,11 +445,6 @@ std::vector<std::shared_ptr<IPdfBookmark>> ContextDoc::searchBookmarks(const std
 std::vector<std::shared_ptr<IPdfPage>> ContextDoc::searchPages(const PageSearchQuery& query)
 {
     return _pdf->searchPages(query);
-}
-
-QString ContextDoc::exportXfdf(const QString& documentName)
-{
-    return _pdf->exportXfdf(documentName);
 }
 
 MarkupHistoryData ContextDoc::getMarkupHistory(const MarkupHistoryFilters& filters, std::stop_token token)

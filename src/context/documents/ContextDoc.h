@@ -196,15 +196,15 @@ public:
 
     // Reading
 
-    QString author() const override;
-    std::shared_ptr<IPdfPage> getPage(quint32 pageNumber) override;
-    std::vector<std::shared_ptr<IPdfPage>> getPages() override;
+    QString author() const override { return _pdf->author(); }
+    std::shared_ptr<IPdfPage> getPage(quint32 pageNumber) override { return _pdf->getPage(pageNumber); }
+    std::vector<std::shared_ptr<IPdfPage>> getPages() override { return _pdf->getPages(); }
     PaperSize getPaperSize(quint32 pageNumber);
     void searchText(const QString& pattern, bool isCaseSensitive, bool matchWord,
         const std::function<void(const DocumentSearchResult&)>& found, std::stop_token token) override;
     std::vector<std::shared_ptr<IPdfBookmark>> searchBookmarks(const std::shared_ptr<IPdfBookmark>& parent) override;
     std::vector<std::shared_ptr<IPdfPage>> searchPages(const PageSearchQuery& query) override;
-    QString exportXfdf(const QString& documentName) override;
+    QString exportXfdf(const QString& documentName) override { return _pdf->exportXfdf(documentName); }
     MarkupHistoryData getMarkupHistory(const MarkupHistoryFilters& filters, std::stop_token token) override;
     Task<> print(std::function<void()> printCompletedCallback, QString documentName) override;
 

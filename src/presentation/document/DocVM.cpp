@@ -398,26 +398,6 @@ void DocVM::setPageFitMode(PageFitMode mode)
     trackEvent(QStringLiteral("Changed Document Page Fit Mode To ") + enumeratorName(mode));
 }
 
-bool DocVM::isContinuousMode() const
-{
-    return ::isContinuous(_docLayoutMode);
-}
-
-bool DocVM::isSinglePage() const
-{
-    return ::isSinglePage(_docLayoutMode);
-}
-
-bool DocVM::isDoublePage() const
-{
-    return ::isDoublePage(_docLayoutMode);
-}
-
-bool DocVM::isCoverPage() const
-{
-    return ::isCoverPage(_docLayoutMode);
-}
-
 void DocVM::setIsContinuousMode(bool isContinuous)
 {
     setDocLayoutMode(isContinuous ? asContinuous(_docLayoutMode) : asNonContinuous(_docLayoutMode));

@@ -2,6 +2,7 @@
 
 #include <context/documents/IDocuments.h>
 #include <context/tools/Tool.h>
+#include <document/DocumentExtensions.h>
 #include <document/PageDestination.h>
 #include <framework/AsyncCapacitor.h>
 #include <presentation/document/DocClipboard.h>
@@ -195,10 +196,10 @@ public:
     bool isNightMode() const { return _isNightMode; }
     void setIsNightMode(bool isNightMode);
 
-    bool isContinuousMode() const;
-    bool isSinglePage() const;
-    bool isDoublePage() const;
-    bool isCoverPage() const;
+    bool isContinuousMode() const { return ::isContinuous(_docLayoutMode); }
+    bool isSinglePage() const { return ::isSinglePage(_docLayoutMode); }
+    bool isDoublePage() const { return ::isDoublePage(_docLayoutMode); }
+    bool isCoverPage() const { return ::isCoverPage(_docLayoutMode); }
     bool isFitToPage() const { return _pageFitMode == PageFitMode::FitPage; }
     bool isFitToWidth() const { return _pageFitMode == PageFitMode::FitWidth; }
     bool isFitToHeight() const { return _pageFitMode == PageFitMode::FitHeight; }
