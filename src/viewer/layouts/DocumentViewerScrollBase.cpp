@@ -140,16 +140,6 @@ void DocumentViewerScrollBase::update()
     _rendering.startNow();
 }
 
-void DocumentViewerScrollBase::pageUp()
-{
-    goTo(_viewport.start() - Point2D(0, _viewport.height()), true);
-}
-
-void DocumentViewerScrollBase::pageDown()
-{
-    goTo(_viewport.start() + Point2D(0, _viewport.height()), true);
-}
-
 Point2D DocumentViewerScrollBase::nextScreen(int direction) const
 {
     constexpr double line = 48;

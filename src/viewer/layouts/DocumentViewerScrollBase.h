@@ -45,8 +45,6 @@ public:
     void apply(Pages pages, PageFitMode mode) override;
     void apply() override;
     void update() override;
-    void pageUp() override;
-    void pageDown() override;
     // `position` is the position of a page in this layout, starting at 1. It is the page number, except in child
     // layouts.
     void showPage(int position, bool useAnimations) override;

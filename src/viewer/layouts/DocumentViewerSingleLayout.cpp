@@ -146,16 +146,6 @@ void DocumentViewerSingleLayout::update()
     }
 }
 
-void DocumentViewerSingleLayout::pageUp()
-{
-    goTo(_viewport.start() - Point2D(0, _viewport.height()), true);
-}
-
-void DocumentViewerSingleLayout::pageDown()
-{
-    goTo(_viewport.start() + Point2D(0, _viewport.height()), true);
-}
-
 void DocumentViewerSingleLayout::turnPages(int screens)
 {
     const int last = static_cast<int>(_screens.size()) - 1;

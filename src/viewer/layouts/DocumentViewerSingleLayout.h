@@ -34,8 +34,6 @@ public:
     void apply(Pages pages, PageFitMode mode) override;
     void apply() override;
     void update() override;
-    void pageUp() override;
-    void pageDown() override;
     void turnPages(int screens) override;
     void setAnimatesTurns(bool animates) override { _flipView.setAnimatesTurns(animates); }
     void showPage(int pageNumber, bool useAnimations) override;

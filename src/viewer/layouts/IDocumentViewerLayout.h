@@ -77,15 +77,15 @@ public:
     virtual void update() = 0;
 
     // Scroll by the height of the view.
-    virtual void pageUp() = 0;
-    virtual void pageDown() = 0;
+    void pageUp() { goTo(viewport().start() - Point2D(0, viewport().height()), true); }
+    void pageDown() { goTo(viewport().start() + Point2D(0, viewport().height()), true); }
     // Goes forward by this number of screens, or back if it is negative. Does nothing in layouts that show all pages on
     // one canvas.
     virtual void turnPages(int) { }
     virtual void setAnimatesTurns(bool) { } // enables the animation of `turnPages`
 
     // Goes to a page. Keeps the zoom that the user has chosen, or fits the page if the current one is fitted.
-    virtual void showPage(int pageNumber, bool useAnimations) { goTo(pageNumber, fitMode(), useAnimations); }
+    virtual void showPage(int pageNumber, bool useAnimations) = 0;
     // Goes to a page and fits it.
     virtual void goTo(int pageNumber, PageFitMode mode, bool useAnimations) = 0;
     virtual void goTo(const Point2D& scrollOffset, bool useAnimations) = 0; // a viewport point
