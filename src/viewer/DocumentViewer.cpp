@@ -628,14 +628,6 @@ void DocumentViewer::createSelectionHelper()
     Q_EMIT selectionAreaChanged();
 }
 
-void DocumentViewer::setCoveredWidth(double width)
-{
-    if (width == std::exchange(_coveredWidth, width))
-        return;
-    configureLayout();
-    Q_EMIT coveredWidthChanged();
-}
-
 QRectF DocumentViewer::selectionArea() const
 {
     return _selection ? toQt(_selection->area()) : QRectF();

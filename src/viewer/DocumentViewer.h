@@ -66,7 +66,8 @@ class DocumentViewer : public QQuickItem, public IDocumentView {
     VIEWER_PROPERTY(int, disposalThreshold, setDisposalThreshold, 3, configureLayout())
 
     VIEWER_PROPERTY(double, margin, setMargin, 0, configureLayout()) // width of the menu that covers the left edge
-    Q_PROPERTY(double coveredWidth READ coveredWidth WRITE setCoveredWidth NOTIFY coveredWidthChanged)
+    // Width of a panel that covers the left part of the view. `showRegion` scrolls the region out from under it.
+    VIEWER_PROPERTY(double, coveredWidth, setCoveredWidth, 0, configureLayout())
 
     // How the pages are drawn.
     VIEWER_PROPERTY(bool, isNightMode, setIsNightMode, false, configurePages())
@@ -148,10 +149,6 @@ public:
     void setSelectedAnnotations(ObservableCollectionBase* selection);
     SelectedText* selectedText() const { return _selectedText; }
     void setSelectedText(ObservableCollectionBase* selection);
-
-    // Width of a panel that covers the left part of the view. `showRegion` scrolls the region out from under it.
-    double coveredWidth() const { return _coveredWidth; }
-    void setCoveredWidth(double width);
 
     QRectF selectionArea() const;
 
@@ -238,7 +235,6 @@ public:
     Q_SIGNAL void selectorChanged();
     Q_SIGNAL void selectedAnnotationsChanged();
     Q_SIGNAL void selectedTextChanged();
-    Q_SIGNAL void coveredWidthChanged();
     Q_SIGNAL void selectionAreaChanged();
     Q_SIGNAL void isDrawingChanged();
 
@@ -285,7 +281,6 @@ private:
     bool _isFitted = false;
     double _dpiScaleFactor = 1;
     Point2D _scrollOffset;
-    double _coveredWidth = 0;
     int _currentPage = 0;
     // The page that the user asked for, or 0 once another page has become current. Needed to show the same page after a
     // change of the layout mode: of two facing pages, usually the left one is current, even if the user asked for the

@@ -70,12 +70,6 @@ void DocumentViewerScrollBase::setMargin(double width)
         onResized();
 }
 
-void DocumentViewerScrollBase::setCoveredWidth(double width)
-{
-    IDocumentViewerLayout::setCoveredWidth(width);
-    _scroller.setCoveredWidth(width);
-}
-
 void DocumentViewerScrollBase::setScale(double scale)
 {
     if (equalTo(scale, _scale, scalePrecision))

@@ -33,7 +33,7 @@ public:
     void setScale(double scale) override;
     Range<double> scaleRange() const override { return _scroller.zoomRange(); }
     void setScaleRange(const Range<double>& range) override;
-    void setCoveredWidth(double width) override;
+    void setCoveredWidth(double width) override { _scroller.setCoveredWidth(width); }
     void setMargin(double width) override;
     Point2D limit(const Point2D& scrollOffset) const override { return _scroller.limit(scrollOffset, _scale); }
     Point2D nextScreen(int direction) const override;

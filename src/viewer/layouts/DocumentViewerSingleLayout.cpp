@@ -79,7 +79,7 @@ Point2D DocumentViewerSingleLayout::nextScreen(int direction) const
 
 void DocumentViewerSingleLayout::setCoveredWidth(double width)
 {
-    IDocumentViewerLayout::setCoveredWidth(width);
+    _coveredWidth = width;
     for (const auto& screen : _screens)
         if (screen.layout)
             screen.layout->setCoveredWidth(width);
@@ -234,7 +234,7 @@ DocumentViewerStackLayout& DocumentViewerSingleLayout::layoutAt(int screenIndex)
     if (!screen.layout) {
         screen.layout = std::make_unique<DocumentViewerStackLayout>(_spacing, false, _isHorizontal, true);
         screen.layout->setScaleRange(_scaleRange);
-        screen.layout->setCoveredWidth(coveredWidth());
+        screen.layout->setCoveredWidth(_coveredWidth);
         screen.layout->setMargin(_margin);
         screen.layout->rotation = rotation;
         screen.layout->apply(screen.pages, _fitMode);

@@ -77,6 +77,7 @@ private:
     std::array<Subscription, 2> _flipEvents;
     std::array<Subscription, 3> _selectedEvents; // events of the selected screen
 
+    double _coveredWidth = 0;
     double _margin = 0;
     Rectangle2D _viewport;
     ReadOnlySet<int> _visiblePages;

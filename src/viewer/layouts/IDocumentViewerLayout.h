@@ -52,8 +52,7 @@ public:
     // page, consecutive screens overlap by about a line of text, because the edge may cut through a line.
     virtual Point2D nextScreen(int direction) const = 0;
     // Width of a panel that covers the left part of the view. Pages can be scrolled out from under it.
-    double coveredWidth() const { return _coveredWidth; }
-    virtual void setCoveredWidth(double width) { _coveredWidth = width; }
+    virtual void setCoveredWidth(double width) = 0;
     // Width of the menu that covers the left edge. Pages that fit next to the menu are not placed under it.
     virtual void setMargin(double width) = 0;
     virtual ReadOnlySet<int> visiblePages() const = 0;
@@ -106,7 +105,4 @@ public:
         const Point2D& canvasPoint, bool isVisiblePagesOnly) const = 0;
     // Searches the visible pages only.
     virtual std::shared_ptr<IDocumentViewerPage> getPageFromDocViewPoint(const Point2D& docViewPoint) const = 0;
-
-private:
-    double _coveredWidth = 0;
 };
