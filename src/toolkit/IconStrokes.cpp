@@ -5,31 +5,9 @@
 
 #include <QPainter>
 
-void IconStrokes::setPath(const QString& path)
+IconStrokes::IconStrokes(QQuickItem* parent) : QQuickPaintedItem(parent)
 {
-    if (_path == path)
-        return;
-    _path = path;
-    update();
-    Q_EMIT pathChanged();
-}
-
-void IconStrokes::setColor(const QColor& color)
-{
-    if (_color == color)
-        return;
-    _color = color;
-    update();
-    Q_EMIT colorChanged();
-}
-
-void IconStrokes::setProgress(double progress)
-{
-    if (_progress == progress)
-        return;
-    _progress = progress;
-    update();
-    Q_EMIT progressChanged();
+    connect(this, &IconStrokes::changed, this, [this] { update(); });
 }
 
 void IconStrokes::paint(QPainter* painter)

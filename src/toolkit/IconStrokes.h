@@ -8,23 +8,19 @@
 class IconStrokes : public QQuickPaintedItem {
     Q_OBJECT
     QML_ELEMENT
-    Q_PROPERTY(QString path MEMBER _path WRITE setPath NOTIFY pathChanged)
-    Q_PROPERTY(QColor color MEMBER _color WRITE setColor NOTIFY colorChanged)
-    Q_PROPERTY(QSizeF grid MEMBER _grid)
-    Q_PROPERTY(double thickness MEMBER _thickness) // in units of the grid
-    Q_PROPERTY(double pathRotation MEMBER _pathRotation) // clockwise rotation about the center, in degrees
-    Q_PROPERTY(double progress MEMBER _progress WRITE setProgress NOTIFY progressChanged) // fraction that is drawn
+    Q_PROPERTY(QString path MEMBER _path NOTIFY changed)
+    Q_PROPERTY(QColor color MEMBER _color NOTIFY changed)
+    Q_PROPERTY(QSizeF grid MEMBER _grid NOTIFY changed)
+    Q_PROPERTY(double thickness MEMBER _thickness NOTIFY changed) // in units of the grid
+    Q_PROPERTY(double pathRotation MEMBER _pathRotation NOTIFY changed) // clockwise about the center, in degrees
+    Q_PROPERTY(double progress MEMBER _progress NOTIFY changed) // fraction that is drawn
 
 public:
-    void setPath(const QString& path);
-    void setColor(const QColor& color);
-    void setProgress(double progress);
+    explicit IconStrokes(QQuickItem* parent = nullptr);
 
     void paint(QPainter* painter) override;
 
-    Q_SIGNAL void pathChanged();
-    Q_SIGNAL void colorChanged();
-    Q_SIGNAL void progressChanged();
+    Q_SIGNAL void changed();
 
 private:
     QString _path;

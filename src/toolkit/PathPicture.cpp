@@ -1,13 +1,9 @@
 #include <drawing/Conversions.h>
 #include <toolkit/PathPicture.h>
 
-void PathPicture::setPath(const Path2D& path)
+PathPicture::PathPicture(QQuickItem* parent) : QQuickPaintedItem(parent)
 {
-    if (_path == path)
-        return;
-    _path = path;
-    update();
-    Q_EMIT pathChanged();
+    connect(this, &PathPicture::pathChanged, this, [this] { update(); });
 }
 
 void PathPicture::paint(QPainter* painter)

@@ -8,13 +8,10 @@
 class PathPicture : public QQuickPaintedItem {
     Q_OBJECT
     QML_ELEMENT
-    Q_PROPERTY(Path2D path READ path WRITE setPath NOTIFY pathChanged) // a path without a size is not shown
+    Q_PROPERTY(Path2D path MEMBER _path NOTIFY pathChanged) // a path without a size is not shown
 
 public:
-    explicit PathPicture(QQuickItem* parent = nullptr) : QQuickPaintedItem(parent) { }
-
-    const Path2D& path() const { return _path; }
-    void setPath(const Path2D& path);
+    explicit PathPicture(QQuickItem* parent = nullptr);
 
     void paint(QPainter* painter) override;
 

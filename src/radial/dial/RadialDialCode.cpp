@@ -8,12 +8,6 @@ RadialDialCode::~RadialDialCode()
     _stroke->findRulers = [](const QQuickItem&) { return std::vector<Line2D>(); };
 }
 
-void RadialDialCode::setProtractor(IProtractor* protractor)
-{
-    _protractor = protractor;
-    Q_EMIT protractorChanged();
-}
-
 void RadialDialCode::setViewer(DocumentViewer* viewer)
 {
     _viewer = viewer;

@@ -10,7 +10,7 @@
 class RadialDialCode : public NotifyBase {
     Q_OBJECT
     QML_ELEMENT
-    Q_PROPERTY(IProtractor* protractor READ protractor WRITE setProtractor NOTIFY protractorChanged REQUIRED)
+    Q_PROPERTY(IProtractor* protractor MEMBER _protractor NOTIFY partsChanged REQUIRED)
     Q_PROPERTY(DocumentViewer* viewer READ viewer WRITE setViewer NOTIFY viewerChanged REQUIRED)
     Q_PROPERTY(QQuickItem* desk MEMBER _desk NOTIFY partsChanged REQUIRED) // area in which the protractor can be moved
     Q_PROPERTY(
@@ -29,14 +29,11 @@ public:
 
     ~RadialDialCode() override;
 
-    IProtractor* protractor() const { return _protractor; }
-    void setProtractor(IProtractor* protractor);
     DocumentViewer* viewer() const { return _viewer; }
     void setViewer(DocumentViewer* viewer);
 
     Q_INVOKABLE void load(); // call this when all items have been created
 
-    Q_SIGNAL void protractorChanged();
     Q_SIGNAL void viewerChanged();
     Q_SIGNAL void partsChanged();
 

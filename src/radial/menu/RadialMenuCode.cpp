@@ -44,12 +44,6 @@ RadialMenuCode::RadialMenuCode() : NotifyBase(Owner::Qml)
     connect(this, &RadialMenuCode::pageChanged, this, &RadialMenuCode::refreshBindings);
 }
 
-void RadialMenuCode::setPanel(FlickAndBouncePanel* panel)
-{
-    _panel = panel;
-    Q_EMIT panelChanged();
-}
-
 void RadialMenuCode::setPages(QQuickItem* pages)
 {
     _pages = pages;

@@ -54,8 +54,7 @@ public:
 class RadialMenuCode : public NotifyBase, public PointerListener {
     Q_OBJECT
     QML_ELEMENT
-    Q_PROPERTY(
-        FlickAndBouncePanel* panel READ panel WRITE setPanel NOTIFY panelChanged REQUIRED) // item that shows the menu
+    Q_PROPERTY(FlickAndBouncePanel* panel MEMBER _panel NOTIFY panelChanged REQUIRED) // item that shows the menu
     // A double tap on this item opens the menu, if the user has chosen that in the settings.
     Q_PROPERTY(QQuickItem* pages READ pages WRITE setPages NOTIFY pagesChanged REQUIRED)
     Q_PROPERTY(WorkspaceViewModel* viewModel READ viewModel WRITE setViewModel NOTIFY viewModelChanged REQUIRED)
@@ -77,8 +76,6 @@ class RadialMenuCode : public NotifyBase, public PointerListener {
 public:
     RadialMenuCode();
 
-    FlickAndBouncePanel* panel() const { return _panel; }
-    void setPanel(FlickAndBouncePanel* panel);
     QQuickItem* pages() const { return _pages; }
     void setPages(QQuickItem* pages);
     WorkspaceViewModel* viewModel() const { return _viewModel; }

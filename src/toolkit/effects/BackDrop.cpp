@@ -97,6 +97,13 @@ BackDrop::BackDrop(QQuickItem* parent) : QQuickItem(parent)
     _pause.setSingleShot(true);
     _pause.setInterval(grabInterval);
     connect(&_pause, &QTimer::timeout, this, &BackDrop::grabItem);
+    connect(this, &BackDrop::appearanceChanged, this, &BackDrop::redraw);
+}
+
+void BackDrop::redraw()
+{
+    _isImageStale = true;
+    update();
 }
 
 void BackDrop::setSource(QQuickItem* source)
@@ -135,8 +142,7 @@ void BackDrop::grabItem()
         if (opaqueImage == _grabbedImage)
             return;
         _grabbedImage = opaqueImage;
-        _isImageStale = true;
-        update();
+        redraw();
     };
     connect(_grab.get(), &QQuickItemGrabResult::ready, this, onGrabbed, Qt::QueuedConnection);
 }
@@ -172,8 +178,7 @@ void BackDrop::itemChange(ItemChange change, const ItemChangeData& data)
 void BackDrop::geometryChange(const QRectF& now, const QRectF& before)
 {
     QQuickItem::geometryChange(now, before);
-    _isImageStale = true;
-    update();
+    redraw();
 }
 
 QSGNode* BackDrop::updatePaintNode(QSGNode* old, UpdatePaintNodeData*)

@@ -14,16 +14,14 @@ class BackDrop : public QQuickItem {
     QML_ELEMENT
     // The item behind this one. It must not be this item or one of its ancestors.
     Q_PROPERTY(QQuickItem* source READ source WRITE setSource NOTIFY sourceChanged)
-    Q_PROPERTY(double blurAmount MEMBER _blurAmount WRITE setBlurAmount NOTIFY appearanceChanged)
-    Q_PROPERTY(QColor tintColor MEMBER _tintColor WRITE setTintColor NOTIFY appearanceChanged)
+    Q_PROPERTY(double blurAmount MEMBER _blurAmount NOTIFY appearanceChanged)
+    Q_PROPERTY(QColor tintColor MEMBER _tintColor NOTIFY appearanceChanged)
 
 public:
     explicit BackDrop(QQuickItem* parent = nullptr);
 
     QQuickItem* source() const { return _source; }
     void setSource(QQuickItem* source);
-    void setBlurAmount(double amount) { change(_blurAmount, amount); }
-    void setTintColor(const QColor& color) { change(_tintColor, color); }
 
     Q_SIGNAL void sourceChanged();
     Q_SIGNAL void appearanceChanged();
@@ -34,14 +32,7 @@ protected:
     QSGNode* updatePaintNode(QSGNode* node, UpdatePaintNodeData* data) override;
 
 private:
-    template <class T> void change(T& field, const T& value)
-    {
-        if (std::exchange(field, value) == value)
-            return;
-        _isImageStale = true;
-        update();
-        Q_EMIT appearanceChanged();
-    }
+    void redraw();
     void onFrameSwapped();
     void grabItem();
     QImage frosted() const;

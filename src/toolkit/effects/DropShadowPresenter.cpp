@@ -58,6 +58,13 @@ QImage shadowOf(const QImage& image, double radius, QColor color, double opacity
 DropShadowPresenter::DropShadowPresenter(QQuickItem* parent) : QQuickItem(parent)
 {
     setFlag(ItemHasContents);
+    connect(this, &DropShadowPresenter::shadowChanged, this, &DropShadowPresenter::redraw);
+}
+
+void DropShadowPresenter::redraw()
+{
+    _isShadowStale = true;
+    update();
 }
 
 void DropShadowPresenter::setContent(QQuickItem* content)
@@ -113,13 +120,11 @@ void DropShadowPresenter::grabItem()
     _grab = canBeSeen ? _content->grabToImage(_content->size().toSize()) : nullptr;
     if (!_grab) {
         _grabbedImage = {};
-        _isShadowStale = true;
-        return update();
+        return redraw();
     }
     const auto onGrabbed = [this] {
         _grabbedImage = maskOf(std::exchange(_grab, nullptr)->image());
-        _isShadowStale = true;
-        update();
+        redraw();
         grabItem();
     };
     connect(_grab.get(), &QQuickItemGrabResult::ready, this, onGrabbed, Qt::QueuedConnection);

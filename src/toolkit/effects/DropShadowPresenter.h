@@ -13,22 +13,17 @@ class DropShadowPresenter : public QQuickItem {
     QML_ELEMENT
     Q_CLASSINFO("DefaultProperty", "content")
     Q_PROPERTY(QQuickItem* content READ content WRITE setContent NOTIFY contentChanged)
-    Q_PROPERTY(double shadowRadius MEMBER _radius WRITE setShadowRadius NOTIFY shadowChanged)
-    Q_PROPERTY(QColor shadowColor MEMBER _color WRITE setShadowColor NOTIFY shadowChanged)
-    Q_PROPERTY(double shadowOpacity MEMBER _opacity WRITE setShadowOpacity NOTIFY shadowChanged)
-    Q_PROPERTY(double shadowOffsetX MEMBER _offsetX WRITE setShadowOffsetX NOTIFY shadowChanged)
-    Q_PROPERTY(double shadowOffsetY MEMBER _offsetY WRITE setShadowOffsetY NOTIFY shadowChanged)
+    Q_PROPERTY(double shadowRadius MEMBER _radius NOTIFY shadowChanged)
+    Q_PROPERTY(QColor shadowColor MEMBER _color NOTIFY shadowChanged)
+    Q_PROPERTY(double shadowOpacity MEMBER _opacity NOTIFY shadowChanged)
+    Q_PROPERTY(double shadowOffsetX MEMBER _offsetX NOTIFY shadowChanged)
+    Q_PROPERTY(double shadowOffsetY MEMBER _offsetY NOTIFY shadowChanged)
 
 public:
     explicit DropShadowPresenter(QQuickItem* parent = nullptr);
 
     QQuickItem* content() const { return _content; }
     void setContent(QQuickItem* content);
-    void setShadowRadius(double radius) { change(_radius, radius); }
-    void setShadowColor(const QColor& color) { change(_color, color); }
-    void setShadowOpacity(double opacity) { change(_opacity, opacity); }
-    void setShadowOffsetX(double offset) { change(_offsetX, offset); }
-    void setShadowOffsetY(double offset) { change(_offsetY, offset); }
 
     Q_SIGNAL void contentChanged();
     Q_SIGNAL void shadowChanged();
@@ -38,14 +33,7 @@ protected:
     QSGNode* updatePaintNode(QSGNode* node, UpdatePaintNodeData* data) override;
 
 private:
-    template <class T> void change(T& field, const T& value)
-    {
-        if (std::exchange(field, value) == value)
-            return;
-        _isShadowStale = true;
-        update();
-        Q_EMIT shadowChanged();
-    }
+    void redraw();
     void watch(const QQuickItem& item);
     Q_SLOT void scheduleGrab();
     void grabItem();

@@ -111,13 +111,23 @@ public:
 
 } // namespace
 
+SheetShadow::SheetShadow(QQuickItem* parent) : QQuickItem(parent)
+{
+    setFlag(ItemHasContents);
+    connect(this, &SheetShadow::appearanceChanged, this, &SheetShadow::redraw);
+}
+
+void SheetShadow::redraw()
+{
+    _isImageStale = true;
+    update();
+}
+
 void SheetShadow::itemChange(ItemChange change, const ItemChangeData& data)
 {
     QQuickItem::itemChange(change, data);
-    if (change == ItemDevicePixelRatioHasChanged) {
-        _isImageStale = true;
-        update();
-    }
+    if (change == ItemDevicePixelRatioHasChanged)
+        redraw();
 }
 
 void SheetShadow::geometryChange(const QRectF& now, const QRectF& before)

@@ -4,6 +4,12 @@
 #include <QKeyEvent>
 #include <QQmlInfo>
 
+ItemGrid::ItemGrid(QQuickItem* parent) : QQuickItem(parent)
+{
+    setFlag(ItemIsFocusScope);
+    connect(this, &ItemGrid::changed, this, &ItemGrid::polish);
+}
+
 ItemGrid::~ItemGrid()
 {
     for (Cell& cell : _cells)
@@ -34,7 +40,6 @@ void ItemGrid::setDelegate(QQmlComponent* delegate)
         return;
     clear();
     _delegate = delegate;
-    polish();
     Q_EMIT changed();
 }
 

@@ -15,25 +15,20 @@ class ItemGrid : public QQuickItem {
     Q_CLASSINFO("DefaultProperty", "delegate")
     Q_PROPERTY(ObservableCollectionBase* items READ items WRITE setItems NOTIFY changed)
     Q_PROPERTY(QQmlComponent* delegate MEMBER _delegate WRITE setDelegate NOTIFY changed)
-    Q_PROPERTY(double itemWidth MEMBER _itemWidth WRITE setItemWidth NOTIFY changed)
-    Q_PROPERTY(double itemHeight MEMBER _itemHeight WRITE setItemHeight NOTIFY changed)
-    Q_PROPERTY(int columns MEMBER _columns WRITE setColumns NOTIFY changed)
-    Q_PROPERTY(double offset MEMBER _offset WRITE setOffset NOTIFY changed) // beginning of the visible part
-    Q_PROPERTY(double visibleHeight MEMBER _visibleHeight WRITE setVisibleHeight NOTIFY changed)
+    Q_PROPERTY(double itemWidth MEMBER _itemWidth NOTIFY changed)
+    Q_PROPERTY(double itemHeight MEMBER _itemHeight NOTIFY changed)
+    Q_PROPERTY(int columns MEMBER _columns NOTIFY changed)
+    Q_PROPERTY(double offset MEMBER _offset NOTIFY changed) // beginning of the visible part
+    Q_PROPERTY(double visibleHeight MEMBER _visibleHeight NOTIFY changed)
     Q_PROPERTY(int count READ count NOTIFY countChanged)
 
 public:
-    explicit ItemGrid(QQuickItem* parent = nullptr) : QQuickItem(parent) { setFlag(ItemIsFocusScope); }
+    explicit ItemGrid(QQuickItem* parent = nullptr);
     ~ItemGrid() override;
 
     ObservableCollectionBase* items() const { return _items; }
     void setItems(ObservableCollectionBase* items);
     void setDelegate(QQmlComponent* delegate);
-    void setItemWidth(double width) { change(_itemWidth, width); }
-    void setItemHeight(double height) { change(_itemHeight, height); }
-    void setColumns(int columns) { change(_columns, columns); }
-    void setOffset(double offset) { change(_offset, offset); }
-    void setVisibleHeight(double height) { change(_visibleHeight, height); }
     int count() const { return _items ? _items->count() : 0; }
 
     // Returns null for an item that is not visible.
@@ -60,13 +55,6 @@ private:
         std::shared_ptr<const QObject> keptObject; // keeps the object alive while it is visible
     };
 
-    template <class T> void change(T& field, const T& value)
-    {
-        if (std::exchange(field, value) == value)
-            return;
-        polish();
-        Q_EMIT changed();
-    }
     Q_SLOT void onItemsChanged();
     void show(Cell& cell, int index);
     static void drop(Cell& cell);
