@@ -74,37 +74,16 @@ DialogFrame {
             onClicked: dialog.viewModel.hasAllPages = false
         }
     }
-    Row {
+    PageRangeFields {
         x: Theme.inset
         width: parent.width - 2 * x
         visible: !dialog.viewModel.hasAllPages
         bottomPadding: Theme.gap
-        spacing: Theme.inset
-
-        Field {
-            width: (parent.width - parent.spacing) / 2
-            label: "From page"
-            NumericTextBox {
-                objectName: "from"
-                width: parent.width
-                from: 1
-                to: dialog.viewModel.pageCount
-                value: dialog.viewModel.fromPage
-                onValueModified: value => dialog.viewModel.fromPage = value
-            }
-        }
-        Field {
-            width: (parent.width - parent.spacing) / 2
-            label: "To page"
-            NumericTextBox {
-                objectName: "to"
-                width: parent.width
-                from: 1
-                to: dialog.viewModel.pageCount
-                value: dialog.viewModel.toPage
-                onValueModified: value => dialog.viewModel.toPage = value
-            }
-        }
+        pageCount: dialog.viewModel.pageCount
+        from: dialog.viewModel.fromPage
+        to: dialog.viewModel.toPage
+        onFromEdited: page => dialog.viewModel.fromPage = page
+        onToEdited: page => dialog.viewModel.toPage = page
     }
     SettingRow {
         width: parent.width

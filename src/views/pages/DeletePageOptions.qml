@@ -1,6 +1,7 @@
 import QtQuick
 import Quillmark.Presentation
 import Quillmark.Toolkit
+import Quillmark.Views
 
 // Form to delete a range of pages, after a confirmation.
 Column {
@@ -13,34 +14,13 @@ Column {
     Component.onCompleted: viewModel.commandReset.execute()
 
     Form { }
-    Row {
+    PageRangeFields {
         width: parent.width
-        spacing: Theme.inset
-
-        Field {
-            width: (parent.width - Theme.inset) / 2
-            label: "From page"
-            NumericTextBox {
-                objectName: "from"
-                width: parent.width
-                from: 1
-                to: panel.viewModel.pageCount
-                value: panel.viewModel.deleteFromPage
-                onValueModified: value => panel.viewModel.deleteFromPage = value
-            }
-        }
-        Field {
-            width: (parent.width - Theme.inset) / 2
-            label: "To page"
-            NumericTextBox {
-                objectName: "to"
-                width: parent.width
-                from: 1
-                to: panel.viewModel.pageCount
-                value: panel.viewModel.deleteToPage
-                onValueModified: value => panel.viewModel.deleteToPage = value
-            }
-        }
+        pageCount: panel.viewModel.pageCount
+        from: panel.viewModel.deleteFromPage
+        to: panel.viewModel.deleteToPage
+        onFromEdited: page => panel.viewModel.deleteFromPage = page
+        onToEdited: page => panel.viewModel.deleteToPage = page
     }
     PushButton {
         objectName: "delete"

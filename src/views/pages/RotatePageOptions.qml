@@ -14,34 +14,13 @@ Column {
     Component.onCompleted: viewModel.commandReset.execute()
 
     Form { }
-    Row {
+    PageRangeFields {
         width: parent.width
-        spacing: Theme.inset
-
-        Field {
-            width: (parent.width - Theme.inset) / 2
-            label: "From page"
-            NumericTextBox {
-                objectName: "from"
-                width: parent.width
-                from: 1
-                to: panel.viewModel.pageCount
-                value: panel.viewModel.rotateFromPage
-                onValueModified: value => panel.viewModel.rotateFromPage = value
-            }
-        }
-        Field {
-            width: (parent.width - Theme.inset) / 2
-            label: "To page"
-            NumericTextBox {
-                objectName: "to"
-                width: parent.width
-                from: 1
-                to: panel.viewModel.pageCount
-                value: panel.viewModel.rotateToPage
-                onValueModified: value => panel.viewModel.rotateToPage = value
-            }
-        }
+        pageCount: panel.viewModel.pageCount
+        from: panel.viewModel.rotateFromPage
+        to: panel.viewModel.rotateToPage
+        onFromEdited: page => panel.viewModel.rotateFromPage = page
+        onToEdited: page => panel.viewModel.rotateToPage = page
     }
     SelectionTabs { objectName: "direction"; width: parent.width; selection: panel.viewModel.selectedRotation }
     PushButton {
