@@ -9,14 +9,6 @@
 
 namespace {
 
-void clear(DocumentViewer& viewer)
-{
-    if (auto* const annotations = viewer.selectedAnnotations())
-        annotations->clear();
-    if (auto* const text = viewer.selectedText())
-        text->clear();
-}
-
 // Opens the address of a link, and notifies the user if that fails.
 Task<> navigate(QPointer<DocumentViewer> viewer, IAppContext& context, QUrl address)
 {
@@ -43,7 +35,7 @@ bool DocumentSelectionHandler::processTap(const DocumentInput& tap)
     const auto& page = tap.page();
     const bool isAdding = page && tap.isSelecting();
     if (!isAdding)
-        clear(viewer);
+        viewer.selectNone();
     if (!page || !viewer.selectedAnnotations())
         return false;
 
@@ -125,7 +117,7 @@ bool DocumentSelectionHandler::processDoubleTap(const DocumentInput& tap)
 {
     const auto& page = tap.page();
     if (!page)
-        clear(tap.viewer());
+        tap.viewer().selectNone();
     if (!page || !_context.settings().selectTextFromBase.value())
         return false;
     const auto& text = page->content()->text();
