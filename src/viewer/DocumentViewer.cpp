@@ -576,7 +576,7 @@ void DocumentViewer::setTool(std::shared_ptr<IDocumentHandler> tool)
         _toolInStroke = old;
     else if (old)
         old->cancel();
-    _input.resetCursor();
+    setCursor(Qt::ArrowCursor);
     letPenWriteOnSelection();
     endEditing();
     if (_tool) {
@@ -668,21 +668,6 @@ bool DocumentViewer::showFormElements(
     const std::shared_ptr<DocumentViewerPage>& page, const std::shared_ptr<IPdfWidget>& widget)
 {
     return _forms->show(page, widget);
-}
-
-void DocumentViewer::beginFormTap()
-{
-    _forms->beginTap();
-}
-
-void DocumentViewer::retractFormTap()
-{
-    _forms->retractTap();
-}
-
-bool DocumentViewer::hitsNextFormField(const DocumentInput& input) const
-{
-    return input.page() && _forms->isNextField(input.page(), input.pageRegion());
 }
 
 bool DocumentViewer::enterForm()

@@ -160,13 +160,10 @@ public:
 
     // Opens a form field for editing. Returns false if it cannot be filled in.
     bool showFormElements(const std::shared_ptr<DocumentViewerPage>& page, const std::shared_ptr<IPdfWidget>& widget);
-    void beginFormTap(); // call it before each tap
-    void retractFormTap(); // undoes what the last tap has changed in a form
-    // Whether the input is on another form field than the one that the last tap has changed.
-    bool hitsNextFormField(const DocumentInput& input) const;
     // Moves the focus to the first form field of the visible page. Returns false if there is none.
     bool enterForm();
     void hideAllForms();
+    DocumentFormLayer& forms() const { return *_forms; }
     // Ends typing on the pages and closes form fields, so that a pen can write there.
     void endEditing();
 

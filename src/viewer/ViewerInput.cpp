@@ -5,6 +5,7 @@
 #include <framework/Logger.h>
 #include <toolkit/PenTip.h>
 #include <viewer/DocumentViewer.h>
+#include <viewer/forms/DocumentFormLayer.h>
 #include <viewer/tools/BookmarkTool.h>
 
 #include <QPainter>
@@ -131,11 +132,6 @@ const QCursor& ViewerInput::penCursor()
     return _penCursor = QCursor(dot);
 }
 
-void ViewerInput::resetCursor()
-{
-    _viewer.setCursor(Qt::ArrowCursor);
-}
-
 void ViewerInput::pointerReleased(const PointerSample& last)
 {
     // Does not take the focus from an item that received it after the press, such as a dialog.
@@ -161,7 +157,7 @@ bool ViewerInput::pinched(const PinchStep& step)
 
 bool ViewerInput::tapped(const PointerSample& tap)
 {
-    _viewer.beginFormTap();
+    _viewer.forms().beginTap();
     if (tap.pointerId == _stoppingFinger)
         return true; // the tap was only meant to stop the scrolling
     if (_viewer.layout() && offer(&IDocumentHandler::processTap, DocumentInput::fromTap(_viewer, tap))) {
@@ -175,15 +171,15 @@ bool ViewerInput::tapped(const PointerSample& tap)
 
 void ViewerInput::tapCanceled()
 {
-    _viewer.retractFormTap();
+    _viewer.forms().retractTap();
 }
 
 bool ViewerInput::doubleTapped(const PointerSample& tap)
 {
     const DocumentInput input = DocumentInput::fromTap(_viewer, tap);
-    if (_viewer.hitsNextFormField(input)) // quick taps on two neighboring fields are not a double tap
-        return tapped(tap);
-    _viewer.retractFormTap(); // the first tap may have changed a form field nearby
+    if (input.page() && _viewer.forms().isNextField(input.page(), input.pageRegion()))
+        return tapped(tap); // quick taps on two neighboring fields are not a double tap
+    _viewer.forms().retractTap(); // the first tap may have changed a form field nearby
     if (offer(&IDocumentHandler::processDoubleTap, input))
         return true;
     if (!input.page())

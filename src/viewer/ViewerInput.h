@@ -18,7 +18,6 @@ public:
 
     // Sets the cursor for the current event. Handlers call it on every move, because it is reset to an arrow before.
     void showCursor(Qt::CursorShape shape) { _cursor = shape; }
-    void resetCursor();
 
     void pressKey(QKeyEvent& event) const;
 
