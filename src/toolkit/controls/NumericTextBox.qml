@@ -1,5 +1,4 @@
 import QtQuick
-import QtQuick.Templates as T
 import Quillmark.Toolkit
 
 // A field with buttons for a whole number, such as a page number. Shows `value`. Emits `valueModified` with the number
@@ -66,16 +65,7 @@ FocusScope {
         Keys.onDownPressed: step(-1)
     }
 
-    component Step: T.AbstractButton {
-        id: button
-        implicitWidth: Theme.control
-        implicitHeight: Theme.control
-        autoRepeat: true
-        focusPolicy: Qt.NoFocus
-        opacity: DisabledLook.opacity
-        background: Rectangle { radius: Theme.radius; color: button.down ? Theme.pressed : button.hovered ? Theme.hover : "transparent" }
-        contentItem: Item { IconPresenter { anchors.centerIn: parent; name: button.icon.name; size: Theme.iconSmall } }
-    }
+    component Step: IconButton { autoRepeat: true; focusPolicy: Qt.NoFocus; iconSize: Theme.iconSmall; hintText: "" }
     Step { objectName: "down"; icon.name: "Remove"; text: "Decrease"; enabled: control.value > control.from; onClicked: input.step(-1) }
     Step {
         objectName: "up"
