@@ -84,7 +84,6 @@ QtObject {
         Comment: "\uf0e6", // chat-text
         Flatten: "\uf2f1", // stack
         Delete: "\uf334", // trash
-        Unselect: "\uf2b4", // selection-slash
         SwapSides: "\uf04d", // arrows-left-right
         Import: "\uf14c", // download-simple
         Export: "\uf345", // upload-simple

@@ -50,7 +50,7 @@ Item {
                 text: menu.viewModel.selectedElementCount
                 font.weight: Font.DemiBold
             }
-            MenuGap { }
+            ToolGap { }
             MenuButton {
                 objectName: "copy"
                 visible: menu.viewModel.showCopyOption
@@ -124,7 +124,7 @@ Item {
                 text: "Flatten"
                 command: menu.viewModel.commandFlattenSelected
             }
-            MenuGap { visible: menu.viewModel.selectedElementCount > 0 }
+            ToolGap { visible: menu.viewModel.selectedElementCount > 0 }
             MenuButton {
                 objectName: "delete"
                 visible: menu.viewModel.selectedElementCount > 0
@@ -146,9 +146,4 @@ Item {
     }
 
     component MenuButton: IconButton { focusPolicy: Qt.TabFocus } // a click leaves the keyboard focus on the page
-    component MenuGap: Item {
-        width: 9
-        height: Theme.control
-        Separator { isVertical: true; anchors.centerIn: parent }
-    }
 }

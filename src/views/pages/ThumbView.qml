@@ -21,7 +21,6 @@ FocusScope {
     property Command commandFlattenAnnotations: null
     property Command commandInsertPages: null
     property InsertPageOptionsViewModel insertOptions: null
-    property alias scrollKey: list.scrollKey
     property real zoom: 100 // thumbnail size in percent of 160 × 175
     property bool scrollsOnlyIfHidden: false // scrolls to `focusPage` only if it is out of view
     property int focusPage: 0
@@ -165,11 +164,6 @@ FocusScope {
         }
     }
 
-    component Gap: Item {
-        implicitWidth: 9
-        implicitHeight: Theme.control
-        Separator { isVertical: true; x: 4; anchors.verticalCenter: parent?.verticalCenter }
-    }
     component PagesButton: IconButton {
         enabled: code.hasSelection
         // The button is disabled when the selected pages were deleted. If it had the focus, the list gets it.
@@ -213,11 +207,11 @@ FocusScope {
                 }
             }
         }
-        Gap { }
+        ToolGap { }
         PagesButton { objectName: "rotateLeft"; icon.name: "RotateLeft"; text: "Rotate left"; onClicked: code.rotate(false) }
         PagesButton { objectName: "rotateRight"; icon.name: "RotateRight"; text: "Rotate right"; onClicked: code.rotate(true) }
         PagesButton { objectName: "duplicate"; icon.name: "PageDuplicate"; text: "Duplicate"; onClicked: code.duplicatePages() }
-        Gap { }
+        ToolGap { }
         PagesButton { objectName: "delete"; icon.name: "Delete"; text: "Delete"; ink: Theme.danger; onClicked: code.deletePages() }
     }
     ToolStrip {
