@@ -10,18 +10,8 @@ void CommandRunner::setCommand(ICommand* command)
         disconnect(_command, nullptr, this, nullptr);
     _command = command;
     if (command)
-        connect(command, &ICommand::canExecuteChanged, this, &CommandRunner::canExecuteChanged);
-    Q_EMIT commandChanged();
-    Q_EMIT canExecuteChanged();
-}
-
-void CommandRunner::setParameter(const QVariant& parameter)
-{
-    if (_parameter == parameter)
-        return;
-    _parameter = parameter;
-    Q_EMIT parameterChanged();
-    Q_EMIT canExecuteChanged();
+        connect(command, &ICommand::canExecuteChanged, this, &CommandRunner::changed);
+    Q_EMIT changed();
 }
 
 void CommandRunner::execute()

@@ -13,23 +13,18 @@ class CommandRunner : public QObject, public QQmlParserStatus {
     QML_ELEMENT
     Q_INTERFACES(QQmlParserStatus)
     Q_PROPERTY(QQuickItem* button READ button CONSTANT)
-    Q_PROPERTY(ICommand* command READ command WRITE setCommand NOTIFY commandChanged)
-    Q_PROPERTY(QVariant parameter READ parameter WRITE setParameter NOTIFY parameterChanged)
-    Q_PROPERTY(bool canExecute READ canExecute NOTIFY canExecuteChanged)
+    Q_PROPERTY(ICommand* command MEMBER _command WRITE setCommand NOTIFY changed)
+    Q_PROPERTY(QVariant parameter MEMBER _parameter NOTIFY changed)
+    Q_PROPERTY(bool canExecute READ canExecute NOTIFY changed)
 
 public:
     QQuickItem* button() const { return qobject_cast<QQuickItem*>(parent()); }
-    ICommand* command() const { return _command; }
     void setCommand(ICommand* command);
-    const QVariant& parameter() const { return _parameter; }
-    void setParameter(const QVariant& parameter);
     bool canExecute() const { return !_command || _command->canExecute(_parameter); }
 
     Q_INVOKABLE void execute();
 
-    Q_SIGNAL void commandChanged();
-    Q_SIGNAL void parameterChanged();
-    Q_SIGNAL void canExecuteChanged();
+    Q_SIGNAL void changed();
 
 protected:
     void classBegin() override { }
