@@ -74,7 +74,7 @@ QString absolutePath(const QString& file)
     return found.absoluteFilePath();
 }
 
-// Waits for the start. Returns false if the user closes the window before there is a workspace.
+// Waits until the workspace is shown. Returns false if the user closes the window before that.
 Task<bool> hasLaunched(const App& app)
 {
     try {

@@ -35,8 +35,8 @@ double distanceTo(const DocumentTextElement& node, const Point2D& point)
 
 struct Nearest {
     std::shared_ptr<const DocumentTextElement> node;
-    double distance;
-    double distanceToText; // distance from the point to the nearest text of all nodes that were searched
+    double distance; // used to compare nodes; ignores most of the horizontal distance to a line
+    double distanceToText; // real distance to the nearest text that was searched, which may belong to another node
 
     // Returns how far the point lies above or below the middle of the line.
     double distanceFromCenterLine(const Point2D& point) const

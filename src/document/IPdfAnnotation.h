@@ -22,7 +22,7 @@ public:
     virtual bool isHidden() const = 0; // not displayed on the screen, but may be printed
     virtual bool isReplyTo(const IPdfAnnotation& annotation) const = 0;
 
-    // Only for annotations of a document. Records throw.
+    // Only for annotations that belong to a document. Annotation records (`DataAnnotationBase`) throw.
     virtual bool hitTest(const Point2D& pagePoint) const = 0;
     virtual bool hitTest(const Line2D& pageLine) const = 0;
     virtual bool hitTest(const Rectangle2D& pageRegion) const = 0;

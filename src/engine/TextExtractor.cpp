@@ -260,8 +260,8 @@ bool isPlausibleText(std::span<const inner::Character> characters, std::u32strin
             || text.find_first_not_of(U"\u00AD\u200C") == text.npos);
 }
 
-// Replaces the characters from `first` on with the text that the file specifies. Characters at both ends that stay the
-// same keep their quads, because some files specify the text of a whole line.
+// Replaces the characters from `first` on with their /ActualText. Characters at both ends that stay the same keep their
+// quads, because some files have one /ActualText for a whole line.
 void setText(std::vector<inner::Character>& characters, std::size_t first, std::u32string_view text)
 {
     std::span drawn = std::span(characters).subspan(first);

@@ -5,7 +5,7 @@
 #include <functional>
 #include <utility>
 
-// Keeps a lock, a slot or a similar resource until this object is destroyed, or until `release` is called.
+// RAII guard that calls a function, for example to release a lock, when it is destroyed or when `release` is called.
 class [[nodiscard]] ScopedRelease {
 public:
     ScopedRelease() = default;

@@ -202,8 +202,8 @@ template <class F> void changeElement(const ElementPtr& element, DocumentChanges
     args.addElement(element);
 }
 
-// Like `changeElement`, for a shape whose points were dragged. Does not report the element itself, because the caller
-// updates it while dragging.
+// Changes the points of a shape that the user has dragged. Reports the changed regions, but unlike `changeElement` not
+// the element, because the caller updates it during the drag.
 template <class F> void reshape(PdfRuduShapeBase& shape, DocumentChanges& changes, F change)
 {
     shape.updateModificationDate();

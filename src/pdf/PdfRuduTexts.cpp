@@ -153,7 +153,7 @@ std::shared_ptr<AnnotationValues> PdfRuduFreeText::readValues() const
     values->border =
         RuduExtensions::toPortable(frame ? frame->stroke.value_or(style.stroke) : style.stroke, values->opacity);
     values->leaderWidth = static_cast<float>(ruduAnnotation().borderWidth());
-    // Without these entries, the PDF standard assumes a border of one point, which is ignored here.
+    // If /BS and /Border are missing, `borderWidth` returns the default of one point, but the text gets no border here.
     const bool hasBorder = ruduObject().find("BS") || ruduObject().find("Border");
     if (hasBorder && (!frame || frame->stroke))
         values->borderWidth = values->leaderWidth;

@@ -27,8 +27,8 @@ LineEndStyle toPortable(const QByteArray& lineEnding);
 TextQuad2D toFileOrder(const TextQuad2D& region);
 TextQuad2D fromFileOrder(const TextQuad2D& quad);
 
-// Returns the point of the page that is in the upper left corner of the view, for destinations with a point (XYZ) or a
-// height (FitH). Missing coordinates are those of the upper left corner of the displayed page.
+// Returns the point on the page that an XYZ or FitH destination shows in the upper left corner of the view. Missing
+// coordinates default to the upper left corner of the page as displayed.
 Point2D topLeftOf(const rudu::Destination& destination, const IPdfPage& page);
 
 } // namespace RuduExtensions

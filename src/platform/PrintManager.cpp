@@ -165,8 +165,8 @@ PrintSettings settingsOf(const PrintChoices& choices)
     return {layout, choices.hasAnnotations, choices.isAutoRotated, choices.hasMargins, choices.isFitted};
 }
 
-// Keeps only a weak reference to the job, because the caller may keep the preview function for long, and the job ends
-// with its last reference.
+// Takes a weak pointer, because the caller may keep the preview function for a long time, and the print job only ends
+// when its last shared pointer is destroyed.
 Task<QByteArray> drawPreview(
     std::weak_ptr<RunningJob> waiting, quint32 pageNumber, PrintSettings settings, Dimensions room)
 {

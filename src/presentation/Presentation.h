@@ -23,7 +23,7 @@ struct PresentationServices {
     std::shared_ptr<IWheelMenu> wheelMenu = {};
 };
 
-// Services and state that all view models share. Belongs to the workspace, and outlives the other view models.
+// Services and state that all view models share. Owned by `WorkspaceViewModel`, which outlives all other view models.
 struct Presentation : PresentationServices {
     Presentation(PresentationServices services, IAppContext& context, IMain& main)
         : PresentationServices(std::move(services)), context(context), main(main)

@@ -6,13 +6,13 @@
 #include <QStringList>
 #include <QVariant>
 
-// Requests a section of a page that is rendered at `width` x `height` pixels.
+// Requests the pixels of a page, or of a part of it.
 struct PrintPageRequest {
     quint32 pageNumber = 1;
-    quint32 width = 0; // pixels
+    quint32 width = 0; // size of the whole page in pixels
     quint32 height = 0;
     bool includeAnnotations = true; // form fields are always included
-    QRect part; // the section, in pixels
+    QRect part; // area to render, in pixels of the whole page
 };
 
 // A document to be printed. The functions are called on the thread pool.
@@ -65,7 +65,8 @@ public:
     virtual Task<PrinterPapers> papersOf(QString printer) const = 0;
     // Renders a preview of a printed page.
     virtual CreateImageHandler preview(quint32 pageNumber, const PrintChoices& choices) const = 0;
-    // Finishes when all pages were sent. Returns false if the user prints to a PDF file, and cancels the file dialog.
+    // Starts to print, without waiting for the end. Returns false if the user has chosen to print to a PDF file, but
+    // canceled the file dialog or selected an open document.
     virtual Task<bool> print(PrintChoices choices) = 0;
 };
 

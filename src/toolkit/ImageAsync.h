@@ -40,7 +40,7 @@ public:
     void setSubject(QObject* subject);
     void setStretch(Stretch stretch);
     LoadingState loadingState() const { return _loadingState; }
-    // Size of the visible image, in screen pixels.
+    // Size at which the image is displayed, in device pixels.
     int actualPixelWidth() const { return qMin(_image.width(), _shownSize.width()); }
     int actualPixelHeight() const { return qMin(_image.height(), _shownSize.height()); }
 

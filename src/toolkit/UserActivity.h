@@ -7,9 +7,10 @@
 #include <QGuiApplication>
 #include <QInputMethod>
 
-// Detects writing and typing. Writing starts with the first point of a gesture that draws or drags, typing with a key
-// that enters text. Both continue during the pauses between words. They end at once when the user requests something,
-// by clicking a button, pressing another key or switching to another program, because the result should not be delayed.
+// Detects writing and typing, so that messages can wait until the user pauses. Writing starts with the first point of a
+// gesture that draws or drags, typing with a key that enters text. Both continue during the pauses between words. A
+// click on a button, Enter, a shortcut or a switch to another program ends them at once, because the user waits for the
+// result, which may be a message.
 class UserActivity : public QObject, public IUserActivity {
 public:
     UserActivity() { qGuiApp->installEventFilter(this); }

@@ -115,8 +115,8 @@ public:
     void load();
 
     double displayScale() const { return _displayScale; }
-    // Whether the current scale results from fitting the page. If `setIsFitted(true)` is called before the document is
-    // shown, the page is fitted again, because the size of the window may have changed since the scale was stored.
+    // Whether the current scale results from fitting the page. To restore a stored view, call `setIsFitted(true)`
+    // before the document is shown. The page is then fitted again, because the window may have another size now.
     bool isFitted() const { return _isFitted; }
     void setIsFitted(bool isFitted) { _isFitted = isFitted; }
     void setDisplayScale(double scale);

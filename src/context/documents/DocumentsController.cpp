@@ -33,8 +33,9 @@ constexpr std::chrono::seconds searchTimeout(5);
 // open.
 constexpr std::chrono::seconds closingTimeout(2);
 
-// Returns the file if its disk responds. Also reads an attribute, because a disconnected network mount may still report
-// from its cache that the file exists.
+// Returns the file, or null if it does not exist. Does not finish while the disk does not respond, so call it with a
+// time limit. Also reads an attribute, because a disconnected network mount may still report from its cache that the
+// file exists.
 Task<std::shared_ptr<IFile>> findResponsiveFile(std::shared_ptr<IFileService> files, QString key)
 {
     const auto file = co_await files->getFile(key);

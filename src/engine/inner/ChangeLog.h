@@ -33,7 +33,7 @@ private:
     // An object as it was last written. Streams are compared by the address of their buffer. Holding a reference to the
     // buffer prevents a new one from getting the same address.
     struct Written : ObjectWriter::FilePosition {
-        std::optional<ObjPtr> copy; // nothing if it was written before the document was opened
+        std::optional<ObjPtr> copy; // nullopt if it was written before the document was opened
         BufferPtr stream;
     };
     struct Section {
@@ -58,7 +58,7 @@ private:
     ObjectWriter _writer;
     CheckedWrites<QFile> _file;
     qint64 _end = 0; // end of the sections that were synced to disk
-    qint64 _openedSize = 0; // size of the user's file, with which the working copy begins; 0 if unknown
+    qint64 _openedSize = 0; // size of the user's file, whose bytes the working copy begins with; 0 if unknown
     qint64 _openedXref = 0; // cross-reference offset that the first section refers to
     qint64 _lastXref = 0;
     int _chainLength = 0; // number of sections that are linked by /Prev

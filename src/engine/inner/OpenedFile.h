@@ -24,7 +24,7 @@ public:
     std::set<int> objectsAfter(qint64 offset) const; // numbers of objects after this offset, except in object streams
     bool hasObject(int number) const;
     bool isPreserved(int number) const; // whether the document still contains all information of this object
-    bool hasSamePages() const; // whether no page was added, removed, moved, rotated or drawn on
+    bool hasSamePages() const; // whether the order, rotation and /Contents of all pages are unchanged
 
 private:
     const PDFDoc& _document;

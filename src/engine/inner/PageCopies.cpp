@@ -91,9 +91,8 @@ public:
 private:
     using Names = std::map<QString, int>; // last suffix in use per name; avoids quadratic time for equal names
 
-    // Begins a new group of copies. It contains all following pages up to the first one that it would contain twice.
-    // Copies in the same group belong together: links refer to pages of the group, and a field may have widgets on
-    // several of them. Copies in different groups are independent.
+    // Begins a new group of copies, which ends before the first page that it already contains. Links lead to pages of
+    // the same group, and a form field may have widgets on several of them. Copies in different groups are independent.
     void beginNextGroup()
     {
         _copier.beginNextOwner();

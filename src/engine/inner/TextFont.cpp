@@ -94,7 +94,7 @@ std::vector<EncodedLine> encodeText(PDFDoc& document, const QString& text, const
             if (shaped.font != currentFont || offset.x != 0 || line.runs.back().offset.y != offset.y)
                 line.runs.push_back({embedded[shaped.font], {}, offset});
             currentFont = shaped.font;
-            // The code of a character is its glyph index in two bytes.
+            // Identity-H encoding: the code of a character is its glyph index, in two bytes.
             line.runs.back().codes.append(char(shaped.glyph >> 8)).append(char(shaped.glyph));
             const Glyph& glyph = glyphs[shaped.font][shaped.glyph];
             end = line.width + shaped.offset.x + glyph.width;

@@ -2,6 +2,7 @@
 
 #include <presentation/builder/DocBuilderPageVM.h>
 
+// Whether the list of pages shows any page of a block, and whether the mouse is over the block.
 namespace HasVisiblePageStates {
 Q_NAMESPACE
 QML_NAMED_ELEMENT(HasVisiblePageState)

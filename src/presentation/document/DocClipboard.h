@@ -36,8 +36,8 @@ private:
 
     Elements copyableElements() const; // the selected elements, except for those that cannot be pasted
 
-    // Pasted copies that were moved, because the page is too small for their original position. The next paste on
-    // another page copies `sources` instead, which still have that position.
+    // Pasted elements that were moved into the page, because it is too small for their original position. The next
+    // paste on another page copies `sources` instead, which are still at the original position.
     struct MovedPaste {
         Elements pasted;
         Elements sources;

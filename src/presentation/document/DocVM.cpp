@@ -19,8 +19,8 @@ namespace {
 const auto cacheFilename = QStringLiteral("ViewSettings.json");
 
 // Lock for reading and writing the files with view settings. When a document is shown again, its settings must not be
-// read before its previous view model has written them. All documents share one lock, because saving a document under
-// another name may rename the folder of its file.
+// read before its previous view model has written them. All documents share one lock, because "Save as" may rename the
+// data folder that contains the settings.
 AsyncLock& cacheLock()
 {
     static AsyncLock lock;

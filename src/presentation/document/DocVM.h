@@ -89,7 +89,7 @@ class DocVM : public ViewModelPartBase,
     Q_PROPERTY(bool isFitToPage READ isFitToPage WRITE setIsFitToPage NOTIFY isFitToPageChanged)
     Q_PROPERTY(bool isFitToWidth READ isFitToWidth WRITE setIsFitToWidth NOTIFY isFitToWidthChanged)
     Q_PROPERTY(bool isFitToHeight READ isFitToHeight WRITE setIsFitToHeight NOTIFY isFitToHeightChanged)
-    Q_PROPERTY(QString defaultView READ defaultView NOTIFY defaultViewChanged) // text for the default layout and fit
+    Q_PROPERTY(QString defaultView READ defaultView NOTIFY defaultViewChanged) // names of the default layout and fit
     COMMAND(commandSaveViewAndLayout, [this] { saveViewAndLayout(); })
     COMMAND(commandResetViewAndLayout, [this] { resetViewAndLayout(); })
 

@@ -5,7 +5,8 @@ namespace {
 using Node = TreeNodeBase::Node;
 using Nodes = TreeNodeBase::Nodes;
 
-// Appends the nodes and their descendants, parents before their children.
+// Appends the nodes and their descendants in pre-order. Skips the children of collapsed nodes, unless `withHidden` is
+// set.
 void addTo(Nodes& flat, const Nodes& items, bool withHidden)
 {
     for (const Node& item : items) {

@@ -235,8 +235,6 @@ bool WorkspaceViewModel::isPageIndicatorEnabled() const
     return getPageCount() > 0 && _context.settings().displayPageIndicator.value();
 }
 
-// The page manager
-
 void WorkspaceViewModel::changePage(int pageNumber)
 {
     if (const auto shown = documentVM())

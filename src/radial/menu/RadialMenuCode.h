@@ -87,8 +87,8 @@ public:
     Q_INVOKABLE void close(int milliseconds = 200);
     Q_INVOKABLE void tapCentre(); // opens the menu, goes back, or closes the menu on its first page
 
-    // The next four functions do nothing while a closing menu is still visible. `press` is called when a mouse or pen
-    // is pressed, and for a finger when it is lifted, just before `tap`.
+    // The next four functions do nothing during the closing animation. Call `press` when a mouse button or the pen is
+    // pressed. For a touch, call it at the end, just before `tap`, because the touch may be a resting palm.
     Q_INVOKABLE void press(RadialButton* button) noexcept;
     Q_INVOKABLE void tap(RadialButton* button) noexcept;
     Q_INVOKABLE void expand(RadialButton* button) noexcept;

@@ -59,7 +59,7 @@ FocusScope {
         glide.to = scrollPositionOf(index)
         glide.restart()
     }
-    // Makes the arrow keys begin at this item.
+    // Makes this the current item for the keyboard.
     function beginAt(index: int) { cells.beginAt(index) }
     // Scrolls just far enough to show the item.
     function showItem(index: int) {

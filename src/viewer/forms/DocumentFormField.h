@@ -15,7 +15,7 @@ class DocumentFormField : public NotifyBase {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made by the viewer.")
-    Q_PROPERTY(QString text READ text NOTIFY valueChanged) // typed or selected text
+    Q_PROPERTY(QString text READ text NOTIFY valueChanged) // content of a text field, or the selected option
     Q_PROPERTY(QStringList selected READ selected NOTIFY valueChanged) // selected options
     Q_PROPERTY(int current READ current NOTIFY valueChanged) // index of the option with the keyboard focus; -1 for none
     Q_PROPERTY(bool isOn READ isOn NOTIFY valueChanged)

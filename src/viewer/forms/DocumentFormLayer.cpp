@@ -205,7 +205,8 @@ void DocumentFormLayer::createNext()
         QMetaObject::invokeMethod(this, &DocumentFormLayer::createNext, Qt::QueuedConnection);
 }
 
-// Tries the fields of this page first, because the list for the whole document may not be complete yet.
+// Moves the focus to the next or previous field that can be filled in. Tries the fields of this page first, because the
+// list for the whole document may not be complete yet.
 Task<> DocumentFormLayer::moveOn(QPointer<DocumentFormLayer> self, std::shared_ptr<IPdfWidget> from, int direction)
 {
     // `_page` is null if the form was closed. The user can still press Tab then, in a control that has stayed on the

@@ -10,7 +10,8 @@ public:
     explicit TextSelectionLayer(ColorComponents color);
     explicit TextSelectionLayer(std::shared_ptr<ITextBasedGraphic> graphic) : _graphic(std::move(graphic)) { }
 
-    const ITextBasedGraphic& graphic() const { return *_graphic; } // `drawTo` replaces its `regions`
+    // Do not use the `regions` of the graphic, because each `drawTo` overwrites them.
+    const ITextBasedGraphic& graphic() const { return *_graphic; }
 
     void show(const TextSelectionArgs& selection);
 

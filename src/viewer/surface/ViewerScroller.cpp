@@ -72,7 +72,7 @@ struct ViewerScroller::Drag {
     Point2D start;
     Point2D offsetBefore;
     double zoomBefore = 1;
-    std::optional<Point2D> previous; // empty after a pinch, because the remaining finger may be anywhere
+    std::optional<Point2D> previous; // last position of the finger; reset after a pinch, so that the page does not jump
     bool isMoving = false;
     Point2D axisLock{1, 1}; // 0 for a locked axis; a drag that starts vertically stays vertical
     VelocityTracker tracker;

@@ -52,7 +52,7 @@ private:
     bool eventFilter(QObject* window, QEvent* event) override;
     void fadeControls();
     bool isToolInput(const QEvent& event) const;
-    bool onPress(const QPointerEvent& event); // returns whether the current tool uses the event on a page
+    bool onPress(const QPointerEvent& event); // returns whether the current tool handles this press on a page
     // Both functions return whether the touch is withheld from the pages.
     bool beginTouch(const QTouchEvent& event);
     bool endTouch(bool isReleased);
