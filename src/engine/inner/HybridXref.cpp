@@ -64,9 +64,9 @@ std::vector<pdf_xref_entry> readXrefStream(pdf_document* pdf, const pdf_xref& se
     return hidden;
 }
 
-// Whether the object is outside of object streams. An object stream inside another one, or inside itself, would lead to
-// an endless recursion in MuPDF.
-bool isInFile(pdf_document* pdf, int64_t number)
+// Whether the object exists, and is not stored in an object stream. This is required of object streams, because nested
+// ones cause an endless recursion in MuPDF.
+bool isUncompressed(pdf_document* pdf, int64_t number)
 {
     return call([&](fz_context* context) {
         return number > 0 && number < pdf_xref_len(context, pdf)
@@ -93,7 +93,7 @@ void readHybridXref(pdf_document* pdf)
             if (found.type == 'n')
                 *entryIn(section, found.num) = found;
         for (const pdf_xref_entry& found : hidden)
-            if (found.type == 'o' && isInFile(pdf, found.ofs))
+            if (found.type == 'o' && isUncompressed(pdf, found.ofs))
                 *entryIn(section, found.num) = found;
     }
 }

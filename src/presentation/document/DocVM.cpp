@@ -21,7 +21,7 @@ const auto cacheFilename = QStringLiteral("ViewSettings.json");
 // Lock for reading and writing the files with view settings. When a document is shown again, its settings must not be
 // read before its previous view model has written them. All documents share one lock, because "Save as" may rename the
 // data folder that contains the settings.
-AsyncLock& cacheLock()
+AsyncLock& viewSettingsLock()
 {
     static AsyncLock lock;
     return lock;
@@ -193,7 +193,7 @@ Task<> DocVM::onDispose()
 // Restores the view settings. Returns false if there are none, or if they cannot be read.
 Task<bool> DocVM::loadCachedViewSettings()
 {
-    const auto lock = co_await cacheLock().lock();
+    const auto lock = co_await viewSettingsLock().lock();
     try {
         const auto directory = _docDelegate->getCacheDir();
         const auto file = directory ? co_await directory->getFile(cacheFilename) : nullptr;
@@ -238,7 +238,7 @@ Task<> DocVM::saveViewSettingsAfterDelay()
 Task<> DocVM::saveCachedViewSettings()
 {
     const auto self = sharedFrom(this);
-    const auto lock = co_await cacheLock().lock();
+    const auto lock = co_await viewSettingsLock().lock();
     if (!std::exchange(_hasUnsavedViewSettings, false))
         co_return;
     try {
