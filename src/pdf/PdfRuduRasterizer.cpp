@@ -28,10 +28,10 @@ ImageContent draw(const rudu::Page& page, const Rectangle2D& bounds, double scal
     rasterizer.setDrawAnnotations(includeAnnotations);
     rasterizer.setDrawFields(true);
     rasterizer.setHighlightFields(highlightForms);
-    // Thumbnails are numerous, and each is only drawn once. If their display lists were cached, they would replace
-    // those of the pages on the screen.
-    constexpr int maxThumbnailSize = 256;
-    rasterizer.setCaching(std::max(width, height) > maxThumbnailSize || !bounds.contains(page.cropBox()));
+    // Does not cache the display lists of low-resolution images of whole pages. The viewer requests such an image once
+    // for each page, so these lists would replace those of the visible pages.
+    constexpr int maxLowResolution = 256; // pixels
+    rasterizer.setCaching(std::max(width, height) > maxLowResolution || !bounds.contains(page.cropBox()));
     const std::stop_callback cancel(token, [&] { rasterizer.setCancel(true); });
 
     const int stride = width * components;

@@ -86,7 +86,7 @@ Task<> DocumentsController::restoreTabs()
     };
     const auto workingCopies = co_await findWorkingCopies();
     restore(co_await readStubs());
-    restore(workingCopies);
+    restore(workingCopies); // also if the tab file does not list them, because they may contain unsaved edits
 
     auto docs = co_await all(std::move(restorations));
     std::erase(docs, nullptr);

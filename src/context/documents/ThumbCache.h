@@ -28,7 +28,7 @@ public:
     void invalidateThumbs(const std::set<quint32>& pageIds);
     Task<> clearCache(); // also deletes the files
 
-    static QString createCacheId(quint32 pageId); // file name of the thumbnail
+    static QString createCacheId(quint32 pageId); // file name of the thumbnail, which is a PNG image despite its name
     // Locks the thumbnail file of a page. All documents share the locks of the same page number, so hold it only while
     // reading or writing the file.
     static Task<ScopedRelease> lock(quint32 pageNumber, std::stop_token token = {});

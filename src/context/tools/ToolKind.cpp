@@ -28,7 +28,7 @@ constexpr ToolKind toolKinds[] = {
     {Signature, Unique, 1, 0.5F, black, "Signature", "ToolSignature", "Signature"},
     {TextInsert, Drawing, 1, 12, black, "Text", "ToolTextInsert", "TextInsert"},
     {Pen1, Drawing, 1, 2, black, "Pen", "ToolPen", "Pen"},
-    {Pen2, Drawing, 0.4F, 12, yellow, "Pen", "ToolPen", "Pen"},
+    {Pen2, Drawing, 0.4F, 12, yellow, "Pen", "ToolPen", "Pen"}, // highlighter
     {ShapeArrow, Drawing, 1, 5, black, "Arrow", "ToolArrow", "ShapeArrow"},
     {ShapeEllipse, Drawing, 1, 5, blue, "Ellipse", "ToolEllipse", "ShapeEllipse"},
     {ShapeLine, Drawing, 1, 3, green, "Line", "ToolLine", "ShapeLine"},

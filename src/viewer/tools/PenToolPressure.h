@@ -9,7 +9,8 @@ class PenTool;
 // drawn by `PenTool`.
 class PenToolPressure : public PenToolBase {
 public:
-    // In highlight mode, the ink has the blend mode Multiply.
+    // In highlight mode, the ink has the blend mode Multiply. Only tests use it: the wide yellow pen (`ToolType::Pen2`)
+    // has normal, translucent ink.
     PenToolPressure(IAppContext& context, std::shared_ptr<Tool> tool, bool isHighlightMode = false);
 
 protected:

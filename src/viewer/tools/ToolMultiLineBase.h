@@ -15,7 +15,7 @@ public:
     void cancel() override;
 
 protected:
-    bool allowEraser = false; // if true, the tool itself handles the eraser end of a pen
+    bool allowEraser = false; // the tool itself handles the eraser end of a pen; the opposite of `enableEraser`
 
     virtual void onStarted(
         const std::shared_ptr<ContextDoc>&, const std::shared_ptr<DocumentViewerPage>&, const Point2D&)

@@ -19,7 +19,7 @@ public:
 
 protected:
     bool isPrecise = true; // report every pointer sample instead of one per frame
-    bool enableEraser = true; // let an `EraserTool` handle the eraser end of a pen
+    bool enableEraser = true; // an `EraserTool` handles the eraser end of a pen; the opposite of `allowEraser`
     bool enableSelecting = true; // drag a selection rectangle with Control or the barrel button
 
     // Returns another tool that handles this gesture instead, or null.
