@@ -119,7 +119,7 @@ Task<AppContextSettings> Bootstrapper::createServices()
 std::shared_ptr<RadialService> Bootstrapper::createRadialService()
 {
     return std::make_shared<RadialService>(
-        std::vector<std::shared_ptr<IWheelDevice>>{std::make_shared<WheelDevices>(), std::make_shared<WheelKeys>()},
+        std::vector<std::shared_ptr<IRotaryDial>>{std::make_shared<RotaryDials>(), std::make_shared<RotaryDialKeys>()},
         RadialServiceItem::create);
 }
 
@@ -137,5 +137,5 @@ PresentationServices Bootstrapper::createPresentationServices(const AppContextSe
         .fileAt = [](const QString& path) { return makeShared<FileWrapper>(path, StorageType::External); },
         .deployment = std::move(deployment),
         .radial = radial,
-        .wheelMenu = radial};
+        .rotaryDialMenu = radial};
 }

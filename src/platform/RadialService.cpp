@@ -4,8 +4,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Functions that the user can control with the wheel, a rotary input device. `type` is the number that callers of
-// `create` pass.
+// Functions that the user can control with the rotary dial. `type` is the number that callers of `create` pass.
 struct ItemKind {
     int type;
     const char* icon;
@@ -35,7 +34,7 @@ std::shared_ptr<RadialServiceItem> RadialServiceItem::create(int type, const QSt
         label, QString::fromLatin1(kind->icon), Angle::fromDegrees(kind->resolutionInDegrees), type);
 }
 
-RadialService::RadialService(std::vector<std::shared_ptr<IWheelDevice>> devices, ItemFactory itemFactory)
+RadialService::RadialService(std::vector<std::shared_ptr<IRotaryDial>> devices, ItemFactory itemFactory)
     : _itemFactory(std::move(itemFactory)), _devices(std::move(devices))
 {
     for (const auto& device : _devices)
@@ -48,7 +47,7 @@ RadialService::RadialService(std::vector<std::shared_ptr<IWheelDevice>> devices,
     QObject::connect(&_idle, &QTimer::timeout, &_idle, [this] { runGuarded([this] { setHighlighted(-1); }); });
 }
 
-void RadialService::subscribeTo(IWheelDevice& device)
+void RadialService::subscribeTo(IRotaryDial& device)
 {
     const auto forwardContact = [this](const Event<const Rectangle2D&>& event) {
         return [this, &event](const Rectangle2D& area) {
@@ -74,7 +73,7 @@ std::shared_ptr<IRadialServiceItem> RadialService::addItem(int type, const QStri
     return item;
 }
 
-// If the removed item was selected, the first remaining one becomes `selectedItem`. But the wheel does not control it
+// If the removed item was selected, the first remaining one becomes `selectedItem`. But the dial does not control it
 // until it is selected explicitly.
 void RadialService::removeItem(const std::shared_ptr<IRadialServiceItem>& item)
 {
@@ -112,7 +111,7 @@ RadialService::Item RadialService::selected() const
     return found == _items.end() ? nullptr : *found;
 }
 
-// Assigns the wheel to the same item as before. If that item was removed, selects none: the item that replaced it in
+// Assigns the dial to the same item as before. If that item was removed, selects none: the item that replaced it in
 // `selectedItem` may have visible effects, such as showing the protractor.
 void RadialService::onControlAcquired()
 {
@@ -157,7 +156,7 @@ void RadialService::onLongPress()
     setHighlighted(current == _items.end() ? 0 : static_cast<int>(current - _items.begin()));
 }
 
-std::vector<IWheelMenu::Entry> RadialService::entries() const
+std::vector<IRotaryDialMenu::Entry> RadialService::entries() const
 {
     std::vector<Entry> entries;
     for (const Item& item : _items)

@@ -1,12 +1,12 @@
 #pragma once
 
-#include <platform/WheelDevice.h>
+#include <platform/RotaryDial.h>
 #include <services/IRadialService.h>
-#include <services/IWheelMenu.h>
+#include <services/IRotaryDialMenu.h>
 
 #include <QTimer>
 
-// Item in the menu of the wheel, which is a rotary input device, not the wheel of a mouse.
+// Item in the menu of the rotary dial.
 class RadialServiceItem : public IRadialServiceItem {
     Observable<IRadialServiceItem, bool> _isSelected{this};
     ObservableReadOnly<IRadialServiceItem, bool> _readOnlyIsSelected{_isSelected};
@@ -33,16 +33,16 @@ private:
     const int _position;
 };
 
-// Assigns the wheel to one menu item at a time. A long press on the wheel opens the menu, turning it highlights an
-// item, and a press selects that item. Use it on the UI thread.
-class RadialService : public IRadialService, public IWheelMenu {
+// Assigns the dial to one menu item at a time. A long press on the dial opens the menu, turning it highlights an item,
+// and a press selects that item. Use it on the UI thread.
+class RadialService : public IRadialService, public IRotaryDialMenu {
     Observable<IRadialService, std::shared_ptr<IRadialServiceItem>> _selectedItem{this};
     ObservableReadOnly<IRadialService, std::shared_ptr<IRadialServiceItem>> _readOnlySelectedItem{_selectedItem};
 
 public:
     using ItemFactory = std::function<std::shared_ptr<RadialServiceItem>(int type, const QString& label)>;
 
-    RadialService(std::vector<std::shared_ptr<IWheelDevice>> devices, ItemFactory itemFactory);
+    RadialService(std::vector<std::shared_ptr<IRotaryDial>> devices, ItemFactory itemFactory);
 
     ObservableReadOnly<IRadialService, std::shared_ptr<IRadialServiceItem>>& selectedItem() override
     {
@@ -60,7 +60,7 @@ public:
 private:
     using Item = std::shared_ptr<RadialServiceItem>;
 
-    void subscribeTo(IWheelDevice& device);
+    void subscribeTo(IRotaryDial& device);
     void onTurned(int steps);
     void onPressed(bool isPressed);
     void onLongPress();
@@ -68,13 +68,13 @@ private:
     void onControlAcquired();
     void ensureSelected(const Item& item);
     void unselectAll();
-    Item selected() const; // null if the wheel controls no item
+    Item selected() const; // null if the dial controls no item
 
     const ItemFactory _itemFactory;
-    const std::vector<std::shared_ptr<IWheelDevice>> _devices;
+    const std::vector<std::shared_ptr<IRotaryDial>> _devices;
     std::vector<Subscription> _subscriptions;
     std::vector<Item> _items;
-    Point2D _position; // position of the wheel while it is on the screen
+    Point2D _position; // position of the dial while it is on the screen
     bool _isEnabled = true;
     bool _isPressed = false;
     int _highlighted = -1; // index in the menu; −1 while the menu is closed

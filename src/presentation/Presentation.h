@@ -9,7 +9,7 @@
 #include <services/IClipboardService.h>
 #include <services/IFileService.h>
 #include <services/IRadialService.h>
-#include <services/IWheelMenu.h>
+#include <services/IRotaryDialMenu.h>
 
 // Platform services that view models use directly, and settings that are installed with the program.
 struct PresentationServices {
@@ -19,8 +19,8 @@ struct PresentationServices {
     std::shared_ptr<IPdfRasterizer> rasterizer; // renders the pages that the viewer displays
     std::function<std::shared_ptr<IFile>(const QString& path)> fileAt = {};
     Deployment deployment = {};
-    std::shared_ptr<IRadialService> radial = {}; // rotary knob as an input device; may be null
-    std::shared_ptr<IWheelMenu> wheelMenu = {};
+    std::shared_ptr<IRadialService> radial = {}; // rotary dial; may be null
+    std::shared_ptr<IRotaryDialMenu> rotaryDialMenu = {};
 };
 
 // Services and state that all view models share. Owned by `WorkspaceViewModel`, which outlives all other view models.

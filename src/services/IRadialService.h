@@ -6,20 +6,20 @@
 
 #include <memory>
 
-// An entry in the menu of the wheel device (see `IRadialService`). The selected entry receives the events of the wheel.
+// An entry in the menu of the rotary dial (see `IRadialService`). The selected entry receives the events of the dial.
 class IRadialServiceItem {
 public:
     virtual ~IRadialServiceItem() = default;
 
     virtual QString label() const = 0;
-    virtual Angle resolution() const = 0; // angle per step of the wheel
+    virtual Angle resolution() const = 0; // angle per step of the dial
     virtual ObservableReadOnly<IRadialServiceItem, bool>& isSelected() = 0;
 
     Event<Angle> rotated; // positive if counterclockwise
-    Event<Point2D> actioned; // the wheel was pressed; with its position if it lies on the screen
+    Event<Point2D> actioned; // the dial was pressed; with its position if it lies on the screen
 };
 
-// The wheel device: a rotary knob that can be turned and pressed, not the wheel of a mouse. It lies next to the
+// The rotary dial: an input device that can be turned and pressed. It is not the wheel of a mouse. It lies next to the
 // keyboard, or on the screen. On the screen, the `contact…` events report the area that it covers, in view coordinates.
 class IRadialService {
 public:

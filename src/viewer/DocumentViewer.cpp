@@ -35,7 +35,7 @@ DocumentViewer::DocumentViewer(QQuickItem* parent)
     setFlag(ItemHasContents); // otherwise Qt does not report ItemDevicePixelRatioHasChanged
     setActiveFocusOnTab(true);
     PointerHub::listen(*this, _input);
-    _wheelEvents = _wheel.rotationChanged.subscribe([this] { runAfterStroke([this] { applyRotation(); }); });
+    _dialEvents = _dial.rotationChanged.subscribe([this] { runAfterStroke([this] { applyRotation(); }); });
     load(); // in case the parent is already in a window
 }
 
@@ -105,14 +105,14 @@ void DocumentViewer::load()
     _isLoaded = true;
     _dpiScaleFactor = window()->effectiveDevicePixelRatio();
     attachDocument();
-    _wheel.show();
+    _dial.show();
 }
 
 void DocumentViewer::unload()
 {
     if (!std::exchange(_isLoaded, false))
         return;
-    _wheel.hide();
+    _dial.hide();
     detachDocument();
 }
 
@@ -143,7 +143,7 @@ void DocumentViewer::setDocument(std::shared_ptr<ContextDoc> document)
         return;
     detachDocument();
     _document = std::move(document);
-    _wheel.rotation = {};
+    _dial.rotation = {};
     createSelectionHelper();
     if (_isLoaded)
         attachDocument();
@@ -315,7 +315,7 @@ void DocumentViewer::createLayout()
         return;
     }
     auto layout = createLayoutOf(_docLayoutMode);
-    layout->rotation = _wheel.rotation;
+    layout->rotation = _dial.rotation;
     configure(*layout);
     _layoutEvents.push_back(layout->viewportChanged.subscribe(
         [this](auto&, const Rectangle2D& viewport, double scale) { onViewportChanged(viewport, scale); }));
@@ -812,7 +812,7 @@ Rectangle2D DocumentViewer::visiblePart(quint32 pageNumber) const
     const auto page = getPage(number);
     if (!page || page->state() != PageRenderMode::Visible)
         return {};
-    // All four corners are needed, because the user can rotate the pages by any angle (RotationWheel).
+    // All four corners are needed, because the user can rotate the pages by any angle (RotationDial).
     const auto toPage = [&](double x, double y) { return transformDocViewPointToPagePoint({x, y}, number); };
     const std::array uncovered = {
         toPage(_coveredWidth, 0), toPage(width(), 0), toPage(width(), height()), toPage(_coveredWidth, height())};
@@ -863,8 +863,7 @@ void DocumentViewer::setRasterizer(std::shared_ptr<IPdfRasterizer> rasterizer)
         showDocument();
 }
 
-// Rotates the pages by the angle that the user has set with the wheel device (a rotary knob). Keeps the scroll
-// position.
+// Rotates the pages by the angle that the user has set with the rotary dial. Keeps the scroll position.
 void DocumentViewer::applyRotation()
 {
     if (!_layout || !_layout->viewport().hasDimensions())
@@ -872,7 +871,7 @@ void DocumentViewer::applyRotation()
     const Rectangle2D before = _layout->extent();
     const Point2D position = _layout->viewport().start();
     const int pageNumber = _currentPage;
-    _layout->rotation = _wheel.rotation;
+    _layout->rotation = _dial.rotation;
     _layout->apply();
     const Rectangle2D after = _layout->extent();
     _layout->goTo({position.x / before.width() * after.width(), position.y / before.height() * after.height()}, false);

@@ -7,7 +7,7 @@
 #include <framework/ObservableCollection.h>
 #include <viewer/IDocumentHandler.h>
 #include <viewer/layouts/IDocumentViewerLayout.h>
-#include <viewer/RotationWheel.h>
+#include <viewer/RotationDial.h>
 #include <viewer/ViewerInput.h>
 
 class DocumentCache;
@@ -179,8 +179,8 @@ public:
 
     // Renders the pages. Without a rasterizer, they stay blank.
     void setRasterizer(std::shared_ptr<IPdfRasterizer> rasterizer);
-    // Sets the service of the wheel device (a rotary knob), which rotates the pages while the viewer is shown.
-    void setRadialService(std::shared_ptr<IRadialService> service) { _wheel.setService(std::move(service)); }
+    // Sets the service of the rotary dial, which rotates the pages while the viewer is shown.
+    void setRadialService(std::shared_ptr<IRadialService> service) { _dial.setService(std::move(service)); }
     // The drawing aid on the pages; may be null.
     std::shared_ptr<IStrokeGuide> guide() const { return _guide.lock(); }
     void setGuide(const std::shared_ptr<IStrokeGuide>& guide) { _guide = guide; }
@@ -300,8 +300,8 @@ private:
     IModalService* _modal = nullptr;
     std::weak_ptr<IStrokeGuide> _guide;
     ViewerInput _input{*this};
-    RotationWheel _wheel;
-    Subscription _wheelEvents;
+    RotationDial _dial;
+    Subscription _dialEvents;
 
     bool _isLoaded = false;
     bool _isInternalChange = false; // setters are called with values from the layout, and must not change the layout

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 #include <platform/RadialService.h>
-#include <platform/WheelDevice.h>
+#include <platform/RotaryDial.h>
 #include <QCoreApplication>
 #include <QKeyEvent>
 #include <QWindow>
@@ -8,24 +8,24 @@
 
 namespace {
 
-class Wheel : public IWheelDevice { };
+class Dial : public IRotaryDial { };
 
 class RadialServiceTest : public testing::Test {
 protected:
     void longPress()
     {
-        wheel->pressed(true);
+        dial->pressed(true);
         EXPECT_TRUE(waitUntil([&] { return service.highlighted() >= 0; }));
-        wheel->pressed(false);
+        dial->pressed(false);
     }
     void press()
     {
-        wheel->pressed(true);
-        wheel->pressed(false);
+        dial->pressed(true);
+        dial->pressed(false);
     }
 
-    const std::shared_ptr<Wheel> wheel = std::make_shared<Wheel>();
-    RadialService service{{wheel}, RadialServiceItem::create};
+    const std::shared_ptr<Dial> dial = std::make_shared<Dial>();
+    RadialService service{{dial}, RadialServiceItem::create};
     const std::shared_ptr<IRadialServiceItem> opacity = service.addItem(2, "Opacity");
     // First in the menu although it is added last, because the menu is sorted by type.
     const std::shared_ptr<IRadialServiceItem> protractor = service.addItem(1, "Protractor");
@@ -33,25 +33,25 @@ protected:
 
 } // namespace
 
-TEST_F(RadialServiceTest, onlyTheSelectedItemReceivesWheelEvents)
+TEST_F(RadialServiceTest, onlyTheSelectedItemReceivesDialEvents)
 {
     std::vector<double> degrees;
     std::vector<Point2D> clicks;
     const auto turns = opacity->rotated.subscribe([&](Angle angle) { degrees.push_back(std::round(angle.degrees())); });
     const auto presses = opacity->actioned.subscribe([&](const Point2D& place) { clicks.push_back(place); });
-    wheel->turned(1);
+    dial->turned(1);
     press();
     EXPECT_TRUE(degrees.empty() && clicks.empty());
 
     service.trySelectItem(opacity);
     service.setEnabled(false); // another screen covers the document
-    wheel->turned(1);
+    dial->turned(1);
     press();
     service.setEnabled(true);
-    wheel->turned(1);
-    wheel->turned(-2);
+    dial->turned(1);
+    dial->turned(-2);
     press();
-    wheel->contactStarted({10, 20, 30, 60});
+    dial->contactStarted({10, 20, 30, 60});
     press();
     EXPECT_EQ(degrees, (std::vector<double>{-5, 10})); // clockwise rotations are negative
     EXPECT_EQ(clicks, (std::vector<Point2D>{{0, 0}, {20, 40}}));
@@ -66,7 +66,7 @@ TEST_F(RadialServiceTest, longPressOpensTheMenuAndTheNextPressSelects)
     service.trySelectItem(protractor);
     longPress();
     EXPECT_EQ(service.highlighted(), 0);
-    wheel->turned(3); // wraps around
+    dial->turned(3); // wraps around
     EXPECT_EQ(service.highlighted(), 1);
     press();
     EXPECT_EQ(service.highlighted(), -1);
@@ -77,20 +77,20 @@ TEST_F(RadialServiceTest, longPressOpensTheMenuAndTheNextPressSelects)
     EXPECT_EQ(selections, 2);
 }
 
-TEST_F(RadialServiceTest, removingTheSelectedItemDoesNotAssignTheWheelToAnother)
+TEST_F(RadialServiceTest, removingTheSelectedItemDoesNotAssignTheDialToAnother)
 {
     service.trySelectItem(opacity);
-    wheel->controlAcquired(); // the user returns from another program
+    dial->controlAcquired(); // the user returns from another program
     EXPECT_TRUE(opacity->isSelected().value());
     service.removeItem(opacity);
     EXPECT_EQ(service.selectedItem().value(), protractor);
-    wheel->controlAcquired();
+    dial->controlAcquired();
     EXPECT_FALSE(protractor->isSelected().value()); // otherwise, the protractor would appear on the page
     service.pick(0);
     EXPECT_TRUE(protractor->isSelected().value());
     service.removeItem(protractor);
     EXPECT_EQ(service.selectedItem().value(), nullptr);
-    wheel->controlAcquired();
+    dial->controlAcquired();
 }
 
 TEST_F(RadialServiceTest, invalidMenuItemsAreRejected)
@@ -100,12 +100,12 @@ TEST_F(RadialServiceTest, invalidMenuItemsAreRejected)
     EXPECT_THROW(RadialServiceItem("Nothing", "", 0), ArgumentOutOfRangeError);
 }
 
-TEST(WheelKeys, repeatedEventsOfAHeldKeyCountAsOnePress)
+TEST(RotaryDialKeys, repeatedEventsOfAHeldKeyCountAsOnePress)
 {
-    WheelKeys wheel;
+    RotaryDialKeys dial;
     QWindow window;
     std::vector<bool> events;
-    const auto presses = wheel.pressed.subscribe([&](bool isPressed) { events.push_back(isPressed); });
+    const auto presses = dial.pressed.subscribe([&](bool isPressed) { events.push_back(isPressed); });
     const auto send = [&](QEvent::Type type) {
         QKeyEvent event(type, Qt::Key_F9, Qt::NoModifier);
         QCoreApplication::sendEvent(&window, &event);

@@ -34,22 +34,22 @@ TEST_F(RadialTest, protractorIsOnlyAvailableWithADocument)
     EXPECT_FALSE(protractor->activateProtractor());
     EXPECT_FALSE(isShown());
     const auto document = open();
-    const auto& menu = *workspace->presentation().wheelMenu;
+    const auto& menu = *workspace->presentation().rotaryDialMenu;
     ASSERT_EQ(menu.entries().at(0).label, "Protractor");
 
-    workspace->presentation().wheelMenu->pick(0);
+    workspace->presentation().rotaryDialMenu->pick(0);
     EXPECT_TRUE(isShown());
-    wheel->turned(1);
+    dial->turned(1);
     EXPECT_NEAR(protractor->protractorAngle.value().degrees(), -1, 1e-9);
-    wheel->pressed(true);
-    wheel->pressed(false);
-    wheel->turned(-1);
+    dial->pressed(true);
+    dial->pressed(false);
+    dial->turned(-1);
     EXPECT_NEAR(protractor->protractorAngle.value().degrees(), -0.9, 1e-9);
 
     protractor->deactivateProtractor(); // the user hides it with a tap
-    workspace->presentation().wheelMenu->pick(0);
+    workspace->presentation().rotaryDialMenu->pick(0);
     EXPECT_TRUE(isShown());
-    wheel->contactStarted({10, 20, 110, 120});
+    dial->contactStarted({10, 20, 110, 120});
     EXPECT_EQ(protractor->protractorBounds.value(), Rectangle2D(10, 20, 110, 120));
 
     await(context().documents().removeContextDoc(document, true));

@@ -10,9 +10,9 @@
 #include <platform/RadialService.h>
 #include <presentation/workspace/WorkspaceViewModel.h>
 
-class TestWheel : public IWheelDevice { };
+class TestDial : public IRotaryDial { };
 
-// Runs the program with a simulated wheel device, but without a window.
+// Runs the program with a simulated rotary dial, but without a window.
 class RadialTest : public ProgramTest {
 protected:
     RadialTest() { restart(); }
@@ -23,8 +23,8 @@ protected:
         if (workspace)
             await(workspace->disposeAsync());
         workspace.reset();
-        const auto radial = std::make_shared<RadialService>(
-            std::vector<std::shared_ptr<IWheelDevice>>{wheel}, RadialServiceItem::create);
+        const auto radial =
+            std::make_shared<RadialService>(std::vector<std::shared_ptr<IRotaryDial>>{dial}, RadialServiceItem::create);
         workspace = makeShared<WorkspaceViewModel>(PresentationServices{nullptr, nullptr, nullptr,
                                                        std::make_shared<PdfRuduRasterizer>(2), {}, {}, radial, radial},
             start());
@@ -40,6 +40,6 @@ protected:
     }
     std::shared_ptr<Tool> selectedTool() { return context().tools().currentTool().value(); }
 
-    const std::shared_ptr<TestWheel> wheel = std::make_shared<TestWheel>();
+    const std::shared_ptr<TestDial> dial = std::make_shared<TestDial>();
     std::shared_ptr<WorkspaceViewModel> workspace;
 };

@@ -18,14 +18,15 @@ protected:
     std::vector<QString> entries() const
     {
         std::vector<QString> labels;
-        for (const auto& entry : workspace->presentation().wheelMenu->entries())
+        for (const auto& entry : workspace->presentation().rotaryDialMenu->entries())
             labels.push_back(entry.label);
         return labels;
     }
     void pick(const QString& label)
     {
         const auto known = entries();
-        workspace->presentation().wheelMenu->pick(static_cast<int>(std::ranges::find(known, label) - known.begin()));
+        workspace->presentation().rotaryDialMenu->pick(
+            static_cast<int>(std::ranges::find(known, label) - known.begin()));
     }
 
     RadialHudCode hud;
@@ -33,7 +34,7 @@ protected:
 
 } // namespace
 
-TEST_F(RadialHudTest, wheelStepChangesTheCurrentTool)
+TEST_F(RadialHudTest, dialStepChangesTheCurrentTool)
 {
     struct Case {
         ToolType tool;
@@ -57,7 +58,7 @@ TEST_F(RadialHudTest, wheelStepChangesTheCurrentTool)
             tool->opacity.set(before);
         else
             tool->thickness.set(before);
-        wheel->turned(steps);
+        dial->turned(steps);
         EXPECT_FLOAT_EQ(isOpacity ? float(tool->opacity.value()) : float(tool->thickness.value()), after);
         EXPECT_EQ(hud.text(), text);
     }
@@ -70,27 +71,27 @@ TEST_F(RadialHudTest, patternsDoNotWrapAround)
     QObject::connect(&hud, &RadialHudCode::valueChanged, &hud, [&] { ++shown; });
     pick("Grid Overlay");
     EXPECT_EQ(shown, 0);
-    wheel->turned(-1);
+    dial->turned(-1);
     EXPECT_EQ(document.selectedOverlayMode(), PageOverlayMode::None);
     EXPECT_EQ(shown, 1);
-    wheel->turned(2); // changes the pattern only by one, although several steps are reported at once
+    dial->turned(2); // changes the pattern only by one, although several steps are reported at once
     EXPECT_EQ(document.selectedOverlayMode(), PageOverlayMode::Notebook);
 
     document.setSelectedOverlayMode(IMain::pageGridModes().back());
-    wheel->turned(1);
+    dial->turned(1);
     EXPECT_EQ(document.selectedOverlayMode(), IMain::pageGridModes().back());
     EXPECT_EQ(hud.selectedMode(), IMain::pageGridModes().size() - 1);
 }
 
-TEST_F(RadialHudTest, wheelOffersThePropertiesOfTheTool)
+TEST_F(RadialHudTest, dialOffersThePropertiesOfTheTool)
 {
     context().tools().selectTool(TextUnderline);
     EXPECT_THAT(entries(), testing::Contains(QString("Opacity")));
     context().tools().selectTool(Pen2);
     EXPECT_EQ(hud.selectedItem(), HudItem::Thickness);
-    const auto pan = context().tools().selectTool(Pan); // this tool has no property that the wheel could change
+    const auto pan = context().tools().selectTool(Pan); // this tool has no property that the dial could change
     const float before = pan->thickness.value();
-    wheel->turned(1);
+    dial->turned(1);
     EXPECT_EQ(pan->thickness.value(), before);
     EXPECT_EQ(hud.text(), "");
     EXPECT_THAT(entries(), testing::IsSupersetOf({QString("Thickness"), QString("Opacity"), QString("Grid Overlay")}));

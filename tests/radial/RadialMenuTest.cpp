@@ -117,7 +117,7 @@ TEST_F(RadialMenuTest, needlePointsAtTheValue)
     }
     menu->setPage(OptionsMenu);
     tap(90);
-    selectedTool()->opacity.set(0.45F); // simulates the wheel device
+    selectedTool()->opacity.set(0.45F); // simulates the rotary dial
     EXPECT_NEAR(menu->needleAngle(), 396, 0.001);
     menu->pick(menu->steps.at(0).get());
     EXPECT_EQ(selectedTool()->opacity.value(), 0.35F);

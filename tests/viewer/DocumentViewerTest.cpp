@@ -858,7 +858,7 @@ TEST_F(DocumentViewerTest, keysTurnPagesThatFitTheView)
     }
 }
 
-TEST_F(DocumentViewerTest, wheelDeviceRotatesThePages)
+TEST_F(DocumentViewerTest, rotaryDialRotatesThePages)
 {
     class Item : public IRadialServiceItem {
     public:

@@ -13,7 +13,7 @@ void ProtractorViewModel::setDocAvailability(bool isAvailable)
     if (!isAvailable) {
         removeEntry();
         deactivateProtractor();
-    } else if (_wheel && !_entry) {
+    } else if (_dial && !_entry) {
         addEntry();
     }
 }
@@ -22,7 +22,7 @@ void ProtractorViewModel::addEntry()
 {
     constexpr int protractor = 1;
     const auto moveTo = [this](const Rectangle2D& area) { protractorBounds.set(area); };
-    _entry = _wheel->addItem(protractor, QStringLiteral("Protractor"));
+    _entry = _dial->addItem(protractor, QStringLiteral("Protractor"));
     _subscriptions = {
         _entry->isSelected().changed.subscribe([this](auto*, bool, bool isSelected) {
             if (isSelected)
@@ -30,11 +30,11 @@ void ProtractorViewModel::addEntry()
         }),
         _entry->rotated.subscribe([this](Angle rotation) { rotateBy(rotation); }),
         _entry->actioned.subscribe([this](const Point2D&) { isProtractorPrecise.set(!isProtractorPrecise.value()); }),
-        _wheel->contactStarted.subscribe([this, moveTo](const Rectangle2D& area) {
-            _wheel->trySelectItem(_entry);
+        _dial->contactStarted.subscribe([this, moveTo](const Rectangle2D& area) {
+            _dial->trySelectItem(_entry);
             moveTo(area);
         }),
-        _wheel->contactChanged.subscribe(moveTo),
+        _dial->contactChanged.subscribe(moveTo),
     };
 }
 
@@ -42,7 +42,7 @@ void ProtractorViewModel::removeEntry()
 {
     _subscriptions = {};
     if (const auto entry = std::exchange(_entry, nullptr))
-        _wheel->removeItem(entry);
+        _dial->removeItem(entry);
 }
 
 Task<> ProtractorViewModel::onDispose()

@@ -4,9 +4,9 @@
 
 #include <array>
 
-// Adds the protractor to the menu of the wheel device (see `IRadialService`) while there is a document. Selecting the
-// entry shows the protractor, turning the wheel rotates it, and pressing the wheel switches between coarse and fine
-// steps. If the wheel is placed on the screen, the protractor moves with it.
+// Adds the protractor to the menu of the rotary dial (see `IRadialService`) while there is a document. Selecting the
+// entry shows the protractor, turning the dial rotates it, and pressing the dial switches between coarse and fine
+// steps. If the dial is placed on the screen, the protractor moves with it.
 class ProtractorViewModel : public IProtractor {
     Q_OBJECT
 
@@ -14,8 +14,8 @@ class ProtractorViewModel : public IProtractor {
     const ObservableReadOnly<IProtractor, bool> _readOnlyIsShown{_isShown};
 
 public:
-    // `wheel` is null if there is no such device. The user can then show the protractor only with a button.
-    explicit ProtractorViewModel(std::shared_ptr<IRadialService> wheel) : _wheel(std::move(wheel)) { }
+    // `dial` is null if there is no such device. The user can then show the protractor only with a button.
+    explicit ProtractorViewModel(std::shared_ptr<IRadialService> dial) : _dial(std::move(dial)) { }
 
     const ObservableReadOnly<IProtractor, bool>& isProtactorActive() const override { return _readOnlyIsShown; }
     bool activateProtractor() override;
@@ -28,7 +28,7 @@ private:
     void addEntry();
     void removeEntry();
 
-    const std::shared_ptr<IRadialService> _wheel;
+    const std::shared_ptr<IRadialService> _dial;
     bool _isDocAvailable = false;
     std::shared_ptr<IRadialServiceItem> _entry; // null while no document is open
     std::array<Subscription, 5> _subscriptions;

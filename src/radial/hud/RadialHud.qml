@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Radial
 import Quillmark.Toolkit
 
-// Briefly shows the value that the user has just changed with the wheel device, a rotary knob. Does not react to input.
+// Briefly shows the value that the user has just changed with the rotary dial. Does not react to input.
 Item {
     id: hud
 

@@ -28,7 +28,7 @@ const char* labelOf(HudItem kind)
     return "";
 }
 
-// Returns the values that the wheel device can change for this type of tool.
+// Returns the values that the rotary dial can change for this type of tool.
 std::vector<HudItem> valuesOf(ToolType type)
 {
     std::vector<HudItem> values;
@@ -78,7 +78,7 @@ void RadialHudCode::updateEntries()
         return;
     }
     if (!_entries.empty())
-        return; // the wheel's menu already has its entries, which are the same for all documents
+        return; // the dial's menu already has its entries, which are the same for all documents
     const auto& currentTool = _viewModel->presentation().context.tools().currentTool();
     _toolChanged = currentTool.attachAndNotify([this](auto*, const auto&, const auto& tool) { onToolChanged(tool); });
     enable(GridOverlay, false);
@@ -100,17 +100,17 @@ void RadialHudCode::onToolChanged(const std::shared_ptr<Tool>& tool)
 
 void RadialHudCode::enable(HudItem kind, bool autoSelect)
 {
-    const auto wheel = _viewModel->presentation().radial;
+    const auto dial = _viewModel->presentation().radial;
     auto& [item, events] = _entries[kind];
     if (!item) {
-        item = wheel->addItem(static_cast<int>(kind), QString::fromLatin1(labelOf(kind)));
+        item = dial->addItem(static_cast<int>(kind), QString::fromLatin1(labelOf(kind)));
         const auto rotate = [this, kind, resolution = item->resolution()](
                                 Angle rotation) { onRotated(kind, resolution, rotation); };
         const auto select = [this, kind](auto*, bool, bool isSelected) { onSelectionChanged(kind, isSelected); };
         events = {item->rotated.subscribe(rotate), item->isSelected().changed.subscribe(select)};
     }
     if (autoSelect)
-        wheel->trySelectItem(item);
+        dial->trySelectItem(item);
 }
 
 void RadialHudCode::disable(HudItem kind)
@@ -119,7 +119,7 @@ void RadialHudCode::disable(HudItem kind)
         _viewModel->presentation().radial->removeItem(entry.mapped().item);
 }
 
-// Does not emit `valueChanged`, because the selected value is only shown once the wheel is rotated.
+// Does not emit `valueChanged`, because the selected value is only shown once the dial is rotated.
 void RadialHudCode::onSelectionChanged(HudItem kind, bool isSelected)
 {
     if (isSelected)
@@ -145,7 +145,7 @@ void RadialHudCode::onRotated(HudItem kind, Angle resolution, Angle rotation)
     Q_EMIT valueChanged();
 }
 
-// Changes the thickness by half a point per step of the wheel, which is 5 degrees. Clockwise rotation has a negative
+// Changes the thickness by half a point per step of the dial, which is 5 degrees. Clockwise rotation has a negative
 // angle, and increases the thickness.
 void RadialHudCode::changeThickness(Tool& tool, Angle resolution, Angle rotation)
 {

@@ -6,8 +6,8 @@
 #include <QColor>
 #include <QPointer>
 
-// Values that the user can change with the wheel device, a rotary knob. The numbers are passed to
-// `IRadialService::addItem` as the type.
+// Values that the user can change with the rotary dial. The numbers are passed to `IRadialService::addItem` as the
+// type.
 namespace HudItems {
 Q_NAMESPACE
 QML_NAMED_ELEMENT(HudItem)
@@ -16,7 +16,7 @@ Q_ENUM_NS(HudItem)
 } // namespace HudItems
 using HudItems::HudItem;
 
-// Lets the wheel device change the opacity and the thickness of the current tool, and the pattern on the pages, such as
+// Lets the rotary dial change the opacity and the thickness of the current tool, and the pattern on the pages, such as
 // a grid, while a document is open. Each change is shown for a moment.
 class RadialHudCode : public NotifyBase {
     Q_OBJECT
@@ -24,7 +24,7 @@ class RadialHudCode : public NotifyBase {
     Q_PROPERTY(WorkspaceViewModel* viewModel READ viewModel WRITE setViewModel NOTIFY viewModelChanged REQUIRED)
     Q_PROPERTY(DocVM* document READ document WRITE setDocument NOTIFY documentChanged REQUIRED)
 
-    PROPERTY(HudItems::HudItem, selectedItem, setSelectedItem) // the value that the wheel changes
+    PROPERTY(HudItems::HudItem, selectedItem, setSelectedItem) // the value that the dial changes
     PROPERTY(double, thicknessValue, setThicknessValue)
     PROPERTY(double, opacityValue, setOpacityValue)
     PROPERTY(QColor, color, setColor) // color of the current tool
@@ -44,7 +44,7 @@ public:
 
     Q_SIGNAL void viewModelChanged();
     Q_SIGNAL void documentChanged();
-    Q_SIGNAL void valueChanged(); // emitted when the wheel was rotated, so that the value is shown
+    Q_SIGNAL void valueChanged(); // emitted when the dial was rotated, so that the value is shown
 
 private:
     struct Entry {

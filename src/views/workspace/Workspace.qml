@@ -208,8 +208,8 @@ FocusScope {
             viewModel: screen.viewModel
             onTypingEnded: documentRegion.forceActiveFocus()
         }
-        WheelMenu {
-            objectName: "wheelMenu"
+        RotaryDialMenu {
+            objectName: "rotaryDialMenu"
             anchors.centerIn: freeRegion
             viewModel: screen.viewModel
         }

@@ -1,6 +1,6 @@
-#include <viewer/RotationWheel.h>
+#include <viewer/RotationDial.h>
 
-void RotationWheel::setService(std::shared_ptr<IRadialService> service)
+void RotationDial::setService(std::shared_ptr<IRadialService> service)
 {
     if (service == _service)
         return;
@@ -11,7 +11,7 @@ void RotationWheel::setService(std::shared_ptr<IRadialService> service)
         show();
 }
 
-void RotationWheel::show()
+void RotationDial::show()
 {
     constexpr int rotatePage = 5;
     _isShown = true;
@@ -22,7 +22,7 @@ void RotationWheel::show()
     _events[1] = _entry->actioned.subscribe([this](const Point2D&) { rotateTo({}); });
 }
 
-void RotationWheel::hide()
+void RotationDial::hide()
 {
     _isShown = false;
     _events = {};
@@ -30,7 +30,7 @@ void RotationWheel::hide()
         _service->removeItem(entry);
 }
 
-void RotationWheel::rotateTo(Angle newRotation)
+void RotationDial::rotateTo(Angle newRotation)
 {
     rotation = newRotation;
     rotationChanged();

@@ -4,9 +4,9 @@
 
 #include <array>
 
-// Rotates the pages with the wheel device (a rotary knob), by one degree per step, while the entry "Rotate Page" is
-// selected in the menu of the device. A click resets the rotation.
-class RotationWheel {
+// Rotates the pages with the rotary dial, by one degree per step, while the entry "Rotate Page" is selected in the menu
+// of the device. A click resets the rotation.
+class RotationDial {
 public:
     void setService(std::shared_ptr<IRadialService> service);
     void show();

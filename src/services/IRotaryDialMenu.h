@@ -5,11 +5,11 @@
 #include <QString>
 #include <vector>
 
-// Model of the menu of the wheel device (see `IRadialService`). The menu is open while an entry is highlighted. Turning
-// the wheel highlights the next entry, pressing the wheel picks it.
-class IWheelMenu {
+// Model of the menu of the rotary dial (see `IRadialService`). The menu is open while an entry is highlighted. Turning
+// the dial highlights the next entry, pressing the dial picks it.
+class IRotaryDialMenu {
 public:
-    virtual ~IWheelMenu() = default;
+    virtual ~IRotaryDialMenu() = default;
 
     struct Entry {
         QString label;
@@ -18,7 +18,7 @@ public:
     virtual std::vector<Entry> entries() const = 0;
     virtual int highlighted() const = 0; // −1 while the menu is closed
     virtual void pick(int index) = 0; // closes the menu; −1 picks nothing
-    // Pass false while the effect of the wheel would not be visible. The wheel is ignored then.
+    // Pass false while the effect of the dial would not be visible. The dial is ignored then.
     virtual void setEnabled(bool isEnabled) = 0;
 
     Event<> changed;

@@ -9,45 +9,45 @@
 #include <QTimer>
 
 // Rotary input device that can be turned and pressed, next to the keyboard or on the screen.
-class IWheelDevice {
+class IRotaryDial {
 public:
-    virtual ~IWheelDevice() = default;
+    virtual ~IRotaryDial() = default;
 
-    Event<> controlAcquired; // this program receives the input of the wheel from now on
+    Event<> controlAcquired; // this program receives the input of the dial from now on
     Event<int> turned; // number of steps, clockwise
     Event<bool> pressed; // false when released
 
-    // Area of the screen that the wheel covers, in view coordinates. Wheels without a position never report it.
+    // Area of the screen that the dial covers, in view coordinates. Dials without a position never report it.
     Event<const Rectangle2D&> contactStarted;
     Event<const Rectangle2D&> contactChanged;
     Event<> contactLost;
 };
 
-// Wheels that are connected to the computer. The kernel reports their events to all programs, so they are ignored while
+// Dials that are connected to the computer. The kernel reports their events to all programs, so they are ignored while
 // the program's window is not active.
-class WheelDevices : public QObject, public IWheelDevice {
+class RotaryDials : public QObject, public IRotaryDial {
     Q_OBJECT
 
 public:
-    WheelDevices();
-    ~WheelDevices() override;
+    RotaryDials();
+    ~RotaryDials() override;
 
 private:
-    class Wheel;
+    class Dial;
 
     void find();
 
-    std::map<QString, std::unique_ptr<Wheel>> _wheels; // the key is the device file
+    std::map<QString, std::unique_ptr<Dial>> _dials; // the key is the device file
     QFileSystemWatcher _watcher;
-    bool _isFailureLogged = false; // whether a failure to open a wheel was already logged
+    bool _isFailureLogged = false; // whether a failure to open a dial was already logged
 };
 
-// Simulates a wheel with three keys: F7 and F8 turn it, F9 presses it.
-class WheelKeys : public QObject, public IWheelDevice {
+// Simulates a dial with three keys: F7 and F8 turn it, F9 presses it.
+class RotaryDialKeys : public QObject, public IRotaryDial {
     Q_OBJECT
 
 public:
-    WheelKeys();
+    RotaryDialKeys();
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;

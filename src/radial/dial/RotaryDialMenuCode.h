@@ -2,19 +2,19 @@
 
 #include <presentation/workspace/WorkspaceViewModel.h>
 
-// Provides the entries of the wheel device's menu.
-class WheelMenuCode : public NotifyBase {
+// Provides the entries of the rotary dial's menu.
+class RotaryDialMenuCode : public NotifyBase {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(WorkspaceViewModel* viewModel READ viewModel WRITE setViewModel NOTIFY viewModelChanged REQUIRED)
     PROPERTY(QStringList, labels, setLabels)
     PROPERTY(QStringList, icons, setIcons)
     PROPERTY(int, highlighted, setHighlighted, -1) // -1 while the menu is closed
-    // The wheel device is ignored while this is false, for example while a dialog blocks the menu.
+    // The rotary dial is ignored while this is false, for example while a dialog blocks the menu.
     Q_PROPERTY(bool isEnabled READ isEnabled WRITE setIsEnabled NOTIFY isEnabledChanged REQUIRED)
 
 public:
-    WheelMenuCode() : NotifyBase(Owner::Qml) { }
+    RotaryDialMenuCode() : NotifyBase(Owner::Qml) { }
 
     WorkspaceViewModel* viewModel() const { return _viewModel; }
     void setViewModel(WorkspaceViewModel* viewModel);
@@ -28,7 +28,7 @@ public:
 
 private:
     void refresh();
-    void updateWheel();
+    void updateDial();
 
     QPointer<WorkspaceViewModel> _viewModel;
     Subscription _changed;

@@ -1,4 +1,4 @@
-#include <platform/WheelDevice.h>
+#include <platform/RotaryDial.h>
 
 #include <framework/Delay.h>
 #include <framework/Logger.h>
@@ -18,8 +18,8 @@ namespace {
 
 const QString devices = QStringLiteral("/dev/input");
 
-// Whether the device is a wheel. Reads its capabilities from sysfs, because not every user may read the device file.
-bool isWheel(const QString& name)
+// Whether the device is a dial. Reads its capabilities from sysfs, because not every user may read the device file.
+bool isDial(const QString& name)
 {
     QFile file(QStringLiteral("/sys/class/input/%1/device/capabilities/rel").arg(name));
     if (!file.open(QIODevice::ReadOnly))
@@ -34,10 +34,10 @@ bool isActive()
 
 } // namespace
 
-class WheelDevices::Wheel {
+class RotaryDials::Dial {
 public:
     // Returns null if the device cannot be opened, and sets `errno`.
-    static std::unique_ptr<Wheel> open(const QString& path, WheelDevices& owner)
+    static std::unique_ptr<Dial> open(const QString& path, RotaryDials& owner)
     {
         const int file = ::open(path.toLocal8Bit().constData(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
         libevdev* device = nullptr;
@@ -48,22 +48,22 @@ public:
             errno = -error;
             return nullptr;
         }
-        return std::make_unique<Wheel>(file, device, path, owner);
+        return std::make_unique<Dial>(file, device, path, owner);
     }
 
-    Wheel(int file, libevdev* device, QString path, WheelDevices& owner)
+    Dial(int file, libevdev* device, QString path, RotaryDials& owner)
         : _file(file), _device(device), _path(std::move(path)), _owner(owner), _notifier(file, QSocketNotifier::Read)
     {
         connect(&_notifier, &QSocketNotifier::activated, &_notifier, [this] { read(); });
     }
-    ~Wheel()
+    ~Dial()
     {
         _notifier.setEnabled(false);
         libevdev_free(_device);
         ::close(_file);
     }
-    Wheel(const Wheel&) = delete;
-    Wheel& operator=(const Wheel&) = delete;
+    Dial(const Dial&) = delete;
+    Dial& operator=(const Dial&) = delete;
 
 private:
     void read()
@@ -86,7 +86,7 @@ private:
             notifyOwner(steps, presses);
         if (status != -EAGAIN && status != -EINTR)
             QMetaObject::invokeMethod(
-                &_owner, [&owner = _owner, path = _path] { owner._wheels.erase(path); }, Qt::QueuedConnection);
+                &_owner, [&owner = _owner, path = _path] { owner._dials.erase(path); }, Qt::QueuedConnection);
     }
 
     void notifyOwner(int steps, const std::vector<bool>& presses) const
@@ -102,11 +102,11 @@ private:
     const int _file;
     libevdev* const _device;
     const QString _path;
-    WheelDevices& _owner;
+    RotaryDials& _owner;
     QSocketNotifier _notifier;
 };
 
-WheelDevices::WheelDevices()
+RotaryDials::RotaryDials()
 {
     connect(qGuiApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
         if (state == Qt::ApplicationActive)
@@ -114,30 +114,30 @@ WheelDevices::WheelDevices()
     });
     // A new device file gets its permissions a moment after it was created.
     connect(&_watcher, &QFileSystemWatcher::directoryChanged, this,
-        [this] { QTimer::singleShot(1s, this, &WheelDevices::find); });
+        [this] { QTimer::singleShot(1s, this, &RotaryDials::find); });
     _watcher.addPath(devices);
     find();
 }
 
-WheelDevices::~WheelDevices() = default;
+RotaryDials::~RotaryDials() = default;
 
-void WheelDevices::find()
+void RotaryDials::find()
 {
     const auto names = QDir(devices).entryList({QStringLiteral("event*")}, QDir::System);
     for (const QString& name : names) {
         const QString path = devices + u'/' + name;
-        if (_wheels.contains(path) || !isWheel(name))
+        if (_dials.contains(path) || !isDial(name))
             continue;
-        if (auto wheel = Wheel::open(path, *this))
-            _wheels[path] = std::move(wheel);
+        if (auto dial = Dial::open(path, *this))
+            _dials[path] = std::move(dial);
         else if (!std::exchange(_isFailureLogged, true))
             Logger::write(SeverityLevel::Information,
-                QStringLiteral("There is a wheel, but it cannot be read: %1")
+                QStringLiteral("There is a rotary dial, but it cannot be read: %1")
                     .arg(QString::fromLocal8Bit(strerror(errno))));
     }
 }
 
-WheelKeys::WheelKeys()
+RotaryDialKeys::RotaryDialKeys()
 {
     _release.setSingleShot(true);
     _release.setInterval(20ms);
@@ -145,7 +145,7 @@ WheelKeys::WheelKeys()
     qGuiApp->installEventFilter(this);
 }
 
-bool WheelKeys::eventFilter(QObject* watched, QEvent* event)
+bool RotaryDialKeys::eventFilter(QObject* watched, QEvent* event)
 {
     const bool isPress = event->type() == QEvent::KeyPress;
     if ((!isPress && event->type() != QEvent::KeyRelease) || !watched->isWindowType())

@@ -3,9 +3,8 @@ import Quillmark.Presentation
 import Quillmark.Radial
 import Quillmark.Toolkit
 
-// Menu of the wheel device, which is a rotary knob next to the keyboard or on the screen. The menu selects the value
-// that the wheel changes. Rotating the wheel highlights an entry, and pressing it selects that entry. Entries can also
-// be tapped.
+// Menu of the rotary dial, a device next to the keyboard or on the screen. The menu selects the value that the dial
+// changes. Rotating the dial highlights an entry, and pressing it selects that entry. Entries can also be tapped.
 Surface {
     id: menu
 
@@ -16,7 +15,7 @@ Surface {
     height: row.height + 2 * Theme.gap
     elevation: 2
 
-    WheelMenuCode { id: code; viewModel: menu.viewModel; isEnabled: menu.enabled }
+    RotaryDialMenuCode { id: code; viewModel: menu.viewModel; isEnabled: menu.enabled }
     Shortcut { sequence: "Escape"; enabled: menu.visible; onActivated: code.close() }
     MouseArea { objectName: "beside"; anchors { fill: parent; margins: -10000 } z: -1; onPressed: code.close() }
 
@@ -33,7 +32,7 @@ Surface {
                 required property int index
                 required property string modelData
                 readonly property bool isHighlighted: index === code.highlighted
-                objectName: "wheel" + index
+                objectName: "dial" + index
                 width: 96
                 height: 72
                 radius: Theme.radius
