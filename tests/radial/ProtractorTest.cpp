@@ -1,7 +1,7 @@
 #include "RadialFixture.h"
 
-#include <radial/dial/ProtractorStrokeGuide.h>
-#include <radial/dial/RadialDialGuide.h>
+#include <radial/protractor/ProtractorStrokeGuide.h>
+#include <radial/protractor/RadialDialGuide.h>
 
 namespace {
 

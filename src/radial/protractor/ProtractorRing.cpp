@@ -1,4 +1,4 @@
-#include <radial/dial/ProtractorRing.h>
+#include <radial/protractor/ProtractorRing.h>
 
 #include <cmath>
 #include <QPainter>

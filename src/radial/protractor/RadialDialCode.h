@@ -1,7 +1,7 @@
 #pragma once
 
 #include <presentation/workspace/IProtractor.h>
-#include <radial/dial/ProtractorStrokeGuide.h>
+#include <radial/protractor/ProtractorStrokeGuide.h>
 #include <toolkit/DialGesture.h>
 #include <viewer/DocumentViewer.h>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <radial/dial/PageMeasure.h>
+#include <radial/protractor/PageMeasure.h>
 
 #include <QQuickItem>
 

@@ -1,4 +1,4 @@
-#include <radial/dial/RadialDialCode.h>
+#include <radial/protractor/RadialDialCode.h>
 
 #include <drawing/Conversions.h>
 #include <geometry/LocalNumbers.h>

@@ -1,4 +1,4 @@
-#include <radial/dial/PageMeasure.h>
+#include <radial/protractor/PageMeasure.h>
 
 #include <document/DataMeasure.h>
 #include <document/DataViewport.h>

@@ -1,4 +1,4 @@
-#include <radial/dial/RadialDialGuide.h>
+#include <radial/protractor/RadialDialGuide.h>
 
 #include <cmath>
 #include <QPainter>

@@ -1,4 +1,4 @@
-#include <radial/dial/ProtractorStrokeGuide.h>
+#include <radial/protractor/ProtractorStrokeGuide.h>
 
 #include <viewer/DocumentViewer.h>
 
