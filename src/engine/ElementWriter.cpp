@@ -1,7 +1,7 @@
 #include <engine/ElementWriter.h>
 
+#include <engine/inner/ContentWriting.h>
 #include <engine/inner/ImageAccess.h>
-#include <engine/inner/PageContent.h>
 #include <engine/inner/TextFont.h>
 #include <geometry/Arc2D.h>
 

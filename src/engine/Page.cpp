@@ -2,8 +2,8 @@
 
 #include <engine/ElementWriter.h>
 #include <engine/inner/AppearanceSynthesis.h>
+#include <engine/inner/ContentWriting.h>
 #include <engine/inner/FieldText.h>
-#include <engine/inner/PageContent.h>
 #include <engine/inner/PageTree.h>
 #include <engine/inner/ScratchPage.h>
 #include <engine/inner/TabOrder.h>

@@ -1,4 +1,4 @@
-#include <engine/inner/PageContent.h>
+#include <engine/inner/ContentWriting.h>
 
 #include <string_view>
 
