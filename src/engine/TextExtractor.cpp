@@ -5,7 +5,7 @@
 #include <engine/inner/GuardedDevice.h>
 #include <engine/inner/LoadedPage.h>
 #include <engine/inner/MirroredLines.h>
-#include <engine/inner/TextLayout.h>
+#include <engine/inner/ReadingOrder.h>
 #include <engine/inner/TextShaping.h>
 #include <engine/inner/Type3Metrics.h>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <engine/inner/TextLayout.h>
+#include <engine/inner/ReadingOrder.h>
 
 #include <span>
 
