@@ -1,5 +1,4 @@
 #include <context/documents/ThumbCache.h>
-#include <context/documents/ThumbSize.h>
 #include <framework/Steps.h>
 
 #include <QBuffer>

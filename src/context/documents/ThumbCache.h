@@ -7,6 +7,11 @@
 #include <map>
 #include <set>
 
+// Whether a cached thumbnail is large enough to be shown at this size. There is one thumbnail per page, for all views.
+// Thumbnails keep the aspect ratio of the page, so it is enough if either the width or the height matches. Images other
+// than PNG always count as large enough.
+bool isLargeEnough(const QByteArray& thumb, quint32 width, quint32 height);
+
 // Thumbnails of the pages of a document. They are rendered on demand, and kept until the page changes or a larger one
 // is needed. Only a few are rendered at the same time, the last requested one first, because it is most likely visible.
 // Lives on the UI thread.

@@ -2,7 +2,7 @@
 
 #include <context/documents/DocumentScratch.h>
 #include <context/documents/IDocuments.h>
-#include <context/documents/ThumbSize.h>
+#include <context/documents/ThumbCache.h>
 #include <framework/Steps.h>
 #include <services/IFileService.h>
 
