@@ -1,7 +1,7 @@
 #include <framework/NotifyBase.h>
-#include <services/CommonVisualStates.h>
 #include <toolkit/ViewHelpers.h>
 #include <views/controls/AdaptiveContentBase.h>
+#include <views/controls/CommonVisualStates.h>
 
 #include <QDirIterator>
 #include <QQmlEngine>

@@ -1,5 +1,5 @@
-#include <services/CommonVisualStates.h>
 #include <toolkit/ViewHelpers.h>
+#include <views/controls/CommonVisualStates.h>
 #include <views/controls/ViewRegion.h>
 
 ViewRegion::~ViewRegion()
