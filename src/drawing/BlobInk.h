@@ -1,8 +1,8 @@
 #pragma once
 
+#include <drawing/PointerInput.h>
 #include <geometry/Circle2D.h>
 #include <geometry/PathGeometry2D.h>
-#include <services/PointerInput.h>
 
 #include <QPainterPath>
 

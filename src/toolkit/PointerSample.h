@@ -1,6 +1,6 @@
 #pragma once
 
-#include <services/PointerInput.h>
+#include <drawing/PointerInput.h>
 
 #include <QQuickItem>
 

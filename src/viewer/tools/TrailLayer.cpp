@@ -1,7 +1,7 @@
 #include <viewer/tools/TrailLayer.h>
 
 #include <drawing/Conversions.h>
-#include <services/PointerInput.h>
+#include <drawing/PointerInput.h>
 
 void TrailLayer::add(std::span<const PointerInput> inputs)
 {
