@@ -81,8 +81,8 @@ public:
     std::optional<QDateTime> modificationDate() const;
     void setModificationDate(const QDateTime& date);
 
-    // Returns the normal appearance stream, or null if there is none. Check boxes and radio buttons have one for each
-    // state; this returns that of the current state.
+    // Returns the normal appearance stream, or null if there is none. For check boxes and radio buttons, which have one
+    // for each state, returns that of the current state.
     Obj appearance() const;
     void setAppearance(const Obj& form);
     // For free text whose glyphs are drawn as paths: adds the text invisibly to the appearance stream. Otherwise, other
@@ -92,7 +92,7 @@ public:
     // Adds a closed popup annotation unless there is one. Popups are added to the page's /Annots only while a file is
     // written, so that other code does not have to handle them.
     void providePopup();
-    // Draws the default icon of a sticky note. Does nothing for other types.
+    // Generates the appearance stream of a sticky note, with the default icon. Does nothing for other types.
     void refreshNoteAppearance();
 
     std::optional<Color> color() const; // nothing if /C is missing or empty

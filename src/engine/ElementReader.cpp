@@ -379,7 +379,7 @@ QString collect(const Obj& content, const Obj& resources, std::vector<Element>& 
         return {};
     const PDFDoc& document = *content.document();
     const inner::ReadLock lock(document);
-    constexpr qsizetype parsingCost = 100; // what even an empty stream uses up of the document's reading limit
+    constexpr qsizetype parsingCost = 100; // minimum cost of a stream, even if it is empty; see ReadingLimit
     if (inner::consumeReadingLimit(document, parsingCost) == 0)
         return {};
     Collector collector(elements, resources);

@@ -18,7 +18,7 @@ public:
     // The element's graphics state does not affect the following elements.
     void write(const Element& element);
 
-    // Call one of these last.
+    // Call one of these functions after writing all elements.
     Obj finishForm(const Rectangle2D& bounds, const Matrix2D& matrix = {});
     void finishOn(const Page& page, Layer layer = Layer::Above);
 

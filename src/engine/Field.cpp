@@ -227,7 +227,7 @@ const QString* enteredPasswordOf(const Obj& widget)
 // Generates the appearance of a text field or combo box with this text, for all its widgets.
 void drawText(Obj field, const QString& text, WidgetPages& pages)
 {
-    // MuPDF draws the text that is stored in /V. So /V is replaced with `text`, and restored at the end.
+    // Temporarily replaces /V with `text`, because MuPDF draws the text that is stored there.
     const Obj value = field.find("V");
     const auto restore = qScopeGuard([&] {
         if (value)
@@ -282,9 +282,8 @@ bool isAscii(QChar character)
     return character.unicode() < 0x7F;
 }
 
-// Some forms request that each viewer generates the appearance of their fields (NeedAppearances). Most viewers then
-// omit check marks, and characters that are not in the form's font. So this generates all appearances, and removes the
-// request.
+// If the form requests that viewers generate the appearances of its fields (/NeedAppearances), generates all of them,
+// and removes the request. Most viewers would omit check marks, and characters that are not in the form's font.
 void generateRequestedAppearances(PDFDoc& document, WidgetPages& pages)
 {
     Obj form = document.catalog().find("AcroForm");

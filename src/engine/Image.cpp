@@ -50,8 +50,8 @@ QByteArray toBitmap(const fz_pixmap& pixels)
     return bitmap;
 }
 
-// Compresses the pixels losslessly, in a format that PDF files use. If a file has several images, only one of them is
-// uncompressed in memory at a time.
+// Compresses the pixels losslessly, in a format that PDF files use. This saves memory, because only one page of an
+// image file is uncompressed at a time.
 ImagePtr compressLossless(const fz_pixmap& pixels, fz_image* mask = nullptr)
 {
     const QByteArray bitmap = toBitmap(pixels);
@@ -80,7 +80,8 @@ ImagePtr compressLossless(const fz_pixmap& pixels, fz_image* mask = nullptr)
     }));
 }
 
-// PDF stores transparency as a separate image (soft mask), and colors without premultiplied alpha.
+// Moves the alpha channel to a soft mask, because PDF images have no alpha channel, and divides the premultiplied
+// colors by it.
 ImagePtr withSoftMask(fz_pixmap& pixels)
 {
     const PixmapPtr colors(call([&](fz_context* context) {
@@ -290,7 +291,7 @@ std::vector<ImagePtr> readPages(const QByteArray& file)
     return pages;
 }
 
-// Most CMYK JPEG images contain inverted values, which their APP14 marker indicates. PDF viewers ignore this marker,
+// Whether the image is a CMYK JPEG with inverted values, as its APP14 marker indicates. PDF viewers ignore this marker,
 // and need a /Decode array instead.
 bool isInvertedCmyk(fz_image& image)
 {

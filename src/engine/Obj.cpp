@@ -221,8 +221,8 @@ void requireType(const Obj& obj, bool condition, const char* expected)
             raw(obj) ? QStringLiteral("The object is of another type.") : QStringLiteral("There is no such object."));
 }
 
-// Throws if locking has repaired the document and `obj` is a direct object: the repair has replaced it, so the change
-// would be lost.
+// Locks the document for a change of `obj`. Throws if this has repaired the document, and `obj` is a direct object: the
+// repair has replaced it, so the change would be lost.
 class ObjEditLock : inner::EditLock {
 public:
     explicit ObjEditLock(const Obj& obj) : EditLock(*obj.document())

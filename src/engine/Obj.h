@@ -27,7 +27,7 @@ class Obj {
 public:
     Obj() = default;
 
-    explicit operator bool() const; // anything but null
+    explicit operator bool() const; // false for null objects
     bool isDict() const; // also true for streams
     bool isArray() const;
     bool isStream() const;
@@ -41,10 +41,10 @@ public:
     std::optional<QDateTime> asDate() const; // with the UTC offset from the file
     std::optional<Rectangle2D> asRectangle() const;
     std::optional<Matrix2D> asMatrix() const;
-    // Returns the first numbers of an array. The default limit protects against malformed files with millions of them.
-    // Use `allNumbers` for lists of points.
     static constexpr int defaultNumberLimit = 32;
     static constexpr int allNumbers = std::numeric_limits<int>::max();
+    // Returns the first numbers of an array. The default limit protects against malformed files with millions of them.
+    // Use `allNumbers` for lists of points.
     std::optional<std::vector<double>> asNumbers(int maxCount = defaultNumberLimit) const;
 
     // Dictionaries. `put` returns the new entry.

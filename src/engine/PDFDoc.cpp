@@ -76,7 +76,8 @@ bool encryptsOnlyAttachments(pdf_document* pdf)
 }
 
 // Loads the encryption dictionary as it is in the file. MuPDF may decrypt it like any other object, and a file that is
-// saved with the decrypted dictionary cannot be opened. MuPDF uses the loaded dictionary as long as the result exists.
+// saved with the decrypted dictionary cannot be opened. Keep the result, because MuPDF discards cached objects without
+// other references, and would then load and decrypt the dictionary again.
 ObjPtr loadRawEncryptionDict(pdf_document* pdf)
 {
     const int number = inner::encryptionNumber(pdf);
@@ -270,8 +271,8 @@ bool PDFDoc::isModified() const
     return _state->revision != _state->savedRevision;
 }
 
-// Adds popups that are not listed yet to the /Annots of their pages, while the result exists. They are appended,
-// because an incremental update is only possible if the existing entries keep their places.
+// Adds popups that are not listed yet to the /Annots of their pages, for the lifetime of the result. Appends them,
+// because an incremental update is only possible if the existing entries keep their positions.
 static std::forward_list<inner::TemporaryEntry> listPopups(const PDFDoc& document)
 {
     std::forward_list<inner::TemporaryEntry> lists;
@@ -415,7 +416,7 @@ static bool invalidatesCertification(const PDFDoc& document)
         && std::ranges::none_of(opened.objectsAfter(end), isNonWidgetAnnot);
 }
 
-// Whether a signature locks the field (FieldMDP). It may lock all fields, the listed ones, or all others.
+// Whether a signature locks the field (FieldMDP). It may lock all fields, the listed ones, or all except these.
 static bool isLocked(const Field& field, const Obj& transformParams)
 {
     const Obj names = transformParams.find("Fields");
@@ -579,7 +580,8 @@ void PDFDoc::setInfo(const char* key, const Value& value)
 {
     const inner::EditLock lock(*this);
     if (!info().isDict()) {
-        // Creating the first object replaces the trailer, so it must come first.
+        // Creates the dictionary before calling `trailer`, because MuPDF replaces the trailer when it creates the first
+        // new object.
         const Obj created = createObject(NewDict());
         trailer().put("Info", created);
     }

@@ -70,9 +70,9 @@ public:
     // Removes an incomplete update from the end of a working copy, which a crash may have left.
     static void truncateIncompleteUpdate(const QString& path);
     bool hasAppendedChanges() const; // whether it was opened from a working copy to which changes were appended
-    // Call it for files from outside the program, which may pretend to be a working copy. A working copy begins with
-    // the user's original file, and records the size of that part. If a malicious file records a size that is too
-    // small, the next save would drop the rest of the file.
+    // Ignores the entry in which a working copy records the size of the user's original file, with which it begins.
+    // Call this for files from outside the program: if a malicious file records a size that is too small, the next save
+    // would drop the rest of the file.
     void ignoreRecordedOriginal();
     bool hasManyUpdates() const; // so many incremental updates that opening the file is slow
 
@@ -82,7 +82,8 @@ public:
     // Page numbers start at 1. Created, copied and imported pages belong to the document, but are not part of its page
     // tree until they are inserted.
     int pageCount() const;
-    // In a damaged file, pages or their content may be missing. The other pages are still readable.
+    // In a damaged file, pages or their content may be missing. `hasReadablePages` is false if this applies to all
+    // pages, `hasLostPages` is true if it applies to any.
     bool hasReadablePages() const; // determined when the pages are first accessed
     bool hasLostPages() const; // may not become true until the first change, which reads the whole file
     Page page(int number) const;
@@ -92,9 +93,9 @@ public:
     void insertPage(int before, const Page& page);
     void appendPage(const Page& page);
     void removePage(int number);
-    // Call it before removing these pages. Much software writes a single resource dictionary for all pages, so that the
-    // images of removed pages would stay in the file. If only these pages draw an image or another XObject, this
-    // removes it from the resource dictionaries of the other pages.
+    // Removes images and other XObjects that only these pages draw from the resource dictionaries of the other pages.
+    // Call this before removing the pages. Otherwise, their images would stay in the file, because much software writes
+    // a single resource dictionary for all pages.
     void removeResourcesOnlyUsedBy(const std::set<int>& pageNumbers);
     // Reorders the pages from `first` on. `numbers` contains their current page numbers in the new order.
     void reorderPages(int first, const std::vector<int>& numbers);
@@ -115,8 +116,8 @@ public:
     Bookmark addBookmark(const QString& title, const Bookmark& parent = {}, int index = -1);
     void attachBookmark(Bookmark removed, const Bookmark& parent, int index); // with all its children
     void attachBookmarkAfter(const Bookmark& previous, const Bookmark& removed);
-    // Call it before removing these pages. Removes the bookmarks that lead to them, because their titles would stay in
-    // the file. Keeps a bookmark if one of its children stays.
+    // Removes the bookmarks that lead to these pages, because their titles would stay in the file. Keeps a bookmark if
+    // one of its children stays. Call this before removing the pages.
     void removeBookmarksOf(const std::set<int>& pageNumbers);
 
     std::vector<Field> fields() const; // one for each widget, in the order of the form

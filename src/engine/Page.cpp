@@ -29,7 +29,7 @@ std::optional<Rectangle2D> boxOf(const Obj& page, const char* key)
     return box && box->hasDimensions() ? box : std::nullopt;
 }
 
-// Also removes parent fields without other children.
+// Removes a field from the form, together with parent fields that have no other children.
 void removeFromForm(Obj field)
 {
     for (bool isLast = true; isLast && field.isDict();) {
@@ -269,12 +269,12 @@ void Page::removeInvalidAnnots()
 void Page::flatten(const std::vector<Annot>& annots)
 {
     const inner::EditLock lock(*_dictionary.document());
-    // MuPDF would generate a placeholder for these signature fields, which must not become part of the page content.
+    // For signature fields without an appearance, MuPDF would generate a placeholder, which must not become part of the
+    // page content.
     const auto lacksSignatureAppearance = [](const Annot& annot) {
         return annot.type() == AnnotType::Widget && annot.field().type() == FieldType::Signature && !annot.appearance();
     };
-    // Annotations without a usable appearance stream were displayed with a generated one. Flattening needs it in the
-    // document.
+    // Stores the generated appearance of annotations without a usable appearance stream, because flattening needs it.
     for (const Annot& annot : annots) {
         if ((!annot.appearance() || inner::needsGeneratedAppearance(annot)) && !lacksSignatureAppearance(annot)
             && number() > 0)

@@ -41,8 +41,7 @@ void ignoreAllButText(pdf_processor& p)
     p.op_Do_image = nullptr;
 }
 
-// Some fonts do not map their space glyph to a character. Glyphs without a character that draw nothing are treated as
-// spaces.
+// Treats empty glyphs without a character as spaces, because some fonts do not map their space glyph to a character.
 void mapEmptyGlyphsToSpaces(fz_context* context, const fz_text& text)
 {
     const auto isDrawn = [context](fz_font* font, int glyph) {
@@ -55,8 +54,8 @@ void mapEmptyGlyphsToSpaces(fz_context* context, const fz_text& text)
                 item.ucs = ' ';
 }
 
-// Some fonts have no glyph widths, above all the invisible ones over scanned pages. Uses the widths in the PDF file
-// instead.
+// Takes the width of the glyph from the PDF file if the font has none. This applies above all to invisible fonts over
+// scanned pages.
 void addMissingWidth(fz_context* context, fz_font& font, int glyph)
 {
     if (!font.ft_face || !font.width_table || glyph >= font.glyph_count
@@ -143,7 +142,7 @@ std::u32string decomposePresentationForm(int code)
                                                                                                           : glyph;
 }
 
-// In vertical text, MuPDF returns only the lower edge of some characters. Extends it to the font size.
+// Extends a character in vertical text to the font size if MuPDF returns only its lower edge.
 fz_quad withHeight(fz_quad quad, const fz_stext_line& line, float size)
 {
     const bool isFlat = quad.ll.x == quad.lr.x && quad.ll.y == quad.lr.y;

@@ -14,7 +14,7 @@ void synthesize(const Page& page, const Annot& annot)
 {
     PDFDoc& document = *page.obj().document();
     const EditLock lock(document);
-    // MuPDF discards generated appearances if the document has no other changes yet. So /P is set first.
+    // Sets /P first, because MuPDF discards generated appearances if the document has no other changes yet.
     annot.obj().put("P", page.obj());
     const LoadedPage loaded(page, true);
     edit(document, [&](fz_context* context, auto) {
@@ -35,7 +35,8 @@ void synthesize(const Page& page, const Annot& annot)
     });
 }
 
-// ZapfDingbats has a built-in encoding. With the one that MuPDF specifies, some viewers show no check mark.
+// Removes the /Encoding that MuPDF specifies for ZapfDingbats, because some viewers would show no check mark. The font
+// has a built-in encoding.
 void dropCheckMarkEncoding(const Obj& form)
 {
     const Obj fonts = form.find("Resources").find("Font");

@@ -158,8 +158,8 @@ void ChangeLog::begin(const QString& path)
 }
 
 // Fills `_written` with the objects that were saved to the working copy before the document was opened. The first new
-// cross-reference section lists them again, so that it can follow that of the user's file directly, and the chain of
-// sections stays short.
+// cross-reference section lists them again, so that its /Prev can skip their old sections, and the chain of sections
+// stays short.
 void ChangeLog::collectEarlierSections()
 {
     const EditLock lock(_document);

@@ -12,8 +12,8 @@ namespace rudu::inner {
 // a PDF incremental update, preceded by a comment with its length and hash.
 class ChangeLog {
 public:
-    // Returns false for repaired documents, because they have no valid cross-reference table that an incremental update
-    // could continue. Locked documents and those made in memory are not supported either.
+    // Whether changes can be appended. Not supported for repaired documents, which have no valid cross-reference table
+    // that an incremental update could continue, for locked documents, and for those made in memory.
     static bool isPossibleFor(const PDFDoc& document);
     // Whether the content ends with a complete section.
     static bool endsWithSection(const QByteArray& content);
@@ -57,9 +57,9 @@ private:
     const PDFDoc& _document; // owns this object
     ObjectWriter _writer;
     CheckedWrites<QFile> _file;
-    qint64 _end = 0; // end of the sections that were synced to disk
+    qint64 _end = 0; // end of the last section (incremental update) that was synced to disk
     qint64 _openedSize = 0; // size of the user's file, whose bytes the working copy begins with; 0 if unknown
-    qint64 _openedXref = 0; // cross-reference offset that the first section refers to
+    qint64 _openedXref = 0; // cross-reference offset to which the /Prev of cumulative sections refers
     qint64 _lastXref = 0;
     int _chainLength = 0; // number of sections that are linked by /Prev
     quint64 _revision = 0;

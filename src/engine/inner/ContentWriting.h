@@ -10,8 +10,8 @@ QByteArray addResource(const Page& page, const char* kind, const Obj& object);
 
 enum class Layer { Below, Above };
 
-// Adds content below or above that of the page. It begins in page space with the default graphics state, whatever the
-// page's own content does, and does not affect the rest of the page.
+// Adds content below or above that of the page. The new content begins in page space with the default graphics state,
+// whatever the page's own content does, and does not affect the rest of the page.
 void addContent(const Page& page, const QByteArray& content, Layer layer);
 
 } // namespace rudu::inner

@@ -41,8 +41,8 @@ struct Locks {
         [](void* self, int lock) { static_cast<Locks*>(self)->locks.at(std::size_t(lock)).unlock(); }};
 };
 
-// Pages are drawn in tiles. By default, MuPDF would decode an image again for each tile, from its top to the part that
-// the tile needs. So images are decoded completely, unless that would take too much memory.
+// Makes MuPDF decode images completely, unless that would take too much memory. By default, it would decode an image
+// again for each tile of the page, from the top of the image to the part that the tile shows.
 void decodeCompletely(void*, int width, int height, int log2OfReduction, fz_irect* part)
 {
     constexpr qint64 maxPixels = 32'000'000;
@@ -50,7 +50,8 @@ void decodeCompletely(void*, int width, int height, int log2OfReduction, fz_irec
         *part = {0, 0, width, height};
 }
 
-// A damaged image may require more memory than there is. Linux would grant it, and kill the program later.
+// A damaged image may request more memory than there is. Because Linux overcommits memory, the allocation would
+// succeed, and the OOM killer would end the program later.
 bool isTooLarge(std::size_t size)
 {
     constexpr std::size_t maxBlockSize = 1 << 30;

@@ -66,7 +66,7 @@ Obj Copier::copy(const Obj& original, Copies& copies)
         _pending.pop_back();
         copyContent(task.original, task.copy, *task.copies);
     }
-    // Must come last, because the filters of a stream may be in an object that is copied after it.
+    // Fixes the filters last, because they may be in an object that is copied after the stream.
     for (pdf_obj* const stream : std::exchange(_newStreams, {}))
         fixFilters(Access::pdf(_target), stream);
     return Access::adopt(_target, result.release());
@@ -165,7 +165,8 @@ void Copier::copyContent(int original, pdf_obj* copy, Copies& copies)
     _newStreams.push_back(copy);
 }
 
-// Fonts, images, color profiles, attachments and layers can be shared, because they are never edited in place.
+// Whether all owners can share a copy of the object. Fonts, images, color profiles, attachments and layers are never
+// edited in place.
 bool Copier::isShareable(pdf_obj* object) const
 {
     return call([&](fz_context* context) {

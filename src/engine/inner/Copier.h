@@ -8,8 +8,8 @@
 
 namespace rudu::inner {
 
-// Copies objects, and all objects that they refer to, into another document or within the same one. References to a
-// page that was copied, too, become references to the copy.
+// Copies objects, and all objects that they refer to, into another document or within the same one. References to
+// copied pages become references to the copies.
 class Copier {
 public:
     Copier(const PDFDoc& source, PDFDoc& target);
@@ -22,13 +22,13 @@ public:
     Obj copyShared(const Obj& original) { return copy(original, _shared); }
     Obj sharedCopy(const Obj& original) const { return find(original, _shared); } // null if it was not copied
     // Copies an object for the current owner only, because it may be edited later. Images, fonts and other large
-    // objects are still shared by all owners. If the source is also the target, they are not copied at all.
+    // objects are still copied only once for all owners, and not at all within the same document.
     Obj copyOwned(const Obj& original) { return copy(original, _owned); }
     void beginNextOwner();
     // Returns the current owner's copy of this object, or null if it was not copied.
     Obj ownedCopy(const Obj& original) const;
     Obj beginOwnedCopy(const Obj& original); // returns an empty dictionary that the caller fills
-    void selectPageCopy(const Page& original, const Page& copy); // selects the copy for later references to this page
+    void selectPageCopy(const Page& original, const Page& copy); // later references to `original` will lead to `copy`
 
 private:
     using Copies = std::unordered_map<int, ObjPtr>; // by object number of the original

@@ -20,8 +20,8 @@ namespace {
 // Enough for the pages in the view, the pages before and after them, and some thumbnails.
 constexpr std::size_t maxDisplayLists = 24;
 constexpr qint64 maxBytes = 1'000'000'000;
-// If the cached lists are larger than this, only those of `minDisplayLists` pages are kept. These pages may all be
-// visible: with a smaller cache, they would replace each other, and be recorded again for each tile.
+// Above this size, the least recently used lists are evicted, except those of `minDisplayLists` pages. These pages may
+// all be visible: with a smaller cache, they would evict each other, and be recorded again for each tile.
 constexpr qint64 maxKeptBytes = 100'000'000;
 constexpr std::size_t minDisplayLists = 4;
 
@@ -177,15 +177,15 @@ public:
     }
 
 private:
-    // Whether MuPDF draws a marker in the shape of a flag if the annotation has no appearance. It does so in signature
+    // Whether MuPDF draws a flag as a placeholder if the annotation has no appearance. This is the case for signature
     // fields.
     static bool isSignatureFlag(const Annot& annot)
     {
         return annot.type() == AnnotType::Widget && annot.field().type() == FieldType::Signature;
     }
 
-    // Whether to omit the flag of a signature field. This is the case on paper, and if there is another annotation in
-    // the field, such as a handwritten signature.
+    // Whether to omit the flag of a signature field: on paper, and if there is another annotation in the field, such as
+    // a handwritten signature.
     bool isFlagHidden(const Annot& annot)
     {
         if (!isSignatureFlag(annot))
@@ -233,7 +233,8 @@ private:
         std::optional<TemporaryEntry> flagsEntry;
         if (temporaryFlags != flags)
             flagsEntry.emplace(annot.obj(), "F", makeObject(*_page.obj().document(), temporaryFlags).get());
-        std::optional<TemporaryEntry> rectEntry; // MuPDF uses the whole page if /Rect is missing
+        // Replaces a missing /Rect, because MuPDF would use the whole page.
+        std::optional<TemporaryEntry> rectEntry;
         if (!annot.obj().find("Rect").isArray())
             rectEntry.emplace(annot.obj(), "Rect", makeObject(*_page.obj().document(), Rectangle2D()).get());
         std::optional<TemporaryEntry> resourcesEntry;
@@ -295,12 +296,12 @@ std::unique_lock<std::recursive_timed_mutex> lockUnlessCanceled(const PDFDoc& do
     return lock;
 }
 
-// Reuses the content of the older display list if it has not changed since.
+// Records the content and annotations of a page. Reuses the content of `older` if it has not changed since.
 PageDisplayListPtr recordPage(const Page& page, const PageDisplayList* older, bool isForPrinting, Cancel& cancel)
 {
     const PDFDoc& document = *page.obj().document();
     const LoadedPage loaded(page);
-    cancel.resetTokens(); // these were counted for another page
+    cancel.resetTokens(); // drops the count of the previous page
     auto displayList = std::make_shared<PageDisplayList>();
     displayList->pageNumber = numberOf(raw(page));
     displayList->revision = Access::state(document).revision;

@@ -12,7 +12,7 @@ namespace rudu::inner {
 // document.
 struct PageDisplayList {
     DisplayListPtr content;
-    std::shared_ptr<DenseContent> denseContent; // the same content for tiles, if it has very many elements
+    std::shared_ptr<DenseContent> denseContent; // the same content, divided into rows, if it has very many elements
     // Annotations in z-order. Consecutive form fields share a layer, and so do consecutive other annotations.
     struct Layer {
         DisplayListPtr list;

@@ -64,7 +64,7 @@ public:
         for (const int number : _unreadable)
             if (const QString error = readError(number);
                 error.endsWith(QStringLiteral("was not found in its object stream"))) {
-                // MuPDF does not find null objects in object streams. Marks them as free, because references to free
+                // Marks null objects in object streams as free, because MuPDF does not find them. References to free
                 // objects are null, too.
                 call([&](fz_context* context) { pdf_get_xref_entry_no_null(context, _state.pdf, number)->type = 'f'; });
             } else if (!error.isEmpty()) {
@@ -107,7 +107,7 @@ private:
         }
     }
 
-    // Replaces references to missing objects with null, because new objects would get their numbers.
+    // Replaces references to missing objects with null, because new objects would get the same numbers.
     void clearDanglingReferences(fz_context* context, pdf_obj* object, int depth = 0)
     {
         const bool isArray = pdf_is_array(context, object);
@@ -135,8 +135,9 @@ private:
             _expectedGenerations[number] = pdf_to_gen(context, reference);
     }
 
-    // MuPDF ignores generation numbers, but other software needs them to match the references. Early versions of this
-    // program have written wrong ones. Streams are skipped, because their generation may be part of the encryption key.
+    // Corrects generation numbers that do not match the references to the object. Early versions of this program have
+    // written wrong ones. MuPDF ignores them, but other software does not. Streams are skipped, because their
+    // generation may be part of the encryption key.
     void fixGenerations()
     {
         for (const auto& [number, expected] : _expectedGenerations)
@@ -144,21 +145,22 @@ private:
                 call([&](fz_context* context) {
                     if (pdf_obj_num_is_stream(context, _state.pdf, number))
                         return;
-                    pdf_xref_ensure_incremental_object(context, _state.pdf, number); // so that it is saved
+                    pdf_xref_ensure_incremental_object(context, _state.pdf, number); // so that the object is saved
                     pdf_get_xref_entry_no_null(context, _state.pdf, number)->gen =
                         static_cast<unsigned short>(expected);
                 });
     }
 
-    // Usage rights signatures (UR) allow a certain viewer to save a form. They are not the signature of a person.
+    // Whether this is a usage rights signature (UR), which is not the signature of a person, but allows a certain
+    // viewer to save a form.
     static bool isUsageRightsSignature(fz_context* context, pdf_obj* signature)
     {
         pdf_obj* const use = pdf_array_get(context, pdf_dict_gets(context, signature, "Reference"), 0);
         return std::string_view(pdf_to_name(context, pdf_dict_gets(context, use, "TransformMethod"))).starts_with("UR");
     }
 
-    // Finds signatures that may be valid. Their /ByteRange covers the whole file except for the signature itself, a
-    // hexadecimal string that begins with `<`. If there is another character, the file was rewritten after signing.
+    // Finds signatures that may be valid. Their /ByteRange covers the whole file except for a gap with the signature
+    // itself, a hexadecimal string. If the gap does not begin with `<`, the file was rewritten after signing.
     void findSignature(fz_context* context, pdf_obj* field, int number)
     {
         pdf_obj* const signature = pdf_dict_get(context, field, PDF_NAME(V));
@@ -170,8 +172,9 @@ private:
             _state.signedFields.insert(number);
     }
 
-    // Sets /Length to 0 if it is a reference. MuPDF writes the correct length when it saves the stream, but omits the
-    // object to which a reference points. In damaged files, this object may be needed elsewhere.
+    // Sets /Length to 0 if it is not a number. In damaged files, it may refer to an object that is needed elsewhere,
+    // and MuPDF omits the object to which /Length refers when it saves the document. It writes the correct length in
+    // any case.
     void fixLength(fz_context* context, pdf_obj* object, int number)
     {
         if (pdf_is_dict(context, object) && pdf_obj_num_is_stream(context, _state.pdf, number)

@@ -28,7 +28,7 @@ struct State {
     std::unique_ptr<ChangeLog> changes; // none before the first `saveChanges`; guarded by `saving`
 
     bool isLocked = false; // whether the password is still missing
-    qint64 readingBudget = std::numeric_limits<qint64>::max(); // how much may still be read, see ReadingLimit
+    qint64 readingBudget = std::numeric_limits<qint64>::max(); // numbers and entries left to read, see ReadingLimit
     ObjPtr encryption; // the /Encrypt dictionary as it is in the file
     std::atomic<quint64> revision = 0; // changed under the mutex only
     quint64 savedRevision = 0;
@@ -42,16 +42,16 @@ struct State {
     std::unordered_set<int> sharedAnnotLists; // /Annots arrays that several pages share
 
     std::unordered_set<int> removed; // removed pages and annotations, which undo may need
-    // Structure elements (tagged PDF) that only describe removed pages. Has no value after a page was inserted or
-    // removed, until the elements are determined again.
+    // Structure elements (tagged PDF) that only describe removed pages. Reset when a page is inserted or removed, and
+    // determined again by `WithoutRemoved`.
     std::optional<std::unordered_set<int>> removedStructure = std::unordered_set<int>();
 
     // Text that was entered into password fields, by object number of the field. It is never written to a file.
     std::unordered_map<int, QString> enteredPasswords;
     std::unordered_set<int> enclosedPages; // pages whose original content is enclosed in `q` and `Q`, by object number
 
-    // References to the pages in order, because MuPDF needs seconds to look up all pages of a long document one by one.
-    // Filled on first use.
+    // References to all pages in order. Cached on first use, because MuPDF needs seconds to look up all pages of a long
+    // document one by one.
     std::optional<std::vector<ObjPtr>> pages;
     bool isPageTreeFlat = false; // all pages are direct children of the root
     bool hasReadablePages = false; // determined when `pages` is filled
@@ -103,7 +103,7 @@ ObjectId idOf(const Obj& object);
 // Returns an entry of this dictionary, or of its closest ancestor (/Parent) that has the entry.
 Obj inheritedValue(const Obj& dictionary, const char* key);
 
-// Returns the index of an entry in an array, or the array's size if it is missing. Fast enough to be called for
+// Returns the index of an entry in an array, or the array's size if the entry is missing. Fast enough to be called for
 // thousands of entries.
 int indexIn(const Obj& list, const Obj& entry);
 
@@ -139,9 +139,9 @@ private:
     UseStore _store;
 };
 
-// Required for each change, and for saving. MuPDF repairs a damaged file when it first reads a damaged object, and
-// discards all unsaved changes by doing so. So the first EditLock of a document reads all objects, and prevents later
-// repairs.
+// Locks the document for a change or for saving. The first EditLock of a document reads all objects, and prevents later
+// repairs. Otherwise, MuPDF would repair a damaged file when it first reads a damaged object, and discard all unsaved
+// changes.
 class EditLock {
 public:
     // With `yieldsMutex`, the first EditLock releases the mutex now and then while it reads, so that other threads

@@ -105,7 +105,7 @@ void drawEmbeddedText(Annot annot, const QString& text)
     // MuPDF 1.25 draws free text annotations in page coordinates, so their /BBox does not begin at (0, 0).
     const Point2D corner(box.minX(), box.minY());
     const Matrix2D matrix = frame.form.find("Matrix").asMatrix().value_or(Matrix2D());
-    frame.form.put("Matrix", Matrix2D()); // set for the new appearance instead, which contains this one
+    frame.form.put("Matrix", Matrix2D()); // moved to the new appearance, which contains this one
     if (Obj resources = frame.form.find("Resources"))
         resources.erase("Font"); // not needed without text
     writer.write(frame);

@@ -34,8 +34,8 @@ FontFile createSubset(fz_font* font, const Glyphs& glyphs)
     for (const hb_tag_t table : {HB_TAG('G', 'S', 'U', 'B'), HB_TAG('G', 'P', 'O', 'S'), HB_TAG('G', 'D', 'E', 'F')})
         hb_set_add(hb_subset_input_set(wanted.get(), HB_SUBSET_SETS_DROP_TABLE_TAG), table);
 
-    // Glyphs in a CFF table are found by their original codes (CIDs), whatever their position. So their indices need
-    // not be retained, which would add 50 kB of empty glyphs.
+    // Retains the glyph indices of TrueType fonts only. Glyphs in a CFF table are found by their original codes (CIDs),
+    // and retaining their indices would add 50 kB of empty glyphs.
     FontFile result;
     result.isPostScript = hb_blob_get_length(postScriptOutlines(whole.get()).get()) > 0;
     hb_subset_input_set_flags(
@@ -108,7 +108,8 @@ QByteArray cidSet(const FontFile& file, const Glyphs& glyphs)
     return bits;
 }
 
-// The name of a subset begins with a tag of six letters, which must differ from those of other subsets of the font.
+// Returns the font name of a subset. It begins with a tag of six letters, which must differ from those of other subsets
+// of the font.
 QByteArray nameOfSubset(const fz_font* font, const QByteArray& toUnicode)
 {
     QByteArray name = QCryptographicHash::hash(toUnicode, QCryptographicHash::Md5).left(6);

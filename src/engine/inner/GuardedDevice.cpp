@@ -11,7 +11,7 @@ namespace {
 constexpr int maxDepth = 128;
 
 // Limits the number of content stream tokens in a page and its annotations. A file of some kilobytes can draw a long
-// form XObject ten thousand times. Its display list would not fit into memory, and extracting its text would take
+// form XObject ten thousand times. The display list would not fit into memory, and extracting the text would take
 // hours.
 constexpr qint64 maxTokens = 100'000'000;
 
@@ -127,8 +127,8 @@ void fillShade(fz_context* context, fz_device* device, fz_shade* shade, fz_matri
     Forward<&fz_device::fill_shade>::call(context, device, shade, transform, alpha, parameters);
 }
 
-// Some software clips to an empty path (`W n` without a path). Other viewers ignore that, but MuPDF would hide
-// everything that follows.
+// Ignores clipping to an empty path (`W n` without a path), like other viewers. Some software writes that, and MuPDF
+// would hide everything that follows.
 void clipPath(
     fz_context* context, fz_device* device, const fz_path* path, int isEvenOdd, fz_matrix transform, fz_rect scissor)
 {
@@ -152,9 +152,9 @@ void clipPath(
     fz_catch(context) fz_rethrow(context);
 }
 
-// Counts a form XObject as `callsPerForm` calls, because it takes as much time as several lines of text. Used as
-// `clip_path` for devices that extract text, and so have no such function. MuPDF calls it only to clip to the bounds of
-// a form XObject, because `TextExtractor` ignores clipping paths.
+// Counts a form XObject as `callsPerForm` calls, because it takes as much time as several lines of text. Serves as the
+// `clip_path` of devices that extract text, which have no such function. During text extraction, MuPDF only clips to
+// the bounds of form XObjects, because `TextExtractor` ignores clipping paths.
 void countForm(fz_context* context, fz_device* device, const fz_path*, int, fz_matrix, fz_rect)
 {
     constexpr int callsPerForm = 50;

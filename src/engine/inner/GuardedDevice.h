@@ -20,7 +20,7 @@ struct DrawingCost {
 std::optional<DrawingCost> runGuarded(
     fz_device& target, Cancel& cancel, const std::function<void(fz_context*, fz_device*)>& run);
 
-// Limit for a page. A dense map needs some hundred thousand calls.
+// Maximum number of device calls for a page. A dense map needs some hundred thousand.
 constexpr int maxCalls = 5'000'000;
 constexpr qint64 bytesPerCall = 200; // estimated size of a call in a display list
 

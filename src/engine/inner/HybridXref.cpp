@@ -64,8 +64,8 @@ std::vector<pdf_xref_entry> readXrefStream(pdf_document* pdf, const pdf_xref& se
     return hidden;
 }
 
-// Whether the object exists, and is not stored in an object stream. This is required of object streams, because nested
-// ones cause an endless recursion in MuPDF.
+// Whether the object exists, and is not stored in an object stream. Object streams must not be nested, because MuPDF
+// would recurse endlessly.
 bool isUncompressed(pdf_document* pdf, int64_t number)
 {
     return call([&](fz_context* context) {

@@ -4,8 +4,8 @@
 
 namespace rudu::inner {
 
-// The OCR software Tesseract mirrors lines in Hebrew and Arabic, so that they run from right to left. This reverts
-// that, so that the characters are at their positions on the scan.
+// Moves the characters of mirrored lines to their positions on the scan. The OCR software Tesseract mirrors lines in
+// Hebrew and Arabic, so that they run from right to left.
 void unmirrorLines(fz_stext_page& text);
 
 } // namespace rudu::inner

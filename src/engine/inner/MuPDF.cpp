@@ -17,7 +17,8 @@ void completeProcessor(pdf_processor& processor)
 void restoreLegacyMetrics(fz_text_span& span)
 {
     span.bidi_level = 0; // otherwise some lines of right-to-left text are split and reversed
-    fz_font& font = *span.font; // use the metrics of the font or its glyphs, not those in the PDF file
+    // Uses the metrics of the font or its glyphs, not those in the PDF file.
+    fz_font& font = *span.font;
     if (const auto* const face = static_cast<FT_Face>(font.ft_face)) {
         font.ascender = face->ascender ? float(face->ascender) / float(face->units_per_EM) : 0.8F;
         font.descender = face->descender ? float(face->descender) / float(face->units_per_EM) : -0.2F;

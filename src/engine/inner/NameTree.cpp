@@ -35,7 +35,7 @@ Obj childFor(const Obj& kids, const QByteArray& name, int depth)
             high = middle;
     }
     const Obj found = kids.at(low);
-    // Deeper levels are not searched with the slow `childContaining`, because only malicious files have them.
+    // The slow `childContaining` only searches the upper levels, because only malicious files have more.
     constexpr int usualDepth = 4;
     const bool isElsewhere = depth < usualDepth && name < bytesAt(found.find("Limits"), 0);
     const Obj other = isElsewhere ? childContaining(kids, name) : Obj();
@@ -70,7 +70,7 @@ Obj findDestination(const PDFDoc& document, const QByteArray& name)
     const int index = lowerBoundOf(names, name);
     if (bytesAt(names, index) == name)
         return names.at(index + 1);
-    return document.catalog().find("Dests").find(name.constData()); // used by old PDF versions
+    return document.catalog().find("Dests").find(name.constData()); // place of named destinations in PDF 1.1
 }
 
 void addDestination(PDFDoc& document, const QByteArray& name, const Obj& destination)

@@ -11,7 +11,6 @@ namespace rudu::inner {
 // Writes objects of a document in PDF syntax, and the cross-reference section for them. The caller locks the document.
 class ObjectWriter {
 public:
-    // Position of an object in a file.
     struct FilePosition {
         qint64 offset = 0;
         int generation = 0;

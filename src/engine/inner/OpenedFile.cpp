@@ -58,7 +58,7 @@ bool areEntriesPreserved(fz_context* context, pdf_obj* before, pdf_obj* now)
         for (pdf_obj* const name : {PDF_NAME(AS), PDF_NAME(M), PDF_NAME(ModDate), PDF_NAME(Length), PDF_NAME(Filter),
                  PDF_NAME(DecodeParms), PDF_NAME(XFA)}) // XFA repeats the form as XML
             isDerived |= pdf_name_eq(context, key, name) != 0;
-        // Removed from the form once all appearances were generated.
+        // The program removes /NeedAppearances from the form once it has generated all appearances.
         isDerived |= std::string_view(pdf_to_name(context, key)) == "NeedAppearances";
         if (!isDerived
             && !isValuePreserved(context, pdf_dict_get_val(context, before, i), pdf_dict_get(context, now, key)))

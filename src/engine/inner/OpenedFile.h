@@ -17,7 +17,7 @@ public:
     // they are not reliable if other software has written to the working copy.
     bool isKnown() const { return _isKnown; }
     qint64 size() const { return _size; }
-    qint64 xref() const { return _xref; } // offset of its latest cross-reference section (`startxref`)
+    qint64 xref() const { return _xref; } // offset of the file's latest cross-reference section (`startxref`)
     int objectCount() const;
 
     std::set<int> changedObjects() const; // numbers of objects that were added or changed after opening
@@ -29,7 +29,7 @@ public:
 private:
     const PDFDoc& _document;
     const State& _state;
-    int _section = 0; // index of the file's latest cross-reference section; lower ones contain later changes
+    int _section = 0; // index of the file's latest cross-reference section; lower indices are later changes
     bool _isKnown = true;
     qint64 _size;
     qint64 _xref;

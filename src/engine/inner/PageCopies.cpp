@@ -91,8 +91,9 @@ public:
 private:
     using Names = std::map<QString, int>; // last suffix in use per name; avoids quadratic time for equal names
 
-    // Begins a new group of copies, which ends before the first page that it already contains. Links lead to pages of
-    // the same group, and a form field may have widgets on several of them. Copies in different groups are independent.
+    // Begins a new group of copies. If a page is copied several times, each copy is in a different group. Links lead to
+    // pages of the same group, and a form field may have widgets on several of them. Copies in different groups are
+    // independent.
     void beginNextGroup()
     {
         _copier.beginNextOwner();
@@ -118,8 +119,8 @@ private:
             }
     }
 
-    // Copies the bookmarks whose page was copied, and headings without a destination if they have such a child. If the
-    // page of a bookmark was not copied, its children move up a level.
+    // Copies the bookmarks of copied pages, and headings without a destination if a bookmark below them is copied. If
+    // the page of a bookmark was not copied, its children move up a level.
     void copyBookmarks(const Bookmark& from, const Bookmark& to, int depth)
     {
         constexpr int maxDepth = 50;

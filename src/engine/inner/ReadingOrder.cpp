@@ -25,7 +25,7 @@ struct Columns {
     double middle() const { return (strip.from + strip.to) / 2; }
 };
 
-constexpr std::size_t minLineCount = 3; // in each column; fewer are probably a table or a coincidence
+constexpr std::size_t minLineCount = 3; // lines in each column; fewer are probably a table or a coincidence
 constexpr double minColumnWidth = 8; // in font sizes; narrower columns are table cells
 constexpr double minTextWidth = 20; // in font sizes; lines of running text are longer than those of lists or verses
 constexpr double maxWordWidth = 5; // in font sizes; a full line may end this much before the margin
@@ -187,8 +187,8 @@ std::optional<Columns> findColumns(Pieces pieces)
         if (pieces[i].box.width() >= minColumnWidth * pieces[i].fontSize)
             wide.push_back(i);
 
-    // If two strips divide the same number of pieces, the first one is used unless the other is this much wider. Then
-    // it is probably the gap between two tables, and the first one is a gap between their cells.
+    // If two strips divide the same number of pieces, the first one is used unless the second one is this much wider. A
+    // gap between two tables is wider than the gaps between their cells.
     constexpr double muchWider = 2;
     Columns best;
     const auto consider = [&](const Span& strip, std::size_t first, std::size_t end) {
@@ -368,7 +368,6 @@ private:
     int _paragraphId = 0;
 };
 
-// Returns the median angle of the text.
 double medianAngle(const std::vector<TextFragment>& fragments)
 {
     // Steps per degree. The angles are rounded, so that straight text is not rotated by a tiny angle.
@@ -393,8 +392,8 @@ double angleToRead(const TextFragment& fragment, double mainAngle)
 
 std::vector<TextLine> arrange(const std::vector<TextFragment>& fragments)
 {
-    // Text at other angles, such as in the margin or in a drawing, is arranged separately. The angle with the most text
-    // comes first.
+    // Arranges the text of each angle separately, because there may be rotated text in the margin or in a drawing. The
+    // angle with the most text comes first.
     const double mainAngle = medianAngle(fragments);
     std::map<double, std::vector<Piece>> byAngle;
     for (const TextFragment& fragment : fragments) {

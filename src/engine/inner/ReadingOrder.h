@@ -11,7 +11,7 @@ struct Character {
 
 // Characters that were drawn one after the other on one baseline.
 struct TextFragment {
-    double angle = 0; // of the baseline, in degrees
+    double angle = 0; // angle of the baseline, in degrees
     double fontSize = 0;
     Point2D start; // origin of the first character, on the baseline
     Point2D end; // origin of the last character

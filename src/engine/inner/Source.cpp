@@ -59,7 +59,7 @@ StreamPtr Source::openStream(std::shared_ptr<Source> source)
     reader->source = std::move(source);
     unsigned char* const begin = reader->begin();
     const auto drop = [](fz_context*, void* state) { delete static_cast<Reader*>(state); };
-    // MuPDF deletes the reader if it cannot create the stream.
+    // Releases the reader first, because MuPDF deletes it if it cannot create the stream.
     void* const state = reader.release();
     StreamPtr stream(call([&](fz_context* context) { return fz_new_stream(context, state, readBlock, drop); }));
     stream->seek = seekTo;

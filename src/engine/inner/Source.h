@@ -24,9 +24,9 @@ public:
     qint64 read(qint64 offset, char* target, qint64 count);
     void copyTo(QIODevice& target) { copyTo(target, _size); }
     void copyTo(QIODevice& target, qint64 size); // the first `size` bytes
-    bool hasFailed() const { return _hasFailed; } // whether any read has failed so far
+    bool hasFailed() const { return _hasFailed; }
     int handle() const; // file descriptor; -1 if the source is not a file
-    // Call this before the file is overwritten. Copies the bytes to memory if they are in this file.
+    // Copies the bytes to memory if they are in this file. Call this before the file is overwritten.
     void detachFrom(const QString& path);
     // Sets the file to open if the current one cannot be read any more. It must begin with the same bytes. Thread-safe.
     void setPath(const QString& path); // empty if there is no such file

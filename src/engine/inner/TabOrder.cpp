@@ -42,7 +42,7 @@ public:
     }
 
     // Returns the position of the field's structure element: its index at each level from the root down. Fields without
-    // one come last.
+    // a structure element come last.
     std::vector<int> pathTo(const Annot& field)
     {
         constexpr int last = 1 << 30;

@@ -103,7 +103,7 @@ std::vector<EncodedLine> encodeText(PDFDoc& document, const QString& text, const
         }
         const QString& lineText = texts[qsizetype(i)];
         const bool isMoved = std::ranges::any_of(line.runs, [](const TextRun& run) { return run.offset != Point2D(); });
-        // Not for right-to-left text, because viewers would reverse it.
+        // Right-to-left text gets no /ActualText, because viewers would reverse it.
         if ((isMoved || glyphText != lineText) && std::ranges::none_of(lineText.toUcs4(), isRightToLeftLetter))
             line.text = lineText;
     }
@@ -126,7 +126,7 @@ Rectangle2D boundsOfLine(const QString& line, const QString& family)
     double width = 0;
     for (const ShapedGlyph& shaped : shapeLine(line, font.get())) {
         width += shaped.width;
-        // Uses the outline, because for most fonts, MuPDF returns the bounds of the largest glyph for each of them.
+        // Measures the outline, because for most fonts, `fz_bound_glyph` returns the bounding box of the whole font.
         const std::unique_ptr<fz_path, Drop<fz_drop_path>> shape(call(
             [&](fz_context* context) { return fz_outline_glyph(context, shaped.font, shaped.glyph, fz_identity); }));
         const fz_rect ink = shape ? fz_bound_path(context(), shape.get(), nullptr, fz_identity) : fz_empty_rect;

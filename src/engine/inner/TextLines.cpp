@@ -11,11 +11,11 @@ namespace rudu::inner {
 
 namespace {
 
-constexpr double wordGap = 0.1; // in font sizes; wider gaps separate words
+constexpr double wordGap = 0.1; // minimum gap between words, in font sizes
 
 constexpr char32_t space = U' ';
 
-constexpr std::size_t maxPieces = 1000; // in a line; a damaged file may have a million in one place
+constexpr std::size_t maxPieces = 1000; // pieces in a line; a damaged file may have a million in one place
 
 using Glyph = Piece::Glyph;
 using Row = std::vector<const Piece*>;
@@ -26,8 +26,8 @@ bool isLeftToRightLetter(char32_t code)
     return direction == QChar::DirL || direction == QChar::DirEN || direction == QChar::DirAN;
 }
 
-// Whether the piece is at the height of the row, and does not overlap its other pieces. The height is that of the
-// tallest piece, because the first one may be an exponent.
+// Whether the piece is at the height of the row, and overlaps none of the pieces in it. The tallest piece determines
+// the height, because the first one may be a superscript.
 bool belongsTo(const Row& row, const Piece& piece)
 {
     const Rectangle2D& tallest =
@@ -69,8 +69,8 @@ void fixBracketCodes(std::vector<Character>& characters)
     }
 }
 
-// Converts characters from visual order (left to right) to reading order. Reverses each sequence of right-to-left
-// characters. If most characters are right-to-left, also reverses the order of the sequences.
+// Converts characters from visual order (left to right) to logical order, in which they are read. Reverses each
+// sequence of right-to-left characters. If most characters are right-to-left, also reverses the order of the sequences.
 void putInReadingOrder(std::vector<Character>& characters)
 {
     const auto count = std::ranges::count_if(characters, isRightToLeftLetter, &Character::code);
@@ -177,7 +177,7 @@ bool isAttached(const Glyph& glyph)
         || (isRightToLeftLetter(code) && quad.point1 == quad.point2);
 }
 
-// Whether a zero-width mark belongs to the previous letter, although it may begin slightly after it.
+// Whether this is a zero-width mark over the previous letter. The mark may begin slightly after the letter.
 bool isOverLast(const Character& mark, double start, const Piece& piece)
 {
     return QChar::isMark(mark.code) && mark.quad.point1 == mark.quad.point2 && !piece.glyphs.empty()

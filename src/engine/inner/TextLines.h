@@ -14,7 +14,7 @@ struct Span {
     bool operator==(const Span&) const = default;
 };
 
-constexpr double cellGap = 0.8; // in font sizes; columns and table cells have at least this distance
+constexpr double cellGap = 0.8; // minimum distance between columns or table cells, in font sizes
 
 // A TextFragment, rotated so that its baseline is horizontal.
 struct Piece {

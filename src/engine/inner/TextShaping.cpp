@@ -33,7 +33,7 @@ std::vector<BidiRun> bidiRunsOf(const QString& line)
             text.back() = whole;
         else
             text.push_back(codePoint);
-    fz_bidi_direction direction = FZ_BIDI_NEUTRAL; // determined by the first character that has one
+    fz_bidi_direction direction = FZ_BIDI_NEUTRAL; // determined by the first character with a direction
     if (!text.empty())
         call([&](fz_context* context) {
             fz_bidi_fragment_text(context, text.data(), text.size(), &direction, collect, &runs, 0);
@@ -93,7 +93,7 @@ ShapedGlyph glyphFor(char32_t character, fz_font* font, fz_font* previousFont)
 }
 
 // Assigns the characters of a cluster to its glyphs. A glyph that represents one of the characters by itself gets that
-// one. The first of the other glyphs gets all remaining characters.
+// character. The first of the remaining glyphs gets all other characters.
 void assignCharacters(std::span<ShapedGlyph> glyphs, std::span<const ShapedGlyph> characters)
 {
     std::multimap<int, ShapedGlyph*> unassigned;

@@ -20,7 +20,7 @@ using FacePtr = std::unique_ptr<hb_face_t, Destroy<hb_face_destroy>>;
 struct ShapedGlyph {
     fz_font* font = nullptr;
     int glyph = 0;
-    QString text; // characters that it represents; empty if the glyph next to it represents them
+    QString text; // characters that the glyph represents; empty if the glyph next to it represents them
     double width = 0; // advance width at a font size of 1
     Point2D offset; // offset from the normal position, for example of combining marks
 };

@@ -11,7 +11,7 @@ namespace rudu::inner {
 
 namespace {
 
-// Returns the common bounds of the glyphs at a font size of 1. Ignores glyphs that are much higher than most others,
+// Returns the union of the glyph bounds at a font size of 1. Ignores glyphs that are much higher than most others,
 // because a glyph may be an image of any size or an unbounded gradient.
 fz_rect boundsOf(fz_font* font)
 {
@@ -49,7 +49,7 @@ void fixMetrics(fz_stext_char& character, const fz_stext_line& line, const fz_re
     const fz_point declaredUp = {upperLeft.x - lowerLeft.x, upperLeft.y - lowerLeft.y};
     const float height = bounds.y1 - bounds.y0;
     const bool isUpsideDown = declaredUp.x * up.x + declaredUp.y * up.y < 0;
-    // Glyphs that are upside down themselves are drawn below the baseline.
+    // If the glyphs are upside down, too, they are below the baseline in the font, and appear upright on the page.
     const bool isInUpsideDownText = isUpsideDown && bounds.y0 + bounds.y1 < 0;
     if (isInUpsideDownText || std::hypot(declaredUp.x, declaredUp.y) < height * character.size / 4) {
         const fz_point width = {lowerRight.x - lowerLeft.x, lowerRight.y - lowerLeft.y};

@@ -4,9 +4,8 @@
 
 namespace rudu::inner {
 
-// MuPDF stops drawing the content of a page at an image that it cannot load. This puts a transparent image into MuPDF's
-// store for each such image of the page, so that the rest is drawn, too. The document does not change. Returns whether
-// there was such an image.
+// Makes MuPDF draw a transparent image in place of each image of the page that it cannot load. Otherwise, it would not
+// draw the rest of the page. Only changes MuPDF's store, not the document. Returns whether there was such an image.
 bool replaceUnreadableImages(const Page& page);
 
 } // namespace rudu::inner

@@ -90,8 +90,8 @@ void addFieldsWithoutWidgets(pdf_document* pdf, std::unordered_set<int>& removed
         });
 }
 
-// Finds structure elements that only describe removed pages. Elements may contain text from these pages, such as
-// headings and descriptions of images.
+// Finds structure elements that only describe removed pages. They may contain text from these pages, such as headings
+// and descriptions of images.
 class StructureWalk {
 public:
     explicit StructureWalk(const std::unordered_set<int>& removed) : _removed(removed) { }
@@ -157,7 +157,7 @@ WithoutRemoved::WithoutRemoved(const PDFDoc& document) : _pdf(Access::pdf(docume
     removed.insert(state.removedStructure->begin(), state.removedStructure->end());
     for (const int number : removed)
         _hidden[number] = call([&](fz_context* context) {
-            pdf_xref_ensure_incremental_object(context, _pdf, number); // so that a working copy contains the change
+            pdf_xref_ensure_incremental_object(context, _pdf, number); // records a change for the working copy
             pdf_xref_entry* const entry = pdf_get_xref_entry_no_null(context, _pdf, number);
             const unsigned short generation = entry->type == 'o' ? 0 : entry->gen; // for type 'o', `gen` is an index
             return Hidden{std::exchange(entry->type, 'f'), std::exchange(entry->gen, generation),
@@ -197,7 +197,8 @@ void WithoutRemoved::dropReferences()
 
 void WithoutRemoved::dropReferencesIn(pdf_obj* object, int depth)
 {
-    fz_context* const mupdf = context(); // these calls do not throw, because all objects were read before
+    // Calls with `mupdf` do not throw, because all objects were read before. So they do not need `call`.
+    fz_context* const mupdf = context();
     const auto isLost = [&](pdf_obj* entry) {
         return pdf_is_indirect(mupdf, entry) && !pdf_resolve_indirect(mupdf, entry);
     };

@@ -13,7 +13,7 @@ public:
     ~WithoutRemoved();
     // Replaces references to missing objects with null, until this object is destroyed. This is necessary for a
     // complete file, because a new object could get the number of a missing one. If an array contains only references,
-    // they are removed from it instead, because some viewers do not expect null there.
+    // removes those to missing objects instead, because some viewers do not expect null there.
     void dropReferences();
 
 private:

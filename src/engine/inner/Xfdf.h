@@ -7,8 +7,7 @@ class QXmlStreamWriter;
 
 namespace rudu::inner {
 
-// Writes an annotation as an XFDF element. XFDF does not support all properties of annotations, and no appearances at
-// all.
+// Writes an annotation as an XFDF element. XFDF supports only some properties of annotations, and no appearances.
 void writeXfdf(QXmlStreamWriter& xml, const Annot& annot, int pageNumber);
 
 // Converts an annotation type to the name of its XFDF element, such as "highlight" for AnnotType::Highlight, and back.
