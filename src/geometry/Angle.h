@@ -37,7 +37,7 @@ struct Angle {
     }
     // Removes full turns, and keeps the sign.
     Angle clamped() const { return std::fmod(radians, tao); }
-    // The same direction as an angle from 0 to less than a full turn.
+    // Normalizes the angle to the range [0°, 360°).
     Angle actual() const;
     Point2D unitPoint() const;
 

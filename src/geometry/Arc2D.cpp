@@ -13,7 +13,7 @@ Arc2D::Arc2D(const Point2D& start, const Point2D& end, const Dimensions& radius,
     const Point2D middle = (start + end) / 2;
     const double sign = direction == RotationDirection::Clockwise ? 1 : -1;
     if (!(radius.area() > 0)) {
-        // An ellipse without a height: the line between the end points.
+        // Represents the straight line between the end points as an ellipse without a height.
         _ellipse = {middle, (end - start).length() / 2, 0};
         _rotation = (end - start).angle();
         _startAngle = std::numbers::pi;

@@ -35,8 +35,8 @@ std::optional<std::array<Line2D, 2>> Circle2D::findOuterTangents(const Circle2D&
     if (radius > circle.radius)
         return circle.findOuterTangents(*this, tolerance);
 
-    // The outer tangents are parallel to the tangents from this circle's center to a smaller circle at the other
-    // center. Its radius is the difference of both radii.
+    // The outer tangents are parallel to the tangents from this circle's center to a circle around the other center
+    // whose radius is the difference of both radii.
     auto tangents = Circle2D(circle.center, circle.radius - radius).findTangents(center, tolerance);
     if (!tangents)
         return std::nullopt;

@@ -73,7 +73,7 @@ ColorComponents ColorComponents::fromHex(const QString& hex)
     else if (digits.startsWith(u"0x"))
         digits = digits.mid(2);
 
-    // toUInt would also accept a second prefix, and spaces.
+    // QStringView::toUInt would also accept spaces and a second "0x".
     const bool hasOnlyDigits =
         std::ranges::all_of(digits, [](QChar digit) { return QStringView(u"0123456789ABCDEFabcdef").contains(digit); });
     bool isNumber = false;

@@ -21,7 +21,7 @@ struct Cubic {
     double slope(double t) const { return (3 * d * t + 2 * c) * t + b; }
 };
 
-// Roots of a + b·t + c·t². Those that do not exist are infinite or NaN.
+// Roots of a + b·t + c·t². Missing roots are infinite or NaN.
 std::array<double, 2> quadraticRoots(double a, double b, double c)
 {
     // Avoids the loss of precision in the usual formula, which may subtract almost equal numbers.
@@ -32,8 +32,8 @@ std::array<double, 2> quadraticRoots(double a, double b, double c)
 std::array<double, 3> cubicRoots(const Cubic& cubic)
 {
     constexpr double none = std::numeric_limits<double>::quiet_NaN();
-    // A cubic polynomial with such a small coefficient is treated as quadratic, because dividing by it would lose
-    // precision.
+    // If the coefficient of t³ is this small, the polynomial is treated as quadratic, because dividing by the
+    // coefficient would lose precision.
     if (std::abs(cubic.d) <= 1e-6 * (std::abs(cubic.a) + std::abs(cubic.b) + std::abs(cubic.c))) {
         const auto roots = quadraticRoots(cubic.a, cubic.b, cubic.c);
         return {roots[0], roots[1], none};
@@ -56,7 +56,7 @@ std::array<double, 3> cubicRoots(const Cubic& cubic)
     return {root(0), root(1), root(2)};
 }
 
-// One step of Newton's method, which reduces the rounding errors of the closed formulas.
+// One step of Newton's method, which reduces the rounding errors of the closed-form solutions.
 double refined(const Cubic& cubic, double root)
 {
     const double better = root - cubic.value(root) / cubic.slope(root);

@@ -9,7 +9,6 @@ struct Curve2D {
     Point2D control2;
     Point2D end;
 
-    // Converts a quadratic Bézier curve with this control point.
     static Curve2D fromQuadratic(const Point2D& start, const Point2D& control, const Point2D& end);
 
     Point2D interpolate(double percentage) const;
@@ -32,7 +31,7 @@ struct Curve2D {
     // Parameters where the curve crosses the line through both points, in ascending order. Unless `isInfinite`, the
     // line ends at these points.
     std::vector<double> intersect(const Point2D& start, const Point2D& end, bool isInfinite = true) const;
-    // Splits the curve at these crossings.
+    // Splits the curve at the crossings that `intersect` returns.
     std::vector<Curve2D> slice(const Point2D& start, const Point2D& end, bool isInfinite = true) const;
 
     // Parameters from 0 to 1 where one coordinate of a curve is 0. The arguments are this coordinate of the curve's

@@ -34,8 +34,8 @@ struct Ellipse2D {
     // Throws if the matrix contains a rotation.
     Ellipse2D transform(const Matrix2D& matrix) const;
 
-    // These functions first rotate the ellipse about its center. The extrema are the rightmost, leftmost, topmost and
-    // lowest points.
+    // The bounds and the extrema (rightmost, leftmost, topmost and lowest point) after rotating the ellipse about its
+    // center.
     Rectangle2D computeRotatedBounds(Angle rotation) const;
     std::array<Point2D, 4> findExtrema(Angle rotation) const;
 

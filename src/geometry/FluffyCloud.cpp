@@ -5,7 +5,7 @@
 
 namespace {
 
-// Limits the work. So many bumps would be too small to see.
+// Limits the work. More bumps would be too small to see.
 constexpr double maxBumpCount = 10'000;
 
 // A polygon along the ellipse in the box, with a corner for each bump at equal distances.
@@ -38,7 +38,7 @@ Polygon2D alongEllipse(const Rectangle2D& box, double step)
 
 struct FluffyCloud::Bump {
     Circle2D circle;
-    // The intersection with the previous bump, where the outline continues on this one.
+    // The intersection with the previous bump, where the outline of this bump starts.
     Point2D start;
 };
 
@@ -50,7 +50,7 @@ FluffyCloud FluffyCloud::createFromBounds(
     cloud.fitInto(bounds, radius, isRound);
     const double innerSide = std::max(bounds.shortestSide() - strokeThickness, 0.0);
     const auto smallerRadius = static_cast<float>(innerSide / 4);
-    // If adjacent bumps cover the one at a corner, the outline is smaller than the box.
+    // Whether the outline is smaller than the box, because adjacent bumps cover the one at a corner.
     const auto isShort = [&] {
         const Rectangle2D drawn = cloud.createOutline().computeBounds(strokeThickness);
         return bounds.width() - drawn.width() > radius / 2 || bounds.height() - drawn.height() > radius / 2;
@@ -102,7 +102,7 @@ std::vector<Circle2D> FluffyCloud::createCircles() const
     for (const Point2D& to : shape.points()) {
         const double length = from.distanceTo(to);
         const double step = isStretched ? length / std::max(std::round(length / usualStep), 1.0) : usualStep;
-        // Omits a bump at the end of the edge, because the next edge starts there.
+        // Omits a bump at the end of the edge, because the next edge begins with one.
         for (int i = 0; (i + 0.1) * step < length; ++i)
             circles.push_back({from.interpolate(to, i * step / length), double(radius)});
         from = to;

@@ -6,9 +6,9 @@
 // The border of a cloud: round bumps along the edges of a polygon.
 class FluffyCloud : public IVectorGraphic {
 public:
-    // The centers of the bumps are on its edges.
+    // The bumps are centered on the edges of this polygon.
     Polygon2D shape;
-    // 0 gives the plain polygon.
+    // Radius of the bumps. 0 draws the plain polygon.
     UFloat radius;
     // Distance between the centers of adjacent bumps, relative to their diameter. Smaller values mean more overlap.
     ProportionF overlap = 5 / 6.0f;

@@ -18,8 +18,8 @@ public:
     static constexpr double lineHeight = 1.1;
 
     virtual PathGeometry2D createCircle(const Point2D& center, double radius) const = 0;
-    // Glyph outlines of the text in a box: lines are wrapped at its width, and omitted below its height. The baseline
-    // is at 80 % of the height of each line.
+    // Glyph outlines of the text in a box. Wraps lines at the width of the box, and omits those below its lower edge.
+    // The baseline is at 80 % of the height of each line.
     virtual PathGeometry2D createText(const QString& text, const QString& fontFamily, double fontSize,
         const Dimensions& dimensions, const Matrix2D& transform) const = 0;
     // Parses SVG path data, optionally with a fill rule (F0 or F1) before it.

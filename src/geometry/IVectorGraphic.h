@@ -2,7 +2,7 @@
 
 #include <geometry/IVectorElement2D.h>
 
-// A shape that consists of vector elements. `draw` only creates these, and does not paint them.
+// A shape that consists of vector elements. `draw` returns the elements, and does not paint anything.
 class IVectorGraphic {
 public:
     Rectangle2D bounds;

@@ -41,7 +41,7 @@ struct Line2D {
     // The intersection of this segment with the other line, which is treated as infinite.
     std::optional<Point2D> tryIntersect(const Line2D& line) const;
 
-    // Both rotate the line about its first point.
+    // Rotate the line about `point1`.
     Line2D rotate(Angle angle) const { return {point1, point2.rotate(angle, point1)}; }
     Line2D snapTo(Angle interval) const { return rotate(angle().snapTo(interval) - angle()); }
     // Moves the second point so that the bounding box becomes a square, by shortening its longer side.
@@ -49,7 +49,7 @@ struct Line2D {
     constexpr Line2D translate(const Point2D& offset) const { return {point1 + offset, point2 + offset}; }
     friend constexpr Line2D operator+(const Line2D& a, const Point2D& b) { return a.translate(b); }
     friend constexpr Line2D operator-(const Line2D& a, const Point2D& b) { return a.translate(-b); }
-    // Both shorten the line. If the subtrahend is larger than its length, the line reverses its direction.
+    // Shorten the line at one end. If `subtrahend` is larger than the length, the line reverses its direction.
     Line2D cutEnd(double subtrahend) const { return {point1, point2 - angle().unitPoint() * subtrahend}; }
     Line2D cutStart(double subtrahend) const { return {point1 + angle().unitPoint() * subtrahend, point2}; }
     constexpr Point2D interpolate(ProportionF percentage) const { return point1.interpolate(point2, percentage); }

@@ -42,7 +42,7 @@ public:
     Angle targetRotation;
     bool includeMeasurementButts = false;
 
-    // The path, and the label if there is one.
+    // Returns the path, and the label if there is one.
     std::vector<IVectorElement2D> draw() const override;
 
     static Path2D create(const Line2D& line, LineEndStyle startStyle, LineEndStyle endStyle, UFloat thickness,

@@ -51,9 +51,9 @@ enum class RelativePoint : quint8 {
 
 PageRotation rotate(PageRotation rotation, PageRotation byRotation, RotationDirection direction);
 
-// Returns the corner of the unrotated page that is at the top left once the page is rotated. Text starts there. The
-// result assumes that y points down, so that `BottomLeft` is the upper left corner. In page coordinates, where y points
-// up, pass it to `flipY`.
+// Returns the corner of the unrotated page where text starts, because it is at the top left after the rotation. Assumes
+// that y points down, so that `BottomLeft` is the corner at the upper left. For page coordinates, where y points up,
+// pass the result to `flipY`.
 Corner getTextRotationCorner(PageRotation rotation);
 
 Quadrant opposite(Quadrant quadrant);
@@ -84,7 +84,8 @@ constexpr bool isEast(Quadrant quadrant)
 // Position of the corner in the unit square.
 Point2D toPoint(Corner corner);
 
-// Returns the offset with signs that make it point away from the center, or towards it.
+// Change the signs of an offset from a corner of a rectangle, so that it points away from the center (outward) or
+// towards it (inward).
 Point2D createOutwardOffset(Quadrant quadrant, const Point2D& offset);
 Point2D createOutwardOffset(Corner corner, const Point2D& offset);
 Point2D createInwardOffset(Quadrant quadrant, const Point2D& offset);

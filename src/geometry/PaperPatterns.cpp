@@ -69,7 +69,7 @@ RuledPaper RuledPaper::createForPage(RuledPaperType type, const Rectangle2D& bou
 std::vector<IVectorElement2D> RuledPaper::draw() const
 {
     Path2D rules = createPath(thickness, ruleColor, matrix);
-    // On a short page, the first rule may be beyond the end of the page. There are no rules then.
+    // If the page is too short for the first rule, it gets no rules.
     const double start = std::min(bounds.minY() + skipCount * spacing, bounds.maxY());
     rules.data.addHorizontalLines(bounds.withMinY(start), spacing);
     if (std::abs(margin) <= 1e-06)

@@ -10,7 +10,7 @@ enum class RuledPaperType : qint32 { College = 0, Narrow = 1, Legal = 2, Gregg =
 class RuledPaper : public IVectorGraphic {
 public:
     double spacing = 0;
-    // From the left edge to the margin line; 0 means none.
+    // Distance from the left edge to the margin line; 0 means no margin line.
     double margin = 0;
     UFloat thickness;
     ColorComponents ruleColor;
@@ -20,7 +20,7 @@ public:
 
     static RuledPaper createForPage(RuledPaperType type, const Rectangle2D& bounds);
 
-    // The rules, and the margin line if there is one.
+    // Returns the rules, and the margin line if there is one.
     std::vector<IVectorElement2D> draw() const override;
 };
 
@@ -46,7 +46,7 @@ public:
 
     static QuadrillePaper createForPage(const Rectangle2D& bounds, Length spacing);
 
-    // The grid of thin lines, then the grid of thick ones.
+    // Returns the grid of thin lines, then the grid of thick ones.
     std::vector<IVectorElement2D> draw() const override;
 };
 

@@ -24,7 +24,7 @@ struct PathFigure2D {
     static PathFigure2D createLine(const Line2D& line);
     static PathFigure2D createPolygon(const Polygon2D& polygon, bool isFilled);
     static PathFigure2D createEllipse(const Ellipse2D& ellipse, bool isFilled);
-    // With a threshold, points that are closer than that to the previous one are omitted.
+    // Omits points that are closer than `threshold` to the previous one.
     static PathFigure2D createAsLines(std::span<const Point2D> points, double threshold = 0);
     // A straight line to the second point, and a smooth curve from there on.
     static PathFigure2D createBezierSpline(std::span<const Point2D> points, double threshold = 0);
@@ -63,7 +63,7 @@ private:
 };
 
 struct PathGeometry2D {
-    // Limits the work for malformed files. So many lines could not be distinguished on any page.
+    // Limits the work for malformed files. More lines could not be distinguished on any page.
     static constexpr int maxLineCount = 10'000;
 
     FillRule2D fillRule = FillRule2D::EvenOdd;
@@ -79,7 +79,6 @@ struct PathGeometry2D {
     quint64 cubicBezierCount() const { return sum(&PathFigure2D::cubicBezierCount); }
     quint64 quadraticBezierCount() const { return sum(&PathFigure2D::quadraticBezierCount); }
 
-    // Returns a transformed copy.
     PathGeometry2D clone(const Matrix2D& matrix) const;
     // Removes jitter from captured ink.
     PathGeometry2D reduce(double tolerance) const;

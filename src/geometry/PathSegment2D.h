@@ -45,8 +45,8 @@ struct ArcSegment2D {
     bool operator==(const ArcSegment2D& other) const = default;
 };
 
-// A segment of a figure. It only stores its end point. It starts at the end of the previous segment, which functions
-// take as `fromPoint` if they need it.
+// A segment of a figure. Its start is not stored, because it is the end of the previous segment. Functions that need
+// the start take it as `fromPoint`.
 class PathSegment2D : public std::variant<LineSegment2D, BezierSegment2D, QuadraticBezierSegment2D, ArcSegment2D> {
 public:
     using variant::variant;
@@ -56,8 +56,8 @@ public:
 
     PathSegment2D transform(const Matrix2D& matrix) const;
     Rectangle2D computeBounds(const Point2D& fromPoint, UFloat strokeThickness = 0) const;
-    // Returns the segment. If its bounds are smaller than the tolerance, returns a straight line instead, or nothing if
-    // its end points are closer together than the tolerance.
+    // Simplifies the segment: a curve whose bounds are smaller than the tolerance becomes a straight line. Returns
+    // nothing for a line that is shorter than the tolerance.
     std::optional<PathSegment2D> reduce(const Point2D& fromPoint, double tolerance) const;
 
     QString abbreviation() const;

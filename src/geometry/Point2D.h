@@ -59,7 +59,7 @@ struct Point2D {
     inline Point2D transform(const Matrix2D& matrix) const; // defined in Matrix2D.h
     Point2D fitIn(const Rectangle2D& rectangle) const;
 
-    // Distances have single precision.
+    // All distances have single precision, even those returned as double.
     float distanceTo(const Point2D& point) const { return UFloat(static_cast<float>((point - *this).length())); }
     double distanceTo(const Rectangle2D& rectangle) const;
     // Returns the largest possible number for a quad without an area.

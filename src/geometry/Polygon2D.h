@@ -11,8 +11,8 @@ public:
 
     // The area of a stroke with this thickness, without caps.
     static Polygon2D createFromLineStroke(const Point2D& point1, const Point2D& point2, UFloat thickness);
-    // The convex hull of the points, without points on its edges. Runs clockwise, and starts at the leftmost point, or
-    // at the lowest one of several.
+    // The convex hull of the points, without points on its edges. Runs clockwise from the leftmost point, or from the
+    // lowest of several leftmost points.
     static Polygon2D createConvexHull(std::vector<Point2D> points);
 
     const std::vector<Point2D>& points() const { return _points; }

@@ -90,7 +90,7 @@ public:
     Point2D getScreenRelativePoint(RelativePoint location) const { return movedToOrigin().getScreenPoint(location); }
     Point2D getCorner(Corner corner) const;
     Point2D getRelativeCorner(Corner corner) const { return movedToOrigin().getCorner(corner); }
-    // The corners in this direction, starting at (minX, minY).
+    // The corners, clockwise or counterclockwise from (minX, minY).
     std::array<Point2D, 4> enumeratePoints(RotationDirection direction) const;
 
     // The sides run counterclockwise around the rectangle.
@@ -109,7 +109,7 @@ public:
     bool wrapsHorizontally(const Rectangle2D& rectangle, double tolerance = 0) const;
     bool wrapsVertically(const Rectangle2D& rectangle, double tolerance = 0) const;
 
-    // Returns an empty rectangle if both only touch.
+    // Returns an empty rectangle if the rectangles only touch or are apart.
     Rectangle2D intersect(const Rectangle2D& rectangle) const;
     Rectangle2D unite(const Rectangle2D& rectangle) const;
     Rectangle2D unite(const Point2D& point) const;
@@ -188,7 +188,7 @@ public:
     static Rectangle2D fitBetween(
         const Rectangle2D& bounds, std::span<const Rectangle2D> obstacles, const Point2D& anchor);
 
-    // Moves a corner. Without `allowInversion`, it stops at the opposite one.
+    // Moves a corner. Without `allowInversion`, the corner stops at the opposite one.
     Rectangle2D resize(const Point2D& cornerOffset, Corner corner, bool preserveRatio, bool allowInversion) const;
 
     // Divide the rectangle into equal parts, ordered from left to right, and by rows from the bottom up.

@@ -39,7 +39,7 @@ struct TextQuad2D {
     bool operator==(const TextQuad2D& other) const = default;
 };
 
-// A quad that was transformed so that its text is horizontal and runs from left to right, and the matrix for that.
+// The bounds of a quad after `matrix` has made its text horizontal and left-to-right.
 struct UprightQuad {
     Rectangle2D rectangle;
     Matrix2D matrix;
