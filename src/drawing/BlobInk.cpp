@@ -9,7 +9,7 @@ namespace {
 constexpr float smallestPressure = 0.25F;
 constexpr double pi = std::numbers::pi;
 
-// The outer tangents of two consecutive circles. `left` and `right` are the angles of the radii to the points of
+// The outer tangents of two consecutive circles. `left` and `right` are the directions from the center to the points of
 // contact, which are the same for both circles.
 struct Link {
     double left;
@@ -29,8 +29,8 @@ std::optional<Link> linkBetween(const Circle2D& from, const Circle2D& to)
     return Link{heading + opening, heading - opening, length};
 }
 
-// Returns by how much the angle decreases from `from` to `to`, 0 to 2 pi. The outline runs around its circles in this
-// direction.
+// Returns the angle of the arc from `from` to `to`, between 0 and 2 pi. Arcs run in the direction of decreasing angles,
+// like the outline.
 double sweepBetween(double from, double to)
 {
     const double sweep = std::fmod(from - to, 2 * pi);
@@ -85,9 +85,9 @@ private:
         return toQt(circle.center + Point2D(std::cos(direction), std::sin(direction)) * circle.radius);
     }
 
-    // Determines on which sides of a bend the contour follows the circle: those on which the two links do not overlap.
-    // The angles add up to one full turn, and one more for each side with an overlap. If only one side has an overlap,
-    // it is the one with the longer arc.
+    // Finds the outer sides of a bend. There, the two links do not overlap, and the contour follows the circle. The
+    // three angles below add up to one full turn, plus one for each side with an overlap. If only one side has an
+    // overlap, it is the one with the longer arc.
     static Bend bendAt(std::span<const Link> links, std::size_t index)
     {
         const Link& before = links[index - 1];
@@ -130,12 +130,12 @@ private:
             _path.lineTo(pointOn(circle, from - sweep));
             return;
         }
-        // QPainterPath::arcTo measures angles counterclockwise.
         const double diameter = 2 * circle.radius;
         const QRectF box(circle.center.x - circle.radius, circle.center.y - circle.radius, diameter, diameter);
         // Qt flattens small curves to a single line, so a dot made of four arcs would be a square.
         constexpr double longest = pi / 6;
         const double steps = std::ceil(sweep / longest);
+        // The signs are reversed, because QPainterPath::arcTo measures angles counterclockwise.
         for (int i = 0; i < steps; ++i)
             _path.arcTo(box, Angle::toDegrees(i * sweep / steps - from), Angle::toDegrees(sweep / steps));
     }

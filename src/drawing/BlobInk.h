@@ -9,8 +9,8 @@
 // Builds the outline of a pressure-sensitive pen stroke while it is drawn. Each input sample becomes a circle, joined
 // to the previous one by their outer tangents. The returned paths use the nonzero winding fill rule.
 //
-//     painter.fillPath(ink.start(press), colour);      // draws only the new piece of the stroke
-//     painter.fillPath(ink.apply(moves), colour);
+//     painter.fillPath(ink.start(press), color);       // draws only the new piece of the stroke
+//     painter.fillPath(ink.apply(moves), color);
 //     record.outline = toPortable(ink.end());
 class BlobInk {
 public:
@@ -20,9 +20,8 @@ public:
     bool enablePressure = true;
     // Maximum distance between the outline and the exact circles.
     UFloat flatteningTolerance = 0.025F;
-    // Each new piece also covers the end of the previous one, up to this length. Otherwise the joint would be visible,
-    // because antialiasing is only correct where a piece covers a whole pixel. With an overlap of two pixels, combined
-    // by `blendInk`, the pieces look like a single stroke.
+    // Length by which each new piece overlaps the previous one. Without an overlap, antialiasing would make the joint
+    // visible. With an overlap of two pixels, combined by `blendInk`, the pieces look like a single stroke.
     UFloat overlap = 0;
     // Maps input coordinates to outline coordinates. `strokeThickness` is in outline coordinates.
     Matrix2D transform;
@@ -33,7 +32,7 @@ public:
     QPainterPath start(const PointerInput& input);
     // Adds samples and returns the outline of the new piece only, so the cost does not depend on the stroke's length.
     QPainterPath apply(std::span<const PointerInput> inputs);
-    // Returns what `apply` would return, without adding the samples: for a predicted end of the stroke.
+    // Like `apply`, but without adding the samples. Used for the predicted end of the stroke.
     QPainterPath preview(std::span<const PointerInput> inputs) const;
     // Ends the stroke and returns its complete outline.
     QPainterPath end();

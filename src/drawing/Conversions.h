@@ -47,13 +47,13 @@ inline ColorComponents toPortable(const QColor& color)
     return color.rgba();
 }
 
-// QPainter lacks the modes Hue, Saturation, Color and Luminosity. They become source-over.
+// Hue, Saturation, Color and Luminosity become source-over, because QPainter does not support them.
 QPainter::CompositionMode toQt(BlendMode2D blendMode);
 
 enum class Figures { All, Filled };
 
-// Pass `Figures::Filled` to fill the path, and `Figures::All` to stroke it, because only figures with `isFilled` are
-// filled.
+// Pass `Figures::Filled` to fill the path, and `Figures::All` to stroke it. Figures without `isFilled` are only
+// stroked.
 QPainterPath toQt(const PathGeometry2D& geometry, const Matrix2D& transform = {}, Figures figures = Figures::All);
 // Subpaths that end at their start point become closed figures. All figures are marked as filled.
 PathGeometry2D toPortable(const QPainterPath& path);
@@ -64,7 +64,7 @@ QPainterPath toQt(const Text2D& text);
 
 // Returns Qt::NoPen for an element without a visible stroke.
 QPen strokePen(const VectorElementBase2D& element);
-// The area that the stroke covers, without the element's transform. Used to hit-test unfilled paths.
+// Returns the area that the stroke covers, without the element's transform.
 QPainterPath strokeOutline(const Path2D& path);
 
 // Fills and strokes the element with its transform. The caller sets blend mode and opacity.

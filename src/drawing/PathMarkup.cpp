@@ -68,7 +68,7 @@ private:
         return number;
     }
 
-    // Flags are a single digit, because the next number may follow without a separator.
+    // A flag is a single digit. The next number may follow without a separator.
     bool readFlag()
     {
         skipSeparators();

@@ -5,7 +5,7 @@
 
 enum class PointerType { Touch = 0, Pen = 1, Mouse = 2 };
 
-// A sample of a pointer that draws a path, in the coordinates of the item or page that contains the path.
+// A sample of a pointer, in the coordinates of the item or page on which the user draws.
 struct PointerInput {
     quint32 pointerId = 0;
     PointerType type = PointerType::Touch;

@@ -17,12 +17,12 @@ QPainterPath traceBitmapGlyph(QRawFont font, quint32 glyph)
 {
     constexpr int size = 64;
     constexpr int edgeWidth = 2;
-    constexpr int darkThreshold = 110; // of 255
+    constexpr int darkThreshold = 110; // gray value, from 0 to 255
     const double scale = font.pixelSize() / size;
     font.setPixelSize(size);
     const QRect box = font.boundingRect(glyph).toAlignedRect();
     if (box.isEmpty())
-        return {}; // a space
+        return {}; // the glyph is a space
 
     QImage image(box.size(), QImage::Format_ARGB32);
     image.fill(Qt::transparent);

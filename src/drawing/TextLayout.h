@@ -14,7 +14,6 @@ public:
         double lineHeight = 0;
         // Distance from the top of a line to its baseline.
         double baseline = 0;
-        // Added after each character.
         double characterSpacing = 0;
         int fontWeight = QFont::Normal;
     };
