@@ -10,7 +10,7 @@ class ContextDoc;
 class DocumentViewer;
 class DocumentViewerPage;
 
-// A pointer event over the document, as passed to tools and selectors. They may keep a copy until the gesture ends.
+// A pointer event over the document, as passed to tools and selectors. Copies can be kept as long as the viewer exists.
 class DocumentInput {
 public:
     // `sample` is a press or a move, in window coordinates.
@@ -26,9 +26,10 @@ public:
 
     // Whether the pen's eraser or the right mouse button is used.
     bool isEraser() const;
-    // Whether the pen's barrel button or Shift is held, which limits shape tools to straight lines and squares.
+    // Whether the pen's barrel button is held, or Shift with the mouse. Shape tools then draw squares, circles, and
+    // lines at fixed angles.
     bool isConstrained() const;
-    // Whether freehand tools select instead of drawing, because the barrel button is held, or Control and the left
+    // Whether freehand tools select instead of drawing: with the pen's barrel button, or with Control and the left
     // mouse button. For a tap, whether Control is held.
     bool isSelecting() const;
     // Whether Control is held, which adds to the selection instead of replacing it.
@@ -51,9 +52,9 @@ public:
     // Returns a circle around the point for hit testing. It is larger for fingers than for pens. Requires a page.
     Circle2D pageRegion() const;
 
-    // Capture the pointer for a gesture. Its points are in page coordinates with `inPage`, otherwise in viewer
-    // coordinates. Return null if the pointer was released, if the input has no pointer (`fromTap`, `withPoint`), or if
-    // `inPage` is set and the page is not ready for drawing.
+    // Capture the pointer for a gesture, whose points are in page coordinates if `inPage` is set, and in viewer
+    // coordinates otherwise. Return null if the pointer was released, if the input has no pointer (`fromTap`,
+    // `withPoint`), or if `inPage` is set and the page is not ready for drawing.
     std::unique_ptr<DragGesture> captureDrag(bool inPage) const;
     std::unique_ptr<PathCapture> capturePath(bool inPage) const;
 

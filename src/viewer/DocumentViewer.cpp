@@ -18,8 +18,8 @@
 
 namespace {
 
-// Returns the new start of a view that has to show a range: unchanged if the range is visible, otherwise centered on
-// it. If the range is longer than the view, the view starts with it.
+// Returns the scroll position that shows a range: unchanged if the range is already visible, otherwise with the range
+// in the center. If the range is longer than the view, its start is shown.
 double scrollToShow(double start, double end, double viewStart, double viewEnd)
 {
     if (start >= viewStart && end <= viewEnd)
@@ -85,7 +85,7 @@ void DocumentViewer::changeDevicePixelRatio(double pixelRatio)
         makeCurrent(pageNumber);
         if (_tool)
             _tool->setScale(scale);
-        // The display scale is unchanged. The signal updates items on the pages, which depend on the layout scale.
+        // Emitted although the display scale is unchanged, because items on the pages depend on the layout scale.
         Q_EMIT displayScaleChanged(_displayScale);
     }
     _layout->update();
@@ -116,7 +116,7 @@ void DocumentViewer::unload()
     detachDocument();
 }
 
-// The document
+// Opening a document, and creating its pages and layout
 
 QVariant DocumentViewer::documentToVariant() const
 {
@@ -503,7 +503,7 @@ void DocumentViewer::setTriggerPageNavigation(const PageDestination& destination
             Point2D corner = all.start();
             if (destination.zoomPoint)
                 corner = destination.zoomPoint->transform(placement.layoutMatrix);
-            if (all.width() <= room && isSinglePage(_docLayoutMode)) // center it, even if other pages are wider
+            if (all.width() <= room && isSinglePage(_docLayoutMode)) // center the page, even if others are wider
                 corner.x = all.center().x - room / 2;
             corner.x -= _margin / scale;
             _layout->goTo(page.pageNumber(), scale, corner.transform(placement.layoutMatrix.inverse()), true);
@@ -525,8 +525,8 @@ void DocumentViewer::onSuspensionChanged()
 {
     for (auto& move : std::exchange(_pendingActions, {}))
         runGuarded([&] { runAfterStroke(std::move(move)); });
-    // Emitted last, because the viewer may then be resized. Fitting the page to the new size would overwrite a scale
-    // that a pending action has yet to apply.
+    // Emitted last, because the viewer may be resized in response. If a page was fitted to the new size first, a
+    // pending change of the scale would be lost.
     Q_EMIT isDrawingChanged();
 }
 
@@ -741,7 +741,7 @@ void DocumentViewer::notifyFailure(const QString& consequence) const
         _context->notifications().notify(failure ? consequence + u' ' + textForUser(failure) : consequence);
 }
 
-// The pages
+// Finding pages, and showing parts of them
 
 std::shared_ptr<DocumentViewerPage> DocumentViewer::getPage(int pageNumber) const
 {

@@ -57,7 +57,7 @@ class DocumentViewer : public QQuickItem, public IDocumentView {
     Q_PROPERTY(DocLayoutModes::DocLayoutMode docLayoutMode READ docLayoutMode WRITE setDocLayoutMode NOTIFY
             docLayoutModeChanged)
     Q_PROPERTY(PageFitModes::PageFitMode fitMode READ fitMode WRITE setFitMode NOTIFY fitModeChanged)
-    // These two take effect on every write, even if the value is the same.
+    // The next two properties take effect on every write, even if the value is the same.
     Q_PROPERTY(PageFitModes::PageFitMode triggerZoomToFitMode READ triggerZoomToFitMode WRITE setTriggerZoomToFitMode
             NOTIFY triggerZoomToFitModeChanged)
     Q_PROPERTY(PageDestination triggerPageNavigation READ triggerPageNavigation WRITE setTriggerPageNavigation NOTIFY
@@ -108,8 +108,8 @@ public:
 
     const std::shared_ptr<ContextDoc>& document() const { return _document; }
     void setDocument(std::shared_ptr<ContextDoc> document);
-    // Switches to another document. The caller sets the scale, the offset and the page afterwards, so the document is
-    // loaded in the next iteration of the event loop.
+    // Switches to another document. Loads it in the next iteration of the event loop, so that the caller can set the
+    // scale, the offset and the page first.
     void switchTo(std::shared_ptr<ContextDoc> document);
     // Starts to show the document, if the viewer is in a window. Further calls do nothing.
     void load();
@@ -155,7 +155,7 @@ public:
     // Replaces the whole selection. Null clears it.
     void selectText(std::shared_ptr<const TextSelectionArgs> selection);
     bool selectNone(); // false when nothing was selected
-    // A pen can move annotations that were just selected or pasted. After this call, it writes on them instead.
+    // Lets a pen write on the selection. Before this call, the pen moves annotations that were just selected or pasted.
     void letPenWriteOnSelection();
 
     // Opens a form field for editing. Returns false if it cannot be filled in.
@@ -177,11 +177,11 @@ public:
     // logs the exception, and appends its text.
     void notifyFailure(const QString& consequence) const;
 
-    // Renders the pages. Without a rasterizer, they stay blank.
+    // Sets the renderer of the pages. Without one, they stay blank.
     void setRasterizer(std::shared_ptr<IPdfRasterizer> rasterizer);
     // Sets the service of the rotary dial, which rotates the pages while the viewer is shown.
     void setRadialService(std::shared_ptr<IRadialService> service) { _dial.setService(std::move(service)); }
-    // The drawing aid on the pages; may be null.
+    // The drawing aid on the pages, such as a protractor. May be null.
     std::shared_ptr<IStrokeGuide> guide() const { return _guide.lock(); }
     void setGuide(const std::shared_ptr<IStrokeGuide>& guide) { _guide = guide; }
     ViewerInput& input() { return _input; }
@@ -189,7 +189,7 @@ public:
     // Null until a document is open and the viewer is shown.
     IDocumentViewerLayout* layout() const { return _layout.get(); }
     bool isDrawing() const { return _layout && _layout->isSuspended(); }
-    // Calls `move` now or, while the user is drawing, after the stroke. So the pages do not move under the pen.
+    // Calls `move` now, or after the stroke if the user is drawing, so that the pages do not move under the pen.
     void runAfterStroke(std::function<void()> move);
     void navigateTo(int pageNumber, bool useAnimations);
     Q_INVOKABLE void pageUp();
@@ -209,8 +209,8 @@ public:
     void showRegion(quint32 pageNumber, const Rectangle2D& region) override;
     bool isRegionVisible(quint32 pageNumber, const Rectangle2D& region) const override;
     Rectangle2D visiblePart(quint32 pageNumber) const override;
-    // Call it when the height of the view changes, for example because an on-screen keyboard opens. Scrolls so that the
-    // region where the user is typing stays visible. Does nothing if it was not visible before.
+    // Scrolls so that the region where the user is typing stays visible. Call it when the height of the view changes,
+    // for example because an on-screen keyboard opens. Does nothing if the region was not visible before.
     void keepRegionVisible(quint32 pageNumber, const Rectangle2D& region);
     Task<> finishOpenEditors() override;
     Task<> commitOpenEditors() override;
@@ -279,9 +279,8 @@ private:
     double _dpiScaleFactor = 1;
     Point2D _scrollOffset;
     int _currentPage = 0;
-    // The page that the user asked for, or 0 once another page has become current. Needed to show the same page after a
-    // change of the layout mode: of two facing pages, usually the left one is current, even if the user asked for the
-    // right one.
+    // The page that the user asked for, or 0 once another page has become current. It is shown again after a change of
+    // the layout mode. `_currentPage` does not suffice, because it is usually the left one of two facing pages.
     int _requestedPage = 0;
     ReadOnlySet<int> _visiblePages;
     DocLayoutMode _docLayoutMode = DocLayoutMode::SingleContinuous;

@@ -31,6 +31,7 @@ public:
     virtual bool isInStroke() const { return false; }
     // Ends the current stroke and keeps it. Ignores the pointer until the next press.
     virtual void finishStroke() { }
-    // Cancels any gesture other than a stroke, for example because the user has selected another tool.
+    // Cancels the current gesture, for example because the user has selected another tool. The viewer does not call it
+    // during a stroke.
     virtual void cancel() { }
 };

@@ -244,8 +244,8 @@ void ViewerInput::pressKey(QKeyEvent& event) const
             return; // a held key stops at the end of the page
         const int page = layout->currentPage();
         layout->turnPages(screens);
-        if (screens == -1 && offset.y < 0
-            && layout->currentPage() != page) // continue at the bottom of the previous page
+        // Scrolling up continues at the bottom of the previous page.
+        if (screens == -1 && offset.y < 0 && layout->currentPage() != page)
             layout->goTo({layout->viewport().minX(), far}, false);
     };
     const auto goSideways = [&](int direction) {
@@ -254,13 +254,14 @@ void ViewerInput::pressKey(QKeyEvent& event) const
         if (!isContinuous(mode))
             return scroll(offset, direction);
         // In continuous layouts, the left and right keys scroll sideways on a page that is wider than the view, and
-        // otherwise turn pages. If the current page is fitted to the width, only other pages can be wider.
+        // otherwise turn pages. If the current page is fitted to the width, they always turn pages, because only other
+        // pages can be wider.
         const bool isWidthShown = layout->isFitted() && layout->fitMode() != PageFitMode::FitHeight;
         const Point2D target = layout->limit(position + offset);
         if (!isWidthShown && !target.equalTo(position, 0.5))
             return layout->goTo(target, true);
         const bool isZoomedIn = !layout->isFitted() && !layout->limit(position - offset).equalTo(position, 0.5);
-        // The user may reach the edge of an enlarged page while scrolling with the key. That must not turn the page.
+        // Scrolling to the edge of an enlarged page must not turn the page.
         if (isZoomedIn || event.isAutoRepeat())
             return;
         const int next = _viewer.currentPage() + direction * (isSinglePage(mode) ? 1 : 2);

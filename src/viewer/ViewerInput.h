@@ -16,7 +16,7 @@ class ViewerInput : public PointerListener {
 public:
     explicit ViewerInput(DocumentViewer& viewer) : _viewer(viewer) { }
 
-    // Sets the cursor for the current event. Handlers call it on every move, because it is reset to an arrow before.
+    // Sets the cursor for the current event. Call it on every move, because each one first resets it to an arrow.
     void showCursor(Qt::CursorShape shape) { _cursor = shape; }
 
     void pressKey(QKeyEvent& event) const;
@@ -50,6 +50,6 @@ private:
     quint32 _stoppingFinger = 0; // id of the last finger whose press stopped a scroll animation
     std::optional<PointerSample> _lastFinger; // last finger that touched the pages, or items on them
     Qt::CursorShape _cursor = Qt::ArrowCursor;
-    QCursor _penCursor; // cursor for pens that write
+    QCursor _penCursor;
     double _penCursorRatio = 0; // device pixel ratio of `_penCursor`
 };

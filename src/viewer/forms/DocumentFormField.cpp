@@ -76,8 +76,8 @@ DocumentFormField::DocumentFormField(
     });
 }
 
-// Shows the new value from the document. If it was written by this field, the user may have typed more text meanwhile,
-// which is kept.
+// Shows the new value from the document. While this field is writing, keeps the typed text, because the user may have
+// typed more since.
 void DocumentFormField::onModified()
 {
     if (!_writing || _writing->isDone())

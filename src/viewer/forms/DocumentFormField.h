@@ -16,7 +16,7 @@ class DocumentFormField : public NotifyBase {
     QML_ELEMENT
     QML_UNCREATABLE("Made by the viewer.")
     Q_PROPERTY(QString text READ text NOTIFY valueChanged) // content of a text field, or the selected option
-    Q_PROPERTY(QStringList selected READ selected NOTIFY valueChanged) // selected options
+    Q_PROPERTY(QStringList selected READ selected NOTIFY valueChanged)
     Q_PROPERTY(int current READ current NOTIFY valueChanged) // index of the option with the keyboard focus; -1 for none
     Q_PROPERTY(bool isOn READ isOn NOTIFY valueChanged)
     Q_PROPERTY(bool isOpen READ isOpen NOTIFY isOpenChanged) // the control covers the page and draws the text
@@ -73,7 +73,7 @@ public:
     // Returns the maximum length of the text in the control. It is larger than `fieldMaxLength` if the document already
     // contains a longer text, so that this text is not truncated.
     int maxLength() const;
-    // Call it when a signature was added to this signature field, or removed. The control of a signed field is
+    // Call it when a signature was added to this field, or removed from it. The control of a signed field is
     // transparent, so that the signature is visible.
     void setIsSigned(bool isSigned);
 
@@ -99,10 +99,10 @@ public:
     Event<> left;
     Event<int> movedOn;
     Event<> signing; // the user pressed a signature field
-    // An error message for the user.
+    // Emitted with an error message for the user.
     Event<const QString&> failed;
 
-    // Finishes when all input is in the document. On failure, keeps the typed text and also emits `failed`.
+    // Writes all pending input to the document. On failure, keeps the typed text, emits `failed` and throws.
     Task<> commit();
     static Task<bool> withoutFailure(Task<> commit);
     // Like `commit`, but called when the user leaves the field: later input becomes a new undo step. Returns false on

@@ -132,7 +132,7 @@ bool DocumentFormLayer::focusByKeyboard(const std::shared_ptr<IPdfWidget>& widge
     if (!exists || widget->isReadonly())
         return false;
     open(page);
-    // Before `focus`, because a control can only receive the focus if its page is near the view.
+    // Called before `focus`, because a control can only receive the focus if its page is near the view.
     _viewer.showRegion(widget->page()->pageNumber(), widget->bounds());
     return focus(widget, reason);
 }
@@ -319,7 +319,7 @@ void DocumentFormLayer::close()
     removeControls(Controls(_controls));
 }
 
-// If a removed control has the focus, the viewer gets it. While a panel or dialog is active, that takes effect when the
+// Moves the focus of a removed control to the viewer. While a panel or dialog is active, that takes effect when the
 // user returns to the document.
 void DocumentFormLayer::removeControls(const Controls& controls)
 {

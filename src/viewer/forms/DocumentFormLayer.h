@@ -9,7 +9,7 @@
 class DocumentViewer;
 class DocumentViewerPage;
 
-// Shows the controls for the form fields of one page while the user fills them in. Tab also leads to other pages.
+// Shows the controls for the form fields of one page while the user fills them in. Tab also moves to other pages.
 class DocumentFormLayer : public QObject {
 public:
     explicit DocumentFormLayer(DocumentViewer& viewer);
@@ -23,12 +23,12 @@ public:
     // undone.
     void retractTap();
     void beginTap() { _tapped.reset(); }
-    // Whether a quick second tap on this region is not a double tap: it hits another field than the last tap, or the
-    // same check box or radio button again.
+    // Whether a quick second tap on this region is a new tap instead of a double tap, because it hits another field, or
+    // the same check box or radio button again.
     bool isNextField(const std::shared_ptr<DocumentViewerPage>& page, const Circle2D& region) const;
     // Focuses the first field of the page that can be filled in. Returns false if there is none.
     bool enter(const std::shared_ptr<DocumentViewerPage>& page);
-    // Removes the controls, each as soon as the page shows what was entered.
+    // Removes each control as soon as the page shows the entered value.
     void hide();
     // Call it when pages were added, removed, rotated or moved.
     void followPages();
@@ -73,7 +73,7 @@ private:
 
     DocumentViewer& _viewer;
     std::shared_ptr<DocumentViewerPage> _page;
-    Subscription _contentEvents; // reports changes of the page content
+    Subscription _contentEvents;
     Controls _controls;
     // Controls that were removed from `_controls`, but whose input is still being written.
     std::vector<std::weak_ptr<Control>> _closingControls;

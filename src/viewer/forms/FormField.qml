@@ -3,9 +3,9 @@ import QtQuick.Templates as T
 import Quillmark.Toolkit
 import Quillmark.Viewer
 
-// Control for a form field, placed exactly over it. All sizes are in page units. The page shows the values, so most
-// controls are transparent. Lists always cover the page, other fields only while the user edits them, until the page
-// shows the new value.
+// Control for a form field, placed exactly over it. All sizes are in page units. Most controls are transparent, because
+// the page itself shows the values. A list always covers the page. Other fields cover it while the user edits them,
+// until the page shows the new value.
 FocusScope {
     id: control
 
@@ -19,7 +19,7 @@ FocusScope {
     readonly property bool isList: field.kind === DocumentFormField.List && !field.isReadonly
     readonly property bool coversPage: isList || field.isOpen && !isToggle && !field.isOn
     // Touches pass through unfocused fields, so that fingers can scroll a page that is full of them. Check boxes and
-    // radio buttons never handle touches themselves. The viewer does, because it can undo a tap that came from the palm.
+    // radio buttons never handle touches themselves. The viewer does, because it can undo a tap of the palm.
     readonly property bool letsTouchThrough: !isList && (isToggle || !activeFocus)
     // Width of the border on the page that the control leaves uncovered.
     readonly property real visibleBorder: isList || field.isReadonly ? field.strokeThickness : 0
@@ -121,7 +121,7 @@ FocusScope {
                 font { family: control.family; pixelSize: control.field.fontSize; letterSpacing: control.field.characterSpacing }
                 inputMethodHints: control.field.isSpellChecked ? Qt.ImhNone : Qt.ImhNoPredictiveText
                 onTextChanged: excess() > 0 ? remove(cursorPosition - excess(), cursorPosition) : control.field.type(text)
-                Component.onCompleted: cursorPosition = length // by default, the caret would be at the start of the text
+                Component.onCompleted: cursorPosition = length // by default, the caret is at the start of the text
                 onActiveFocusChanged: activeFocus && isByTab() && selectAll()
                 TextTouch { }
                 Connections {
@@ -217,7 +217,7 @@ FocusScope {
             highlightMoveDuration: 0
             model: control.field.options
             currentIndex: height > 0 ? control.field.current : -1
-            Component.onDestruction: model = null // Qt crashes if a screen reader accesses partly destroyed rows
+            Component.onDestruction: model = null // Qt crashes if a screen reader accesses half-destroyed rows
             ReadOut {
                 readonly property string option: control.field.options[rows.currentIndex] ?? ""
                 readonly property int chosen: control.field.selected.length
@@ -241,8 +241,8 @@ FocusScope {
         id: comboBox
         T.ComboBox {
             id: box
-            // Window coordinates of a square directly below the field, with sides of one page unit. Updated when the popup
-            // opens. The popup uses its width as zoom factor, because Qt does not scale popups with the page.
+            // A square directly below the field, with sides of one page unit, in window coordinates. Its width is the
+            // zoom factor for the popup, because Qt does not scale popups with the page. Updated when the popup opens.
             property rect unitBelow: Qt.rect(0, 0, 1, 1)
             readonly property real zoom: unitBelow.width
             readonly property real lineHeight: Math.max(1.6 * control.field.fontSize * zoom, Theme.control)
@@ -259,7 +259,7 @@ FocusScope {
             Connections {
                 target: control.field
                 function onOpened() { box.popup.open() }
-                function onClosed() { box.popup.close() } // otherwise, it would receive the first stroke of the pen
+                function onClosed() { box.popup.close() } // an open popup would receive the first stroke of the pen
             }
             ReadOut {
                 active: box.activeFocus && (box.popup.visible || box.editable || !isNameAnnounced)
@@ -273,7 +273,7 @@ FocusScope {
                 enabled: box.editable
                 Accessible.ignored: !enabled
                 onReleased: box.popup.open() // offers the options to users without a keyboard, who cannot type a text
-                onTextChanged: activeFocus && control.field.type(text) // needed for text that the combo box has completed
+                onTextChanged: activeFocus && control.field.type(text) // for text that the combo box has completed
                 onTextEdited: control.field.type(text) // an input method may commit its text after the focus is lost
                 onDisplayTextChanged: box.popup.close() // an open popup blocks shortcuts such as Ctrl+S
             }
@@ -298,7 +298,7 @@ FocusScope {
                     clip: true
                     model: box.delegateModel
                     currentIndex: box.highlightedIndex
-                    Component.onDestruction: model = null // Qt crashes if a screen reader accesses partly destroyed rows
+                    Component.onDestruction: model = null // Qt crashes if a screen reader accesses half-destroyed rows
                 }
                 background: Rectangle { color: Theme.raised; border.color: Theme.outline }
             }

@@ -18,7 +18,7 @@ T.TextField {
     // together.
     readonly property var cellCharacters: [...text.slice(0, cursorPosition), ...preeditText, ...text.slice(cursorPosition)]
 
-    // Keeps the distance between the caret and the end, because the user may be typing in the middle.
+    // Replaces the text. Keeps the distance of the caret to the end, because the user may be typing in the middle.
     function show(value) {
         const distanceToEnd = length - cursorPosition
         const plain = written => written.replace(/\r\n|\s/g, " ")

@@ -4,7 +4,7 @@
 
 namespace {
 
-// Returns the position at which each column or row starts, and at which a further one would start.
+// Returns the start of each column or row, and where a further one would start.
 std::vector<double> startsOf(const std::vector<double>& sizes, double spacing)
 {
     std::vector<double> starts{0};

@@ -108,14 +108,14 @@ void DocumentViewerScrollBase::apply(Pages pages, PageFitMode)
         if (std::ranges::find(pages, page) == pages.end())
             unloadPage(*page);
     _pages = std::move(pages);
-    // The first page may be the placeholder next to a cover. Its page number is 0.
+    // The first page may be a placeholder next to a cover, with the page number 0.
     _currentPage = _pages.empty() ? 0 : std::max(1, _pages.front()->pageNumber());
     apply();
 }
 
 void DocumentViewerScrollBase::apply()
 {
-    if (_scroller.isJumping()) // its destination refers to the old layout
+    if (_scroller.isJumping()) // the destination of the jump refers to the old layout
         _scroller.stop();
     _scroller.setCanvasSize(applyLayout(_pages));
     if (_fitted)
@@ -290,8 +290,8 @@ void DocumentViewerScrollBase::restore(const View& view)
         fit(indexOf(view.position.value_or(_currentPage)), _currentView.minY() / _scale, false);
 }
 
-// Fits the page to the new size if it was fitted to the old one, because many windows get their final size only after
-// they are shown, and tablets are rotated. If the user has scrolled since, the scroll position is kept.
+// Fits the page again if it was fitted before, because many windows get their final size only after they are shown, and
+// tablets are rotated. If the user has scrolled since, keeps the scroll position.
 void DocumentViewerScrollBase::onResized()
 {
     const bool isMoved = isFitted() && !_fitted->view.equals(_currentView, 1);
@@ -330,8 +330,8 @@ bool DocumentViewerScrollBase::hasLostHeight(const Rectangle2D& view) const
         && view.height() < _fitted->view.height();
 }
 
-// Fits the page if the view has not regained its height after the end of typing, because the keyboard has stayed open,
-// or because the user has reduced the height of the window.
+// Fits the page if the view has not regained its height after the end of typing. The keyboard may have stayed open, or
+// the user may have reduced the height of the window.
 void DocumentViewerScrollBase::fitAfterTyping()
 {
     if (isSuspended())
@@ -346,7 +346,7 @@ void DocumentViewerScrollBase::onViewChanged(const Rectangle2D& view, double sca
     const bool isFirst = _currentView.isEmpty();
     const bool isSameScale = isFirst || equalTo(scale, _scale, scalePrecision);
     if (!_isChild && !isFirst && isSameScale && view.equals(_currentView, 0.01)) {
-        // The end of a jump is also reported, because items over the pages still have their positions from before it.
+        // The end of a jump is also reported, because items over the pages still have the positions from before.
         if (std::exchange(_isJumpReported, false))
             viewportChanged(*this, _viewport, _scale);
         return;
@@ -402,7 +402,7 @@ void DocumentViewerScrollBase::reportViewport(const Rectangle2D& viewport, doubl
         const double line = std::max(all.width(), all.height()) / scale; // tolerance: area of a row of pixels
         if (!whole && area > all.area() - line)
             whole = page.get();
-        if (!largest || area > largest->visiblePage().area() + line) // of equal pages, the first
+        if (!largest || area > largest->visiblePage().area() + line) // the first of several equal pages wins
             largest = page.get();
     }
     if (!_visiblePages.setEquals(numbers))
@@ -426,8 +426,8 @@ DocumentViewerScrollBase::View DocumentViewerScrollBase::fitPage(
     const auto row = findPageIndicesInRow(pageIndex);
     const Rectangle2D bounds = boundsOf(row);
 
-    // Fits a cover, or a last page that stands alone, as if there were two columns. So the scale does not change on the
-    // way to the next pages.
+    // Fits a page that stands alone, such as a cover, as if there were two columns. Otherwise, the scale would change
+    // on the way to the next pages.
     const bool isAlone = hasColumns() && row.size() == 1 && _pages.size() > 1;
     const auto next = isAlone ? findPageIndicesInRow(pageIndex == 0 ? 1 : pageIndex - 1) : row;
 
@@ -452,8 +452,8 @@ DocumentViewerScrollBase::View DocumentViewerScrollBase::fitPage(
     const double scale = std::clamp(std::floor(scaleFor() * 100'000) / 100'000, smallest, scaleRange().max());
     const Rectangle2D fitted = bounds.scale(scale);
     const double room = width - fitted.width();
-    // The menu covers the left margin of the view. The scroller keeps the canvas out from under the menu only if both
-    // fit next to each other. Otherwise, the offset has to do that for the page.
+    // The menu covers the left margin of the view. A canvas that does not fit next to the menu extends under it. In
+    // this case, the offset has to move the page out from under the menu.
     const double margin = _scroller.canvasSize().width() * scale > width ? _scroller.margin() : 0;
     return {{std::max(0.0, fitted.minX() - room / 2) - margin, fitted.minY()}, scale};
 }

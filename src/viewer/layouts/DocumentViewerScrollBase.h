@@ -15,8 +15,8 @@ public:
     ~DocumentViewerScrollBase() override;
 
     ViewerScroller& scroller() { return _scroller; }
-    // Only for child layouts, which show one of several screens: sets the position of this screen relative to the
-    // selected one, and fits its pages.
+    // Sets the position of this screen relative to the selected one, and fits its pages. Only for child layouts, each
+    // of which shows one screen.
     void updateOffset(const Rectangle2D& viewport, PageFitMode mode, bool useAnimation);
     // Scrolls to the top, at the scale and horizontal position of the previous screen.
     void continueAtTop(double scale, double column) { changeView({column, 0}, scale, false); }
@@ -122,7 +122,7 @@ private:
     ReadOnlySet<int> _visiblePages;
     int _currentPage = 0;
     // The row of pages that was last navigated to, and the resulting view. The current page is one of this row until
-    // the user scrolls vertically, or zooms while not all rows fit into the view.
+    // the user scrolls vertically or zooms. Zooming does not count while all rows fit into the view.
     struct NavigationTarget {
         std::vector<int> pageNumbers;
         double top = 0;

@@ -64,8 +64,8 @@ public:
     virtual PageFitMode fitMode() const = 0;
     virtual void setFitMode(PageFitMode mode) = 0; // fits the current page, also when the mode is the same
     virtual bool isFitted() const = 0; // false after the user has zoomed
-    // Call it before the view is loaded, if the initial scale results from fitting the page. The page is then fitted
-    // again, because the window may have another size.
+    // Marks the initial scale as the result of fitting the page. When the view is loaded, the page is then fitted
+    // again, because the window may have another size. Does nothing after that.
     virtual void beginFitted() = 0;
 
     // Replaces the pages. The new ones may include pages of an earlier call.

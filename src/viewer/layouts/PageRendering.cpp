@@ -13,8 +13,7 @@ namespace {
 
 constexpr qint64 backgroundTimeLimitMs = 300; // time limit for the low-resolution images of all pages
 
-// Waits for all tasks. Reports failures instead of throwing, so that one failed image does not keep the others from the
-// screen.
+// Waits for all tasks. Reports failures instead of throwing, so that the other images are still shown.
 Task<> waitForAll(std::vector<Task<>> renders)
 {
     for (const auto& render : renders) {
@@ -26,7 +25,7 @@ Task<> waitForAll(std::vector<Task<>> renders)
     }
 }
 
-// Returns the areas around a view, each as large as the view, ring by ring from the inside.
+// Returns areas of the size of the view, in rings around it, the innermost ring first.
 std::vector<Rectangle2D> ringsAround(const Rectangle2D& view, int rings)
 {
     std::vector<Rectangle2D> areas;
@@ -86,8 +85,8 @@ Task<> PageRendering::run(std::chrono::milliseconds pause)
         if (page->state() == PageRenderMode::Virtualized)
             page->disposeBitmaps(false);
 
-    // If a fling scrolls by more than a view between two runs of this function, the user scrolls past the areas ahead
-    // before they are drawn. So drawing them starts later.
+    // In a fast fling, the view moves by more than its size between two runs of this function. The user scrolls past
+    // the areas ahead before they are drawn, so drawing them starts later.
     const Rectangle2D before = std::exchange(_renderedViewport, _view.viewport);
     const bool isFastFling = !before.intersectsWith(_view.viewport);
 

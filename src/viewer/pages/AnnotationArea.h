@@ -20,7 +20,7 @@ public:
     explicit AnnotationArea(const std::vector<QPainterPath>& outlines);
 
     bool isEmpty() const { return _shapes.empty(); }
-    Rectangle2D bounds() const; // bounds of all shapes
+    Rectangle2D bounds() const;
     bool isTouchedBy(const Circle2D& circle) const;
     bool isCrossedBy(const Line2D& line) const;
 

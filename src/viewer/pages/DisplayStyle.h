@@ -9,9 +9,8 @@ struct DisplayStyle {
     QTransform orientation;
     bool isInverted = false; // colors are inverted, for night mode
 
-    // Returns the image as it is shown on the screen. Images are transformed in advance, because a transform in the
-    // scene graph takes longer, and Qt's software renderer sometimes loses a row of pixels. The result may share the
-    // memory of the image.
+    // Returns the image as it is shown on the screen. The scene graph does not transform the images, because that takes
+    // longer, and Qt's software renderer sometimes loses a row of pixels. The result may share the memory of the image.
     QImage applyTo(const QImage& image) const;
     // Returns the position of a part after `applyTo`. `size` is that of the whole image.
     QRect place(const QRect& part, const QSize& size) const;

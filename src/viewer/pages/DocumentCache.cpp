@@ -110,8 +110,8 @@ bool DocumentCache::canStart(const Request& request) const
     return !isNew(request) || std::ranges::none_of(_running, isNewToo); // the engine can parse one page at a time
 }
 
-// Stops drawing tiles that are not visible if visible ones are waiting, and pages that take long to parse if other
-// pages are waiting. Some pages never finish. Everything that was stopped is drawn later.
+// Stops drawing tiles that are not visible if visible ones are waiting. Also stops pages that take long to parse if
+// other pages are waiting, because some pages never finish. Everything that was stopped is drawn later.
 void DocumentCache::preempt()
 {
     constexpr qint64 longMs = 300;

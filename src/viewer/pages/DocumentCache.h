@@ -39,8 +39,8 @@ private:
 
     static bool isOnScreen(const Request& request);
     bool isWaitingOnScreen() const;
-    bool isNew(const Request& request) const; // its page has not been drawn yet
-    bool isSlow(const Request& request) const; // its page has delayed others
+    bool isNew(const Request& request) const; // the page has not been drawn yet
+    bool isSlow(const Request& request) const; // parsing the page takes long, and has delayed other pages
     bool canStart(const Request& request) const;
     void preempt();
     void startNext();

@@ -17,8 +17,8 @@ public:
         const PixelGrid& grid, const Rectangle2D& sheet, float opacity = 1, bool isHighlightMode = false);
 
     // If an outline overlaps itself within a pixel, QPainter's antialiasing counts the overlap twice. So slow, shaky
-    // strokes would look bolder than after the page is drawn with them. High precision reduces this by supersampling,
-    // which takes longer.
+    // strokes would look bolder than on the rendered page. High precision reduces this by supersampling, which is
+    // slower.
     enum class Precision { Normal, High };
     // `Temporary` is for the predicted end of a line: the next call of `paint` or `erase` removes it.
     enum class Duration { Permanent, Temporary };

@@ -8,7 +8,7 @@ class DocumentViewerGraphicLayer : public DocumentViewerVectorLayer {
 public:
     explicit DocumentViewerGraphicLayer(std::shared_ptr<const IVectorGraphic> graphic);
 
-    // Call it when the graphic has changed. `apply` then updates the screen.
+    // Redraws the graphic after a change. Call `apply` to update the screen.
     void invalidate();
 
 private:

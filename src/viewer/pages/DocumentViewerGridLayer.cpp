@@ -16,7 +16,7 @@ DocumentViewerGridLayer::DocumentViewerGridLayer(const IVectorGraphic& graphic, 
     }
 }
 
-// Draws the lines into an image, and blends that with the page at once, because Qt is slow if each line is blended with
+// Draws all lines into an image, and blends this image with the page, because Qt is slow if each line is blended with
 // CompositionMode_Darken.
 void DocumentViewerGridLayer::drawTo(QPainter& painter, const Rectangle2D& targetBounds, double)
 {

@@ -73,7 +73,7 @@ DocumentViewerPage::~DocumentViewerPage()
     disposeBitmaps(true);
 }
 
-// Position
+// Position on the canvas and in the view
 
 QQuickItem* DocumentViewerPage::container() const
 {
@@ -170,7 +170,7 @@ DisplayStyle DocumentViewerPage::displayStyle() const
     return style;
 }
 
-// Tiles
+// Rendering the page in tiles
 
 // Aligns the tiles with the device pixels: the origin of the grid is the pixel corner nearest to the page's corner.
 void DocumentViewerPage::updateGrid()
@@ -304,7 +304,7 @@ template <class F> void DocumentViewerPage::dispose(F isObsolete)
         obsolete.push_back(segment);
         return true;
     });
-    // Called only after the tiles were removed from `_segments`, because canceling their requests may start others.
+    // Disposed only after the removal from `_segments`, because canceling a request may start another one.
     for (const Segment& segment : obsolete)
         segment->dispose();
     if (!obsolete.empty())
@@ -390,7 +390,7 @@ void DocumentViewerPage::showOverlay()
     attach(_gridLayer, false);
 }
 
-// The layers
+// Layers over the tiles
 
 std::shared_ptr<DocumentViewerBitmapLayer> DocumentViewerPage::activateSurface(float opacity, bool isHighlightMode)
 {
@@ -452,7 +452,7 @@ void DocumentViewerPage::detach(const IDocumentViewerLayer& layer)
     const auto found = findLayer(layer);
     if (found == _layers.end())
         return;
-    const ShownLayer removed = std::move(*found); // keeps the layer alive until its area is repainted
+    const ShownLayer removed = std::move(*found); // keeps the layer alive, because its bounds are needed below
     _layers.erase(found);
     updateSuspension();
     for (const Segment& segment : _segments)
@@ -470,8 +470,8 @@ void DocumentViewerPage::release(const IDocumentViewerLayer& layer)
 std::vector<ShownLayer>::iterator DocumentViewerPage::findLayerOf(const IPdfElement& annotation)
 {
     const auto* const added = dynamic_cast<const IPdfAnnotation*>(&annotation);
-    // An annotation without an ID, which other software may have created, must not match a layer that shows no
-    // annotation and therefore has no ID either.
+    // Annotations created by other software may lack an ID. They must not match layers without an annotation, whose ID
+    // is also empty.
     return added && !added->id().isEmpty() ? std::ranges::find(_layers, added->id(), &ShownLayer::annotationId)
                                            : _layers.end();
 }
@@ -538,7 +538,7 @@ void DocumentViewerPage::removeRenderedLayers()
     });
 }
 
-// The annotations
+// Loading the annotations, and following their changes
 
 const std::shared_ptr<PageContent>& DocumentViewerPage::content()
 {
@@ -558,7 +558,7 @@ void DocumentViewerPage::loadContentIfVisible()
     }
 }
 
-// Waits a little, to skip pages that are scrolled past.
+// Loads the annotations and the text after a short pause, to skip pages that the user scrolls past.
 Task<> DocumentViewerPage::readContentSoon(std::weak_ptr<DocumentViewerPage> weak)
 {
     co_await delay(50ms);
@@ -631,7 +631,7 @@ void DocumentViewerPage::onRemoved(const ElementChangeArgs& change)
             detach(*layer->layer);
 }
 
-// Redraws signature fields in a region, because only empty ones are drawn with a marker.
+// Redraws the signature fields in a region, because a marker is drawn in them only while they are empty.
 void DocumentViewerPage::reloadSignatures(const Rectangle2D& region)
 {
     if (!_content)

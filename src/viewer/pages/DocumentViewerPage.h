@@ -16,7 +16,7 @@
 class PageItem;
 
 // Shows a page in the viewer: its position, its tiles, and the layers on which tools draw. Exists for each page of the
-// document, so it needs little memory until the page comes near the view.
+// document. Pages far from the view have no tiles, to save memory.
 //
 // The tiles form a grid at the current scale. Until they are drawn, tiles of an older scale remain below them, and at
 // the bottom a low-resolution image of the whole page.
@@ -98,7 +98,7 @@ public:
         double scale) override;
     Task<> render(Rectangle2D region, bool isVisible) override;
     Task<> renderBackground() override;
-    // Finishes when the tiles in a region are up to date.
+    // Waits until the tiles in a region are up to date.
     Task<> drawn(const Rectangle2D& region) const;
     void disposeObsoleteSegments(double scale) override;
     void disposeBitmaps(bool includeBackground) override;
@@ -184,5 +184,5 @@ private:
     std::unique_ptr<PageItem> _container;
     std::vector<QPointer<QQuickItem>> _elements; // items over the page, in page units
     std::vector<PlacedElement> _placedElements; // items above all pages
-    QPointer<ViewerCanvas> _canvas; // canvas on which the page lies
+    QPointer<ViewerCanvas> _canvas; // null until the page has been near the view
 };

@@ -20,7 +20,7 @@ void DocumentViewerPage::detach(QQuickItem& element)
 
 Matrix2D DocumentViewerPage::place(QQuickItem& element, const Rectangle2D& pageBounds, const Matrix2D& transform)
 {
-    // Makes the item slightly too large. It is then scaled down, and its lines look finer than if it was enlarged.
+    // Makes the item slightly too large, because its lines look finer when it is scaled down than when it is enlarged.
     const double scale = _scale + 0.5;
     const auto rotation = _page->rotation();
     const bool isSideways = rotation == PageRotation::Clockwise90 || rotation == PageRotation::Clockwise270;

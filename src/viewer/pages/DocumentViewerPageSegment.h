@@ -13,7 +13,7 @@ struct ShownLayer {
 
     std::shared_ptr<IDocumentViewerLayer> layer;
     bool isActive = false; // the user is drawing on it
-    QString annotationId; // id of the annotation that was created from it
+    QString annotationId; // id of the annotation that was created from the layer
     quint64 renderedSince = never; // first revision of the page whose images contain the drawing
     std::vector<Subscription> events;
 };
@@ -22,7 +22,7 @@ struct ShownLayer {
 // parts, so that only those with changes are sent to the screen.
 class DocumentViewerPageSegment : public std::enable_shared_from_this<DocumentViewerPageSegment> {
 public:
-    // `tile` defines how the page is drawn. Its bounds and scale are set to those of the grid.
+    // `tile` defines how the page is drawn. Its bounds and scale are replaced by those of `pixels` and `grid`.
     DocumentViewerPageSegment(
         std::shared_ptr<DocumentCache> cache, DocumentCache::Tile tile, const PixelGrid& grid, const QRect& pixels);
 
@@ -38,7 +38,7 @@ public:
     // an image. After `dispose`, it fails with a CanceledError.
     Task<> load();
     bool isLoading() const { return _loading && !_loading->isDone(); }
-    // Draws the image again after a change of the page. Any number of changes during the drawing cause only one more.
+    // Draws the image again after a change of the page. Calls during a drawing cause only one more drawing.
     void reload();
     void reload(bool includeAnnotations, bool highlightForms);
     void dispose() { _lifetime.request_stop(); }
@@ -61,8 +61,7 @@ public:
     // Whether a layer has to be painted here, because the image does not contain its drawing yet.
     bool needsLayer(const ShownLayer& shown) const;
 
-    // The image is divided into parts, so that only the changed ones have to be replaced on the screen. The version of
-    // a part changes with its content.
+    // Parts of the image. The version of a part changes with its content.
     std::size_t partCount() const { return _partVersions.size(); }
     QRect part(std::size_t index) const; // in pixels of the image
     int partVersion(std::size_t index) const { return _partVersions[index]; }
@@ -86,7 +85,7 @@ private:
 
     PreparedImage _baseImage;
     quint64 _revision = 0;
-    QImage _image; // image with the layers; null without any
+    QImage _image; // image with the layers painted over it; null if there are none
     QRect _dirty;
     std::vector<int> _partVersions;
 };

@@ -8,7 +8,7 @@ class DataAnnotationBase;
 // Shapes on a page while they are being drawn.
 class DocumentViewerVectorLayer : public IDocumentViewerLayer {
 public:
-    // Replaces the shapes. `apply` then updates the screen.
+    // Replaces the shapes. Call `apply` to update the screen.
     void update(std::vector<IVectorElement2D> elements, const Rectangle2D& bounds);
     // Shows an annotation as it will be on the page.
     void show(const DataAnnotationBase& record);

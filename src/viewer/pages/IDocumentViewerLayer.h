@@ -15,8 +15,8 @@ public:
 
     // Updates a region on the screen, by default the whole layer.
     virtual void apply(const Rectangle2D& region = {}) { invalidated(*this, region); }
-    // Call it when the drawing is final. If `annotationId` is the id of an annotation that is about to be added, the
-    // layer stays until the page is drawn with that annotation, or until the annotation is removed. Without an id, it
+    // Marks the drawing as final. If `annotationId` is the id of an annotation that is about to be added, the layer
+    // stays until the page is drawn with that annotation, or until the annotation is removed. Without an id, the layer
     // stays until the page is drawn after its next change.
     void commit(const QString& annotationId = {}) { committed(*this, annotationId); }
     // Removes the drawing. Also possible after `commit`, if the annotation could not be added.

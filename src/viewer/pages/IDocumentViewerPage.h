@@ -23,10 +23,10 @@ public:
     virtual const Matrix2D& screenMatrix() const = 0; // from page units to the rotated page, without its position
     virtual const Matrix2D& layoutMatrix() const = 0; // from page units to canvas points
     virtual const Rectangle2D& screenBounds() const = 0; // layout units
-    virtual Polygon2D pagePolygon() const = 0; // its corners, in layout units
+    virtual Polygon2D pagePolygon() const = 0; // corners of the page, in layout units
 
     virtual PageRenderMode state() const = 0;
-    virtual Rectangle2D visiblePage() const = 0; // page units; empty unless it is visible
+    virtual Rectangle2D visiblePage() const = 0; // visible part, in page units; may be empty
     // The page's item on the canvas, which uses page units. Null if the page is far from the view, unless a tool is
     // drawing on it.
     virtual QQuickItem* container() const = 0;

@@ -6,7 +6,7 @@
 #include <viewer/pages/AnnotationArea.h>
 
 // The annotations, measuring regions and text of a page, for hit testing. Loaded and updated on the thread pool,
-// because that may have to wait for a save. On the UI thread, the functions return what is loaded so far.
+// because that may have to wait for a save. The functions do not wait, but return what is loaded so far.
 class PageContent : public std::enable_shared_from_this<PageContent> {
 public:
     using Annotations = std::vector<std::shared_ptr<IPdfAnnotation>>;

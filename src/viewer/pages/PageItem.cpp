@@ -157,7 +157,7 @@ public:
             const bool isNew = change == SegmentNode::Change::Image
                 || (change == SegmentNode::Change::Parts && !hasNewestScale(*segment, segments));
             isChanged = isChanged || (isNew && segment->isOnScreen());
-            // Needed for segments that are not visible. If a visible one has changed, all are refreshed after the loop.
+            // Only needed outside the view. If a visible segment has changed, all are refreshed after the loop.
             if (isNew)
                 node->refresh(style, pixelScale);
             if (!known)

@@ -20,7 +20,8 @@ Task<> navigate(QPointer<DocumentViewer> viewer, IAppContext& context, QUrl addr
     }
 }
 
-// Music notation programs link each note to its position in the source text, which only their own editors can open.
+// Whether this is a link from a musical note to its source text, as added by music notation programs. Only their own
+// editors can open such links.
 bool isSourceLink(const std::shared_ptr<IPdfAnnotation>& annotation)
 {
     const auto link = std::dynamic_pointer_cast<IPdfLink>(annotation);
@@ -66,10 +67,10 @@ bool DocumentSelectionHandler::processTap(const DocumentInput& tap)
     return true;
 }
 
-// Searches in growing circles, so that the nearest annotation is found first. If several links or form fields lie
-// within a finger's reach, only the nearest one counts, because a tap follows a link or changes a field immediately. A
-// mouse or a pen has to hit a link, and may miss a field only by the radius of the smallest circle. An annotation
-// exactly under the pointer takes precedence over links and fields next to it.
+// Searches in growing circles, so that the nearest annotation is found first. Of several links or form fields within a
+// finger's reach, only the nearest one counts, because a tap follows a link or changes a field immediately. A mouse or
+// a pen has to hit a link exactly, but may miss a field by the radius of the smallest circle. An annotation exactly
+// under the pointer takes precedence over links and fields next to it.
 DocumentSelectionHandler::Annotations DocumentSelectionHandler::findHits(const DocumentInput& tap)
 {
     constexpr double smallestReach = 10; // page units

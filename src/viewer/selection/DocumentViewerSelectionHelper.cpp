@@ -23,7 +23,7 @@ std::vector<Rectangle2D> boundsOf(const DocumentViewer::SelectedAnnotations& ele
 
 } // namespace
 
-// Geometry of the frame for the selected items.
+// Position and settings of the frame around the selected items.
 struct DocumentViewerSelectionHelper::Frame {
     Rectangle2D bounds;
     Matrix2D transform; // from the bounds to the page
@@ -56,7 +56,7 @@ std::shared_ptr<DocumentViewerPage> DocumentViewerSelectionHelper::page() const
     return page && page->page() == _page ? page : nullptr;
 }
 
-// Selection
+// Following changes of the selection and of the document
 
 void DocumentViewerSelectionHelper::onAnnotationsSelected(const CollectionChange<std::shared_ptr<IPdfElement>>& change)
 {
@@ -121,7 +121,7 @@ void DocumentViewerSelectionHelper::selectText(std::shared_ptr<const TextSelecti
         _text.add(std::move(selection));
 }
 
-// Display
+// Displaying the selection
 
 void DocumentViewerSelectionHelper::detachVisual()
 {
@@ -246,8 +246,8 @@ bool DocumentViewerSelectionHelper::makeFrame()
         return sample.isEraser || (!_isMovableByPen && _viewer.isWriting(sample));
     };
     connect(_frame.get(), &SelectionVisual::previewChanged, &_viewer, &DocumentViewer::selectionAreaChanged);
-    // A pen can move a new selection once, and then writes on it. If a finger has already moved or resized the
-    // selection, the pen writes on it immediately.
+    // A pen can move a new selection once. After that, or after a finger or the mouse has changed the selection, the
+    // pen writes on it.
     _frameEvents.push_back(_frame->dragEnded.subscribe([this](const PointerSample& press, bool isMoved) {
         if (isMoved || !_viewer.isWriting(press))
             letPenWrite();
@@ -322,7 +322,7 @@ void DocumentViewerSelectionHelper::showOutline(const IPdfTextReview& mark)
     _outline->setProperty("quads", quads);
 }
 
-// Edits
+// Editing the selected items
 
 bool DocumentViewerSelectionHelper::cancelDrag()
 {

@@ -22,15 +22,15 @@ public:
     // The page of the current or last selection. Null if there was none, or if the page is no longer shown.
     std::shared_ptr<DocumentViewerPage> page() const;
     const Rectangle2D& bounds() const { return _bounds; }
-    // The area of the selection and its handles in the viewer. Empty while it is not visible, or while a gesture is
-    // changing it.
+    // The area of the selection and its handles in the viewer. Empty while the selection is not visible, or while a
+    // gesture is changing it.
     Rectangle2D area() const;
 
     // Cancels the current drag of the frame, without changing the selection. Returns false if there is none.
     bool cancelDrag();
     // Selects text, and deselects everything else.
     void selectText(std::shared_ptr<const TextSelectionArgs> selection);
-    // A pen can move items that were just selected or inserted. After this call, it writes on them instead.
+    // Lets a pen write on the selection. Before this call, the pen moves items that were just selected or inserted.
     void letPenWrite() { _isMovableByPen = false; }
     // Call it when the view or the pages have changed.
     void onViewChanged();
@@ -70,10 +70,10 @@ private:
     std::unique_ptr<SelectionVisual> _frame;
     std::vector<Subscription> _frameEvents;
     Matrix2D _placement; // from the frame to the canvas
-    // From the frame to the coordinates in which a line or polygon stores its points. These do not include the rotation
-    // of the appearance.
+    // From the frame to the coordinates in which a line or polygon stores its points. The rotation of the appearance is
+    // not applied to these points.
     Matrix2D _toShape;
-    std::shared_ptr<DocumentViewerPage> _framePage; // page of the frame
+    std::shared_ptr<DocumentViewerPage> _framePage; // page that shows the frame; null if none is shown
 
     // Frame around several selected elements. When the user rotates them, the frame is rotated as well, so that the
     // next rotation has the same center. If the elements have changed in another way, a new frame is created.

@@ -8,7 +8,7 @@
 struct SelectionSettings {
     bool enableTranslation = true;
     bool enableRotation = true;
-    // These two are inverted while Shift or the barrel button of a pen is held.
+    // The next two settings are inverted while Shift or the barrel button of a pen is held.
     bool useRotationSnapping = true;
     bool useUniformScaling = true;
     bool enableScaling = true;
@@ -36,7 +36,7 @@ Point2D pointOf(const Rectangle2D& frame, ScaleHandle handle);
 Matrix2D scale(const Rectangle2D& frame, ScaleHandle handle, const Point2D& offset, bool isUniform, double smallest);
 
 // Returns the rotation of the selection when its handle is dragged from one point to another. `startingAngle` is the
-// rotation before. Snapping applies to the sum of both.
+// rotation before the drag. Snapping applies to the sum of both angles.
 Angle rotate(const Point2D& center, const Point2D& from, const Point2D& to, Angle startingAngle, bool isSnapping);
 
 // Whether one of the two sides that meet at the vertex crosses another side of the polygon.

@@ -7,7 +7,7 @@
 
 namespace {
 
-// All of these are in device-independent pixels.
+// Lengths in device-independent pixels.
 constexpr double smallestFrame = 100;
 constexpr double smallestSelection = 10;
 constexpr double edgePadding = 6; // otherwise the frame would cover the edge of a shape
@@ -48,7 +48,7 @@ void SelectionVisual::show(const SelectionSettings& settings, Angle startingAngl
     Q_EMIT previewChanged();
 }
 
-// Geometry
+// Finding the handle under the pointer
 
 double SelectionVisual::padding() const
 {
@@ -116,7 +116,7 @@ void SelectionVisual::pointerHovered(const PointerSample& sample)
     setCursor(cursorOf(partFor(sample)));
 }
 
-// Dragging
+// Dragging the frame and its handles
 
 bool SelectionVisual::pointerPressed(const PointerSample& press)
 {

@@ -5,7 +5,7 @@ import Quillmark.Toolkit
 Item {
     id: grip
 
-    property point end // where the bar ends: at the edge of the character that is farther from the knob
+    property point end // end of the bar, at the character's edge farther from the knob
     // Local units per device-independent pixel. The item is 44 pixels wide, so that fingers can hit it.
     readonly property real pixel: width / 44
     readonly property point offset: Qt.point(end.x - width / 2, end.y - height / 2)

@@ -13,7 +13,7 @@ constexpr double gripSize = 44; // device-independent pixels
 constexpr double gripDistance = TextSelectionGrips::gripExtent / 2; // from the character to the center of the grip
 
 // Drags a grip. The touch area is larger than the visible grip. Taps on a grip do not reach the text below. While a
-// text tool is active, grips ignore mouse and pen, because they cover text that the user may want to mark.
+// text tool is active, a grip ignores mouse and pen, because it covers text that the user may want to mark.
 class GripGesture : public DragGesture {
 public:
     GripGesture(const DocumentViewer& viewer, QQuickItem& grip, QQuickItem& page)

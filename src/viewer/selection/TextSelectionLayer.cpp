@@ -12,7 +12,7 @@ void TextSelectionLayer::show(const TextSelectionArgs& selection)
     const auto old = std::exchange(_quads, selection.regions());
     setBounds(_graphic->computeBounds(_quads));
 
-    // Equal lines at the start and at the end are not repainted.
+    // Does not repaint unchanged lines at the start and at the end.
     const auto [firstOld, firstNew] = std::ranges::mismatch(old, _quads);
     auto lastOld = old.end();
     auto lastNew = _quads.end();

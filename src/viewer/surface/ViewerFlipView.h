@@ -56,7 +56,7 @@ private:
 
     double _turnOffset = 0; // horizontal offset of all screens during a page turn
     QVariantAnimation _turnAnimation;
-    std::optional<PointerSample> _press; // touch point of a single finger, until its direction is decided
+    std::optional<PointerSample> _press; // single finger, until it is clear whether it scrolls or turns the page
     struct Pinch {
         PointerSample first;
         PointerSample second;

@@ -23,7 +23,7 @@ public:
 
     bool pointerPressed(const PointerSample& press) override;
     void pointerMoved(std::span<const PointerSample> samples) override;
-    // Starts to drag the thumb if a finger touches it, or misses it by a little.
+    // Starts to drag the thumb if a finger touches it, or the page right next to it.
     bool startTouchDrag(const PointerSample& finger);
 
 protected:

@@ -168,7 +168,7 @@ void ViewerScroller::changeView(const Point2D& offset, double zoom, bool useAnim
         moveTo(target, zoom);
         return;
     }
-    // Long distances are not animated completely. The last two views are enough to show the direction.
+    // Animates only the last two views of a long distance, which is enough to show the direction.
     const Point2D start = _offset * (zoom / _zoom);
     const Point2D distance = target - start;
     const double farthest = farthestInViews * std::max(width(), height());
@@ -237,7 +237,7 @@ void ViewerScroller::pointerMoved(std::span<const PointerSample> samples)
         const Point2D offset = (point - _drag->start).absolute();
         _drag->isMoving = true;
         _drag->axisLock = {offset.y > steepness * offset.x ? 0.0 : 1.0, offset.x > steepness * offset.y ? 0.0 : 1.0};
-        // Otherwise, the canvas would jump by the distance that the finger has moved so far.
+        // Scrolling starts here, so that the canvas does not jump by the distance that the finger has already moved.
         _drag->previous = begin->point;
     }
     const Point2D previous = _drag->previous.value_or(samples.front().point);
@@ -267,8 +267,8 @@ void ViewerScroller::fling(const Point2D& speed)
         glide(speed * -timeConstantMs, timeConstantMs);
 }
 
-// The writing hand often touches the screen before its pen is detected. Its short movements are undone. Longer ones
-// come from the other hand, and are kept.
+// Undoes short movements, because the writing hand often touches the screen before its pen is detected. Longer
+// movements come from the other hand, and are kept.
 void ViewerScroller::pointerCanceled(const PointerSample& last)
 {
     constexpr quint64 shortMs = 300;

@@ -104,7 +104,7 @@ private:
     Dimensions _canvasSize;
     Range<double> _zoomRange{0.2, 10};
     double _zoom = 1;
-    Point2D _offset; // not rounded, while the canvas is displayed at whole device pixels
+    Point2D _offset; // not rounded to device pixels, unlike the position on the screen
     bool _isLoaded = false;
     double _coveredWidth = 0;
     double _margin = 0;

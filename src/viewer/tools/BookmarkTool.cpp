@@ -18,7 +18,7 @@ Task<> BookmarkTool::add(IAppContext& context, IModalService& modal, DocumentInp
     const auto& text = page->content()->text();
     const auto line = text ? text->findElementAt(tap.pagePoint(), TextElementType::Line) : nullptr;
     const auto record = std::make_shared<DataBookmark>();
-    record->setIndex(-1); // append
+    record->setIndex(-1); // appends the bookmark
     record->setFitMode(PageFitMode::Zoom);
     const Rectangle2D place = line ? line->bounds() : Rectangle2D(tap.pagePoint(), tap.pagePoint());
     record->setOffset(scrollTargetFor(place, *page->page()));

@@ -25,7 +25,7 @@ protected:
     void start(const PointerInput& first) override;
     void apply(std::span<const PointerInput> inputs) override;
     void end() override { reset(); }
-    // Even a canceled gesture deletes what it has marked.
+    // Deletes the marked annotations, even if the gesture was canceled.
     void reset() override;
 
 private:

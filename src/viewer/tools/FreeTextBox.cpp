@@ -223,7 +223,7 @@ Task<> FreeTextBox::store()
         _step = _document->newestStep();
         _storedText = text;
     }
-    if (text != _text) // the user has typed on meanwhile
+    if (text != _text) // the user has continued typing
         co_return co_await removeStored();
     Q_EMIT isStoredChanged();
 }

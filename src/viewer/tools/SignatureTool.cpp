@@ -13,8 +13,8 @@ void SignatureTool::onBoundsCreated(const Outline& outline, const Rectangle2D& b
     constexpr double smallestArea = 100;
     Target target{document(), page(), bounds, outline};
     if (bounds.area() < smallestArea) {
-        // After a tap, the signature gets a default size. It starts at the tapped point, and extends to the right as
-        // the page is displayed, even if the page has a `/Rotate` entry.
+        // After a tap, the signature gets a default size. On the screen, it extends to the right of the tapped point,
+        // even if the page has a `/Rotate` entry.
         const Matrix2D toDisplay = Matrix2D::createRotation(Angle(page()->page()->rotation()));
         const Rectangle2D visible = page()->visiblePage().transform(toDisplay).bounds();
         const Point2D start = bounds.transform(toDisplay).bounds().bottomLeft();
@@ -22,7 +22,7 @@ void SignatureTool::onBoundsCreated(const Outline& outline, const Rectangle2D& b
                             .transform(toDisplay.inverse())
                             .bounds();
     }
-    outline->commit(); // the page can be scrolled while the dialog is open
+    outline->commit(); // lets the user scroll while the dialog is open
     if (auto* const modal = viewer().modal())
         sign(context(), *modal, std::move(target)).forget();
     else
@@ -40,7 +40,7 @@ Task<> SignatureTool::sign(IAppContext& context, IModalService& modal, Target ta
         signature ? DataPath::createFromDrawing(target.page->page(), signature->path, target.bounds) : nullptr;
     if (!record)
         co_return;
-    // Another program may have opened a document while the dialog was shown. Returns to the document that is signed.
+    // Returns to the signed document, because another program may have opened a different one during the dialog.
     auto& documents = context.documents();
     if (!target.document->isClosed() && documents.selectedContextDoc().value() != target.document)
         co_await documents.selectDocument(target.document->docId);

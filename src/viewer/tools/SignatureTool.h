@@ -15,7 +15,7 @@ public:
         Rectangle2D bounds;
         Outline outline; // marks the place while the user chooses; null for form fields, which are visible
     };
-    // Lets the user choose a signature, and adds it at that place.
+    // Lets the user choose a signature, and adds it at `target`.
     static Task<> sign(IAppContext& context, IModalService& modal, Target target);
 
 private:

@@ -26,8 +26,8 @@ void TextInsertTool::onBoundsCreated(const Outline& outline, const Rectangle2D& 
         select({found.begin(), found.end()});
 }
 
-// Returns the bounds of a single line of text. It starts at this point, and extends to the right as the page is
-// displayed, even if the page has a `/Rotate` entry. It ends at the edge of the page.
+// Returns the bounds of a line of text that starts at this point. On the screen, the line extends to the right, even if
+// the page has a `/Rotate` entry. It ends at the edge of the page.
 Rectangle2D TextInsertTool::lineAt(const Point2D& start) const
 {
     const double fontSize = _tool->thickness.value();

@@ -15,7 +15,7 @@ public:
     void cancel() override;
 
 protected:
-    bool allowEraser = false; // the tool itself handles the eraser end of a pen; the opposite of `enableEraser`
+    bool allowEraser = false; // this tool handles the eraser end of a pen, not an `EraserTool`
 
     virtual void onStarted(
         const std::shared_ptr<ContextDoc>&, const std::shared_ptr<DocumentViewerPage>&, const Point2D&)

@@ -77,8 +77,8 @@ bool ToolPathBase::moveToEnteredPage(std::span<const PointerInput> inputs)
     return true;
 }
 
-// On some systems, only the release reports the final position. A release has no pressure, so the previous value is
-// used.
+// Adds the position of the release, because on some systems only the release reports the final position. A release has
+// no pressure, so the previous value is used.
 void ToolPathBase::applyLastStep(PointerInput last)
 {
     const auto& points = _capture->points();

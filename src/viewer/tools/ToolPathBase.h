@@ -19,7 +19,7 @@ public:
 
 protected:
     bool isPrecise = true; // report every pointer sample instead of one per frame
-    bool enableEraser = true; // an `EraserTool` handles the eraser end of a pen; the opposite of `allowEraser`
+    bool enableEraser = true; // an `EraserTool` handles the eraser end of a pen, not this tool
     bool enableSelecting = true; // drag a selection rectangle with Control or the barrel button
 
     // Returns another tool that handles this gesture instead, or null.
@@ -27,7 +27,7 @@ protected:
 
     virtual void start(const PointerInput& first) = 0;
     virtual void apply(std::span<const PointerInput> inputs) = 0;
-    // The last point has already been passed to `apply`.
+    // Finishes the stroke. The last point has already been passed to `apply`.
     virtual void end() = 0;
     // Discards the current stroke, for example when the gesture is canceled.
     virtual void reset() = 0;

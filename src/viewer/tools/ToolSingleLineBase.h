@@ -16,7 +16,7 @@ public:
     void cancel() override;
 
 protected:
-    bool allowEraser = false; // the tool itself handles the eraser end of a pen; the opposite of `enableEraser`
+    bool allowEraser = false; // this tool handles the eraser end of a pen, not an `EraserTool`
     bool enableConstraining = true; // Shift and the barrel button restrict the drag, for example to squares
 
     // Points are in page coordinates.

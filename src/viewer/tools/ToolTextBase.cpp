@@ -7,8 +7,8 @@
 
 namespace {
 
-// A line of text is only preferred to the line above it if it is nearer to the pointer by more than this distance, in
-// page units. The value is small because adjacent lines often touch, so that both are almost equally near.
+// Distance in page units by which a line of text must be nearer to the pointer than the line above it to be chosen. The
+// value is small, because adjacent lines often touch, and are then almost equally near.
 constexpr double lineTolerance = 0.01;
 
 // Moves the point to the vertical middle of the line of text under it. Otherwise, the selection could include an

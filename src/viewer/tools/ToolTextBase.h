@@ -18,7 +18,7 @@ protected:
     using Selection = std::shared_ptr<const TextSelectionArgs>;
     using Layer = std::shared_ptr<TextSelectionLayer>;
 
-    // Creates the preview for a drag. The eraser end of a pen always shows the selection color instead.
+    // Creates the graphic that marks the text during a drag. The eraser end of a pen uses the selection color instead.
     virtual std::shared_ptr<ITextBasedGraphic> createGraphic() const;
     // Called after a drag that covered some text. Implementations must remove the layer, immediately or later.
     virtual void submit(const Selection& selection, const Layer& layer);

@@ -21,7 +21,7 @@ FocusScope {
         focus: true
         width: Math.max(field.width / scale, font.pixelSize)
         height: Math.max(field.height / scale, font.pixelSize, contentHeight)
-        // `font.pixelSize` is an integer. For a font size such as 10.5, the text field is scaled by the remaining factor.
+        // `font.pixelSize` is an integer, so for font sizes such as 10.5, the field is scaled by the remaining factor.
         scale: field.box.style.thickness.value / font.pixelSize
         transformOrigin: Item.TopLeft
         wrapMode: Text.Wrap
