@@ -3,6 +3,7 @@
 #include <context/INotification.h>
 #include <document/DataShapes.h>
 #include <document/DataTexts.h>
+#include <framework/Delay.h>
 #include <geometry/FrameworkSettings.h>
 #include <presentation/document/DocVM.h>
 #include <presentation/RunCommand.h>
@@ -335,8 +336,12 @@ Task<std::vector<DocClipboard::Clip>> DocClipboard::readClipboard(std::shared_pt
     // Started before the copied files are checked, because that may take long, and the user may copy something else
     // meanwhile.
     const auto picture = createImageFromClipboard(page);
+    // Without a time limit, an unresponsive network mount would block all later pastes, too.
+    const auto copiedFiles = _presentation.clipboard->tryGetImages();
+    if (!co_await isDoneWithin(10s, copiedFiles))
+        throw StorageError(QStringLiteral("The disk or network of the copied file is not responding."));
     const auto supportedTypes = _presentation.storage->supportedImageFileTypes();
-    for (const auto& file : co_await _presentation.clipboard->tryGetImages()) {
+    for (const auto& file : co_await copiedFiles) {
         const QString name = QStringLiteral("“%1”").arg(file->name());
         if (std::ranges::find(supportedTypes, file->extension().toLower()) == supportedTypes.end())
             failures << QStringLiteral("%1 is not a JPEG, PNG or TIFF picture.").arg(name);
