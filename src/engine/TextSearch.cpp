@@ -177,15 +177,16 @@ private:
         return position;
     }
 
-    // Whether the number of a footnote begins at this position, directly after a word. It is smaller, and raised.
-    bool isFootnoteMark(std::size_t position) const
+    // Whether `mark` is a digit of a footnote number, next to the word that contains `neighbor`. It is smaller, and
+    // raised.
+    bool isFootnoteMark(std::size_t mark, std::size_t neighbor) const
     {
-        const TextQuad2D& mark = _characters[_origins[position]].quad;
-        const TextQuad2D& previous = _characters[_origins[position - 1]].quad;
-        const Point2D height = heightOf(previous);
-        return QChar(_text[position]).isDigit() && !QChar(_text[position - 1]).isDigit()
-            && heightOf(mark).length() < 0.8 * height.length()
-            && (mark.bounds().center() - previous.bounds().center()).dot(height) > 0;
+        const TextQuad2D& digit = _characters[_origins[mark]].quad;
+        const TextQuad2D& letter = _characters[_origins[neighbor]].quad;
+        const Point2D height = heightOf(letter);
+        return QChar(_text[mark]).isDigit() && !QChar(_text[neighbor]).isDigit()
+            && heightOf(digit).length() < 0.8 * height.length()
+            && (digit.bounds().center() - letter.bounds().center()).dot(height) > 0;
     }
 
     // Whether the characters before and after this position belong to the same word.
@@ -196,7 +197,7 @@ private:
             return character == QChar::SoftHyphen || character.isLetterOrNumber() || character.isMark();
         };
         return position > 0 && position < _text.size() && isWordCharacter(position - 1) && isWordCharacter(position)
-            && !isFootnoteMark(position);
+            && !isFootnoteMark(position, position - 1) && !isFootnoteMark(position - 1, position);
     }
 
     QString plainText(std::size_t begin, std::size_t end) const
