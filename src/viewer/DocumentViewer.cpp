@@ -457,8 +457,8 @@ void DocumentViewer::setDocLayoutMode(DocLayoutMode mode)
     _docLayoutMode = mode;
     if (!_pages.empty()) {
         const QScopedValueRollback internal(_isInternalChange, true);
-        const int lastPage = static_cast<int>(_pages.size()); // the requested page may have been deleted
-        const int pageNumber = _requestedPage > 0 ? std::min(_requestedPage, lastPage) : _currentPage;
+        // The requested page may have been deleted or scrolled out of view.
+        const int pageNumber = _visiblePages.contains(_requestedPage) ? _requestedPage : _currentPage;
         setCurrentPage(pageNumber);
         setDisplayScale(1);
         setScrollOffset({});
@@ -832,8 +832,10 @@ void DocumentViewer::showRegion(quint32 pageNumber, const Rectangle2D& region)
         const Point2D corner = _layout->cornerOn(*page).transform(page->layoutMatrix()) * scale;
         const Rectangle2D view = Rectangle2D::from(corner, width(), height());
         const bool isOnScreen = _layout->visiblePages().contains(page->pageNumber());
-        if (isOnScreen && page->visiblePage().contains(wanted) && place.minX() >= view.minX() + _coveredWidth)
+        if (isOnScreen && page->visiblePage().contains(wanted) && place.minX() >= view.minX() + _coveredWidth) {
+            _requestedPage = page->pageNumber();
             return;
+        }
         const Point2D offset(
             scrollToShow(place.minX(), place.maxX(), view.minX() + _coveredWidth, view.maxX()) - _coveredWidth,
             scrollToShow(place.minY(), place.maxY(), view.minY(), view.maxY()));

@@ -317,6 +317,10 @@ TEST_F(DocumentViewerTest, currentPageIsKeptWhenTheLayoutModeChanges)
     viewer.showRegion(2, {5, 150, 15, 160}); // shows a search result
     viewer.setDocLayoutMode(DocLayoutMode::Single);
     EXPECT_EQ(viewer.currentPage(), 2);
+    viewer.setDocLayoutMode(DocLayoutMode::Double);
+    viewer.showRegion(1, {5, 150, 15, 160}); // already visible
+    viewer.setDocLayoutMode(DocLayoutMode::Single);
+    EXPECT_EQ(viewer.currentPage(), 1);
 }
 
 TEST_F(DocumentViewerTest, goesToADestination)
