@@ -18,9 +18,10 @@ FocusScope {
     readonly property bool usesPageKeys: !isToggle && field.kind !== DocumentFormField.Signature
     readonly property bool isList: field.kind === DocumentFormField.List && !field.isReadonly
     readonly property bool coversPage: isList || field.isOpen && !isToggle && !field.isOn
-    // Touches pass through unfocused fields, so that fingers can scroll a page that is full of them. Check boxes and
-    // radio buttons never handle touches themselves. The viewer does, because it can undo a tap of the palm.
-    readonly property bool letsTouchThrough: !isList && (isToggle || !activeFocus)
+    readonly property bool isMenu: field.kind === DocumentFormField.ComboBox && !field.isEditable
+    // Touches pass through unfocused fields, so that fingers can scroll a page that is full of them. Check boxes, radio
+    // buttons and closed menus never handle touches themselves. The viewer does, because it can undo a tap of the palm.
+    readonly property bool letsTouchThrough: !isList && (isToggle || isMenu || !activeFocus)
     // Width of the border on the page that the control leaves uncovered.
     readonly property real visibleBorder: isList || field.isReadonly ? field.strokeThickness : 0
     readonly property color ink: coversPage ? shown(field.foreground) : "transparent"
