@@ -455,12 +455,16 @@ TEST(PDFRasterizer, signaturePlaceholderIsHiddenByASignature)
     EXPECT_FALSE(isBlank());
     ASSERT_TRUE(field.isPrinted());
     EXPECT_TRUE(isBlank(true));
+    Annot note = document->createAnnot(AnnotType::Text, {40, 10, 60, 30}); // may ask the user to sign here
+    note.setAppearance(document->createStream({}));
+    page.appendAnnot(note);
+    EXPECT_FALSE(isBlank());
     // Extends beyond the field, like most handwritten signatures.
     Annot ink = document->createAnnot(AnnotType::Ink, {40, 10, 120, 20});
     ink.setAppearance(document->createStream({}));
     page.appendAnnot(ink);
     EXPECT_TRUE(isBlank());
-    page.removeAnnot(1);
+    page.removeAnnot(2);
     EXPECT_FALSE(isBlank());
     page.appendAnnot(ink);
     page.flatten({ink});

@@ -10,6 +10,7 @@
 #include <geometry/Polygon2D.h>
 
 #include <algorithm>
+#include <array>
 #include <chrono>
 #include <numeric>
 
@@ -184,6 +185,14 @@ private:
         return annot.type() == AnnotType::Widget && annot.field().type() == FieldType::Signature;
     }
 
+    // Notes and marked text in a signature field are no signature.
+    static bool mayBeSignature(const Annot& annot)
+    {
+        constexpr std::array others{
+            AnnotType::Text, AnnotType::Highlight, AnnotType::Underline, AnnotType::Squiggly, AnnotType::StrikeOut};
+        return annot.isMarkup() && !annot.isHidden() && std::ranges::find(others, annot.type()) == others.end();
+    }
+
     // Whether to omit the flag of a signature field: on paper, and if there is another annotation in the field, such as
     // a handwritten signature.
     bool isFlagHidden(const Annot& annot)
@@ -196,7 +205,7 @@ private:
         if (!_annotCenters) {
             _annotCenters.emplace();
             for (const Annot& other : _page.annots())
-                if (other.isMarkup() && !other.isHidden())
+                if (mayBeSignature(other))
                     _annotCenters->push_back(other.bounds().center());
         }
         return std::ranges::any_of(
