@@ -27,7 +27,7 @@ void CommandRunner::componentComplete()
 }
 
 // Makes the Enter key click the button, because Qt only does so for the space bar. Ignores checkable controls and list
-// rows, which cannot have the focus, because the form or the list around them handles Enter.
+// rows (`NoFocus`), because the form or the list around them handles Enter.
 bool CommandRunner::eventFilter(QObject* watched, QEvent* event)
 {
     const auto isHandledByParent = [&] {

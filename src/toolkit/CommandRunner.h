@@ -6,8 +6,8 @@
 #include <QQmlParserStatus>
 #include <QQuickItem>
 
-// Runs the command of its parent button, and reports whether the command can run; without a command, `canExecute` is
-// true. Also makes the Enter key click the button.
+// Runs the command of its parent button, and reports whether the command can run. Also makes the Enter key click the
+// button.
 class CommandRunner : public QObject, public QQmlParserStatus {
     Q_OBJECT
     QML_ELEMENT

@@ -24,7 +24,7 @@ DialGesture::DialGesture(QQuickItem& target, QQuickItem& reference, const Point2
 void DialGesture::rotateTo(const Point2D& point)
 {
     const Angle angle = (point - _center).angle();
-    // Negated, because angles on the screen are clockwise (its y axis points down), but rotations are counterclockwise.
+    // Negated, because the y axis of the screen points down, so that angles on the screen grow clockwise.
     const Angle delta = -Angle::fromShortest(angle, _currentAngle);
     _currentAngle = angle;
     _cumulativeRotation = _cumulativeRotation + delta;

@@ -2,11 +2,10 @@
 
 #include <toolkit/DragGesture.h>
 
-// Rotation since the last event, and since the start of the gesture, which may be more than a full turn. Positive
-// angles are counterclockwise on the screen.
+// Rotation of a dial. Positive angles are counterclockwise on the screen.
 struct DialGestureArgs {
-    Angle delta;
-    Angle cumulative;
+    Angle delta; // since the previous event
+    Angle cumulative; // since the start of the gesture; may exceed a full turn
 };
 
 // Converts a drag on an item to a rotation about a point, like a rotary knob.

@@ -3,8 +3,8 @@
 #include <QPointer>
 #include <QQuickItem>
 
-// Makes disabled controls translucent. If the parent is disabled as well, as behind a dialog, the control keeps its
-// appearance.
+// Makes a disabled control translucent. While the parent is disabled as well, for example behind a dialog, the
+// appearance of the control does not change.
 //
 //     opacity: DisabledLook.opacity
 class DisabledLook : public QObject {

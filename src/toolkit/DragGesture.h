@@ -31,9 +31,9 @@ public:
     // Cancels a drag that is under way.
     ~DragGesture() override;
 
-    // Dead zones: `dragDelta` is not emitted before the pointer is this far from the start. The first `dragDelta`
-    // includes that distance. Once a drag has left the dead zone, later drags have none, unless `autoResetDeadZone` is
-    // set.
+    // Dead zones, in the coordinates of the reference item: `dragDelta` is not emitted before the pointer has moved
+    // this far. The first `dragDelta` includes that distance. Later drags have no dead zone, unless `autoResetDeadZone`
+    // is set.
     double touchSnapThreshold = 0;
     double penSnapThreshold = 0;
     double mouseSnapThreshold = 0;

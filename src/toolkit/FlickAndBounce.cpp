@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr double slowestGlide = 10; // pixels a second
+constexpr double slowestGlide = 10; // pixels per second
 constexpr quint64 speedWindowMs = 80;
 constexpr int maxTapDistance = 24; // in pixels; a longer movement drags the panel
 
@@ -117,7 +117,7 @@ void FlickAndBouncePanel::setPadding(double padding)
         Q_EMIT paddingChanged();
 }
 
-// Observes the size of the current container. Resets the offset if this is another container than before.
+// Observes the size of the current container. Resets the offset if the container has changed.
 void FlickAndBouncePanel::connectToContainer()
 {
     auto* const now = container();

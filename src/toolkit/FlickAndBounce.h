@@ -4,8 +4,8 @@
 #include <QPointer>
 #include <QQuickItem>
 
-// Attached property for items on a FlickAndBouncePanel: with `ignored`, a drag that begins on the item does not move
-// the panel.
+// Attached to items on a FlickAndBouncePanel. If `ignored` is set, a drag that begins on the item does not move the
+// panel.
 class FlickAndBounceAttached : public QObject {
     Q_OBJECT
     QML_ANONYMOUS
@@ -25,9 +25,9 @@ class FlickAndBouncePanel : public QQuickItem {
     QML_ATTACHED(FlickAndBounceAttached)
     // The parent item by default.
     Q_PROPERTY(QQuickItem* container READ container WRITE setContainer NOTIFY containerChanged)
-    // Room that is kept free along the container's edges.
+    // Margin between the panel and the container's edges.
     Q_PROPERTY(double padding READ padding WRITE setPadding NOTIFY paddingChanged)
-    // Part of the panel by which it can be dragged. The whole panel by default.
+    // Drag handle of the panel. The whole panel by default.
     Q_PROPERTY(QQuickItem* thumb MEMBER _thumb)
     Q_PROPERTY(QPointF offset READ offset NOTIFY offsetChanged)
 
@@ -69,8 +69,7 @@ protected:
 private:
     class Glide;
 
-    // Handles a pointer event. Returns whether the panel is being dragged, so that its children must not receive the
-    // event.
+    // Returns whether the panel is being dragged, so that its children must not receive the event.
     bool handlePointer(QPointerEvent& event);
     bool mayDrag(const QPointF& point) const;
     void endDrag();

@@ -13,16 +13,16 @@ namespace {
 
 constexpr auto noticeDelay = 1s;
 
-// Whether the focused control is pressed and acts only when the key is released, such as a combo box, or a button in
-// one of Qt's own dialogs.
+// Whether the held key has pressed a control that acts only on the release, such as a combo box, or a button in one of
+// Qt's own dialogs.
 bool isAwaitingRelease()
 {
     const auto* const target = QGuiApplication::focusObject();
     return target && target->property(target->isWidgetType() ? "down" : "pressed").toBool();
 }
 
-// Whether an item needs the repetitions of a held key. That is true for text, and for a document, where a held space
-// bar goes on to the next pages.
+// Whether an item uses the repetitions of a held key. Text does, and so does a document, where holding the space bar
+// turns several pages.
 bool needsAutoRepeat(const QObject* target)
 {
     return target
@@ -38,8 +38,8 @@ int englishKey(quint32 scanCode)
     return key == ' ' ? 0 : key;
 }
 
-// Whether Qt may confuse a shortcut with the same one without Shift. On a Hebrew keyboard, Latin letters need Shift, so
-// that Ctrl+Shift+S triggers Ctrl+S there, or is ambiguous.
+// Whether Qt may confuse this shortcut with the one without Shift. On a Hebrew keyboard, where Latin letters need
+// Shift, Ctrl+Shift+S triggers Ctrl+S, or is ambiguous.
 bool isAmbiguousShortcut(const QKeyEvent& press)
 {
     return press.nativeScanCode() != 0 && press.modifiers() == (Qt::ControlModifier | Qt::ShiftModifier)
@@ -149,8 +149,8 @@ void FocusKeeper::detectRepetition(const QKeyEvent& press)
     _suppressedKey = repeats ? 0 : _heldKey;
 }
 
-// Maps shortcuts on layouts without Latin letters, such as Russian or Greek, to the keys of an English keyboard. Qt
-// only does so if the user also has a layout with these letters. It never finds Ctrl+W on a Hebrew keyboard, where that
+// Maps shortcuts on keyboard layouts without Latin letters, such as Russian or Greek, to the keys of an English
+// keyboard. Qt only does so if the user also has a Latin layout. Qt never finds Ctrl+W on a Hebrew keyboard, where that
 // key has an apostrophe, nor Ctrl+0 on a French or Czech one, where the zero needs Shift. Returns whether the key was
 // replaced.
 bool FocusKeeper::pressEnglishKey(QWindow& window, const QKeyEvent& press) const
@@ -225,8 +225,8 @@ void FocusKeeper::onFocusChanged()
     showKeyboardFocus();
 }
 
-// Shows the focus ring of the focused item and scrolls to it if the user works with the keyboard, even if the focus was
-// not moved by Tab, but by a list, a dialog or the program.
+// Shows the focus ring of the focused item, and scrolls to it, if the user works with the keyboard. Qt itself shows the
+// ring only if Tab has moved the focus, but not if a list, a dialog or the program has.
 void FocusKeeper::showKeyboardFocus()
 {
     const int reason = _focused ? _focused->property("focusReason").toInt() : Qt::MouseFocusReason;
@@ -250,7 +250,7 @@ void FocusKeeper::scrollToTextField()
 
 void FocusKeeper::scrollToFocus()
 {
-    // In a text field, only the text inside has the focus. The margin makes the border of the field visible as well.
+    // The focused item of a text field does not include the border. The margin makes that visible as well.
     constexpr QMarginsF room(0, 16, 0, 16);
     for (auto* ancestor = _focused->parentItem(); ancestor; ancestor = ancestor->parentItem())
         if (ancestor->inherits("QQuickFlickable") && !ancestor->property("highlightFollowsCurrentItem").toBool())
@@ -259,8 +259,8 @@ void FocusKeeper::scrollToFocus()
 
 void FocusKeeper::clearHiddenFocus()
 {
-    // The outermost item loses the focus first. The field then remains the focus item of its hidden panel, and gets the
-    // focus again with the panel.
+    // The outermost item loses the focus first, so that the field remains the focus item of its hidden panel, and gets
+    // the focus back together with the panel.
     QList<QQuickItem*> hidden;
     for (auto* item = _focused.get(); item && !item->isVisible(); item = item->parentItem())
         hidden.prepend(item);

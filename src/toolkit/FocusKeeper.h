@@ -3,10 +3,9 @@
 #include <QDeadlineTimer>
 #include <QQuickWindow>
 
-// Corrects how Qt handles keys and the focus in a window. If a panel is hidden, removes the focus from the fields in
-// it. Shows the focus ring of an item that was reached with the keyboard, and scrolls the item into view. Makes a held
-// key act only once, unless it types text. Ignores keys that were meant for a text but reach a message that has just
-// appeared.
+// Corrects how Qt handles keys and the focus in a window. Removes the focus from fields that were hidden. Shows the
+// focus ring of an item that was reached with the keyboard, and scrolls the item into view. Makes a held key act only
+// once, unless it types text. If a message appears while the user is typing, ignores keys such as Enter for a second.
 class FocusKeeper : public QObject {
     Q_OBJECT
 

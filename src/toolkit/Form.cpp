@@ -7,7 +7,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Appends the buttons of the form, parents before their children.
+// Appends the buttons of the form in pre-order.
 void findButtons(const QQuickItem* item, const Form* form, std::vector<FormButton*>& buttons)
 {
     for (auto* const button : item->findChildren<FormButton*>(Qt::FindDirectChildrenOnly))

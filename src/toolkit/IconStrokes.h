@@ -3,8 +3,8 @@
 #include <QColor>
 #include <QQuickPaintedItem>
 
-// Draws a path with a round pen, for icons that are not in the icon font. The path is defined on a square of 24 by 24
-// units, or on another `grid`.
+// Draws a path with a round pen, for icons that are not in the icon font. The path uses a coordinate system of the size
+// `grid`, by default 24 by 24 units.
 class IconStrokes : public QQuickPaintedItem {
     Q_OBJECT
     QML_ELEMENT

@@ -245,7 +245,7 @@ QSGNode* ImageAsync::updatePaintNode(QSGNode* old, UpdatePaintNodeData*)
     constexpr double margin = 0.01;
     const QRectF shown = QRectF(visible).adjusted(0, 0, -margin, -margin);
     node->setRect(toItem.mapRect(shown));
-    // If the item is not aligned to the screen pixels, linear filtering on a GPU would blur the image.
+    // If the item is not aligned to device pixels, linear filtering on a GPU would blur the image.
     const bool isSoftware = window()->rendererInterface()->graphicsApi() == QSGRendererInterface::Software;
     const bool isExact = !isSoftware && imageRect.size() == _image.size() && isUnscaled(*this);
     node->setFiltering(isExact ? QSGTexture::Nearest : QSGTexture::Linear);

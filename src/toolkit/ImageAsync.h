@@ -8,7 +8,7 @@
 #include <QPointer>
 #include <QQuickItem>
 
-// Shows an image that a handler creates asynchronously, for exactly the item's size in screen pixels. Requests a new
+// Shows an image that a handler creates asynchronously, in the exact size of this item in device pixels. Requests a new
 // image when the size or the handler changes, but only while the item is visible. A new request cancels the previous
 // one. At most 100 images are created at the same time.
 class ImageAsync : public QQuickItem {
@@ -16,10 +16,10 @@ class ImageAsync : public QQuickItem {
     QML_ELEMENT
     // Contains the CreateImageHandler that creates the image. Invalid if there is no image.
     Q_PROPERTY(QVariant imageHandler READ imageHandlerInQml WRITE takeImageHandler NOTIFY imageHandlerChanged)
-    // The object that the image belongs to. Lists recycle their delegates, so the old image is removed when the subject
-    // changes, and the first image of the new subject is requested without a delay.
+    // The object that the image shows. When it changes, as in the recycled delegates of a list, the old image is
+    // removed immediately, and the new one is requested without `updateDelay`.
     Q_PROPERTY(QObject* subject MEMBER _subject WRITE setSubject NOTIFY subjectChanged)
-    // Time in milliseconds for which the size must not change before a new image is requested.
+    // Debounce time in milliseconds before an image is replaced, for example while the size changes.
     Q_PROPERTY(int updateDelay MEMBER _updateDelay)
     Q_PROPERTY(Stretch stretch MEMBER _stretch WRITE setStretch NOTIFY stretchChanged)
     // Whether `loadingState` is also Loading while a newer image of the same subject is being created.

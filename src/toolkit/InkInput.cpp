@@ -67,8 +67,8 @@ void InkInput::finish()
     redraw(); // removes the stroke from the screen if the receiver of `edited` has not added it to `data`
 }
 
-// Handles a lost pointer. Keeps the stroke, unless it was drawn by a finger: that may have been the palm, which touches
-// the screen before the pen does.
+// Keeps the stroke when its pointer is lost, unless the stroke may come from the palm, which touches the screen before
+// the pen does.
 void InkInput::cancelStroke()
 {
     if (!_isTouch || _capture.isInterrupted())

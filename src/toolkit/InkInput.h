@@ -5,8 +5,8 @@
 
 #include <QImage>
 
-// An area to write on with a pen, finger or mouse, for example a signature. Shows `data` and the current stroke. Emits
-// `edited` with the complete drawing after each stroke, but does not change `data` itself.
+// An area for handwriting with a pen, finger or mouse, for example for a signature. Shows `data` and the current
+// stroke. Emits `edited` with the complete drawing after each stroke, but does not change `data` itself.
 class InkInput : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT

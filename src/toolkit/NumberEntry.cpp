@@ -16,8 +16,8 @@ QString plain(QString text)
     return text;
 }
 
-// Accepts a point, a comma or an Arabic decimal separator in any locale, unless it is a valid thousands separator
-// there.
+// Accepts a point, a comma or an Arabic decimal separator in any locale, unless the locale reads it as a thousands
+// separator, as in "1,500".
 double parseFraction(QString text, bool& isNumber)
 {
     const double number = QLocale().toDouble(text, &isNumber);

@@ -17,8 +17,8 @@ public:
     double from = -2147483648.0;
     double to = 2147483647.0;
 
-    // For whole numbers, which are applied while the user types. These functions return the text to show, and emit
-    // `edited` if the number has changed.
+    // `type`, `leave` and `step` are for whole numbers, which are applied while the user types. They return the text to
+    // show, and emit `edited` if the number has changed.
     Q_INVOKABLE QString type(const QString& text);
     // Called when the user has pressed Enter or left the field. A number out of bounds is replaced with the closest
     // bound.

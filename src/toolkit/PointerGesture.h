@@ -20,7 +20,6 @@ protected:
 
     // Takes over a pointer that is already pressed. Returns false if it is not pressed any more.
     bool capture(const PointerSample& pointer);
-    // Stops following the current pointer.
     void releasePointer();
     // Whether the gesture is idle, and enabled for this type of pointer.
     bool accepts(const PointerSample& press) const;
@@ -28,7 +27,7 @@ protected:
     std::vector<PointerSample> relevant(std::span<const PointerSample> samples);
     PointerSample relative(const PointerSample& sample);
 
-    // 0 while no pointer is followed.
+    // Id of the pointer that is being followed, or 0.
     quint32 _pointerId = 0;
 
 private:

@@ -20,7 +20,7 @@ constexpr auto palmTimeout = 500ms;
 // Timeout for a pen that lies on the screen, or whose leave event was lost. Without it, touches would be ignored
 // forever.
 constexpr auto penTimeout = 10s;
-// Maximum distance between the two taps of a double tap, because a finger does not hit the same point twice.
+// Maximum distance between the two taps of a double tap, in pixels. A finger does not hit the same point twice.
 constexpr double doubleTapDistance = 30;
 
 // Returns the maximum distance between a pen and the palm of the hand that holds it, in pixels.
@@ -49,8 +49,8 @@ bool isSynthesized(const QMouseEvent& event)
         || type == Puck;
 }
 
-// Whether this is a tablet event. `sendToQtQuick` converts these to mouse events, because Qt Quick does not handle them
-// well: a slider on a draggable panel would not move, and a `MouseArea` would not notice when it loses the pen.
+// Whether this is a tablet event. `sendToQtQuick` converts such events to mouse events, because with tablet events, a
+// slider on a draggable panel would not move, and a `MouseArea` would not notice when it loses the pen.
 bool isTabletEvent(const QEvent& event)
 {
     return event.type() == QEvent::TabletPress || event.type() == QEvent::TabletMove
@@ -98,8 +98,8 @@ struct PointerHub::Pointer {
     PointerRoute::ListenerEntries hoveredListeners;
 
     bool isPressed = false;
-    // Whether no listener has taken the press, so that Qt Quick receives the events. Otherwise they go to `owner`, or
-    // are ignored if there is none any more.
+    // Whether no listener has taken the press, so that Qt Quick receives the events. Otherwise the events go to
+    // `owner`, or are ignored if that is null.
     bool isForStockControls = false;
     std::weak_ptr<PointerListener> owner;
     PointerRoute route;
@@ -178,8 +178,8 @@ private:
 PointerHub::PointerHub(QQuickWindow& window)
     : QObject(&window), _window(window), _frameStart(std::make_unique<FrameStart>(*this))
 {
-    // Otherwise Qt would drop all but the latest move of each frame. On X11, this has no effect before the application
-    // object exists.
+    // Makes Qt report all moves, not only the latest one of each frame. On X11, this attribute has no effect before the
+    // application object exists.
     QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false);
     // Proximity events of a pen are sent to the application, not to the window.
     QCoreApplication::instance()->installEventFilter(this);
@@ -366,7 +366,7 @@ bool PointerHub::filterWheel(const QWheelEvent& event)
         && route.offer([&](PointerListener& listener) { return listener.wheelTurned(event); }).has_value();
 }
 
-// Each event contains an amount that is added to the scale, which is 1 when the gesture begins.
+// The value of each event is added to the total scale, which is 1 when the gesture begins.
 bool PointerHub::filterTouchpad(const QNativeGestureEvent& event)
 {
     constexpr double smallest = 0.01;
@@ -457,15 +457,15 @@ bool PointerHub::press(Pointer& pointer, const PointerSample& sample)
     const auto first = std::exchange(_lastPress, {});
     const bool isSecond = first && isDouble(first->press, pointer.pressed);
     pointer.isSecondPress = isSecond && first->target == top;
-    // The second press of a double click is ignored if the first one has closed the pressed item, because it must not
-    // press what is behind that. It is accepted if the next row of a list has moved below the pointer, so that the user
-    // can quickly close several rows.
+    // Whether the first press has closed a row of a list, and the next row has moved below the pointer. Users quickly
+    // close several rows in this way.
     const bool isNextRow =
         pointer.route.isStockControl() && first && first->focusScope && first->focusScope->isAncestorOf(top);
-    // The second press is also accepted if the first stroke of a pen has closed a pop-up, because the user continues to
-    // write.
+    // Whether the first press was a stroke of the pen that has closed a pop-up. The user then continues to write.
     const bool isNextStroke =
         sample.type == PointerType::Pen && first && first->target && first->target->inherits("QQuickOverlay");
+    // Ignores the second press of a double click if the first one has closed the pressed item. Otherwise the second one
+    // would press what is behind that item.
     const bool isLate = isSecond && !isShown(first->target) && !isNextRow && !isNextStroke;
     if (isLate || isPalm(pointer)) {
         pointer.route = {};

@@ -8,8 +8,8 @@
 #include <QWheelEvent>
 #include <span>
 
-// Receives the pointer events of an item, see `PointerHub::listen`. Events whose function is not overridden are passed
-// on.
+// Receives the pointer events of an item, see `PointerHub::listen`. Events whose function is not overridden go to the
+// next listener.
 class PointerListener {
 public:
     PointerListener() = default;
@@ -17,8 +17,8 @@ public:
     PointerListener& operator=(const PointerListener&) = delete;
     virtual ~PointerListener() = default;
 
-    // Return true to take the pointer: this listener then receives all of its events until the release, wherever it
-    // moves.
+    // Return true to take the pointer. This listener then receives all events of the pointer until the release, even
+    // outside of the item.
     virtual bool pointerPressed(const PointerSample&) { return false; }
     // Receives all samples since the previous call, in order, of a pointer that this listener has taken.
     virtual void pointerMoved(std::span<const PointerSample>) { }
@@ -30,17 +30,17 @@ public:
     // finger instead.
     virtual bool pinched(const PinchStep&) { return false; }
 
-    // The pointer was pressed and released at the same position; a finger must be quick. Called after the release, even
-    // if a listener has taken the press. Return true to keep the tap from the items below. The second of two quick taps
-    // only calls `doubleTapped`.
+    // The pointer was released where it was pressed, and quickly if it is a finger. Called after the release, even if a
+    // listener has taken the press. Return true to keep the tap from the items below. The second of two quick taps only
+    // calls `doubleTapped`.
     virtual bool tapped(const PointerSample&) { return false; }
     virtual bool doubleTapped(const PointerSample&) { return false; }
-    // The last tap that this listener took came from the hand that holds the pen: undo what it has changed.
+    // The last tap that this listener has handled came from the palm of the writing hand. Undo what it has changed.
     virtual void tapCanceled() { }
     // The event's position is in the window's coordinates.
     virtual bool wheelTurned(const QWheelEvent&) { return false; }
 
-    // The pointer is over the item or its children; a finger only while it touches the screen. While a pointer is
+    // Called while the pointer is over the item or its children, or touches them if it is a finger. While a pointer is
     // pressed, only the listeners at the position of the press are called. `pointerHovered` is called once per frame,
     // with the latest sample. If a listener captures a finger in `pointerEntered`, no other listener receives the
     // press.
@@ -80,8 +80,8 @@ public:
     void release(quint32 pointerId, const PointerListener& owner);
     // Whether a pen is near the screen, so that touches may come from the palm.
     bool isPenNear() const;
-    // Returns when the user has last drawn or dragged anything in any window. During a gesture, this lies in the
-    // future.
+    // Returns when the user has last drawn or dragged anything in any window. During a gesture, the returned time is in
+    // the future.
     static std::chrono::steady_clock::time_point lastGestureEnd() { return _lastGestureEnd; }
 
 protected:
@@ -94,7 +94,7 @@ private:
 
     explicit PointerHub(QQuickWindow& window);
 
-    // These return whether the event was handled, so that Qt Quick must not receive it.
+    // The filters return whether the event was handled, so that Qt Quick must not receive it.
     bool filter(QEvent& event);
     bool filterMouse(const QMouseEvent& event);
     bool filterPen(const QTabletEvent& event);
@@ -109,8 +109,8 @@ private:
     Pointers pressedFingers() const;
     bool isPalm(const Pointer& finger);
 
-    // These return whether the pointer belongs to a listener or is ignored, so that Qt Quick must not receive the
-    // event.
+    // `press`, `move` and `end` return whether the pointer belongs to a listener or is ignored, so that Qt Quick must
+    // not receive the event.
     bool press(Pointer& pointer, const PointerSample& sample);
     bool move(Pointer& pointer, const PointerSample& sample);
     bool end(Pointer& pointer, const PointerSample& sample);

@@ -47,8 +47,8 @@ bool isScrollable(const QQuickItem& item)
     return item.property(scrolls).toBool() || std::ranges::any_of(item.children(), isWheelHandler);
 }
 
-// Returns the topmost item at a point that has a listener or accepts presses. Children are above their parent, in the
-// order of their z, unless that is negative.
+// Returns the topmost item at a point that has a listener or accepts presses. Children are above their parent, unless
+// their z is negative.
 QQuickItem* topmostItemAt(QQuickItem& item, const QPointF& scenePoint, const char* passing)
 {
     if (!item.isVisible() || !item.isEnabled())

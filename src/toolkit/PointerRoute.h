@@ -5,7 +5,7 @@
 
 #include <QPointer>
 
-// The listeners of the topmost item at a point and of its parents, from the inside out.
+// The listeners of the topmost item at a point and of its parents, innermost first.
 class PointerRoute {
 public:
     struct ListenerEntry {
@@ -18,7 +18,7 @@ public:
     // `passing` is the name of a property. Items on which it is true are ignored. The hub uses `letsTouchThrough` for
     // touches, and `letsWheelThrough` for wheel events.
     static PointerRoute find(const QQuickWindow& window, const Point2D& point, const char* passing = nullptr);
-    // Returns whether this is the first listener that was ever added to the item.
+    // Adds a listener. Returns whether it is the first one that was ever added to the item.
     static bool add(QQuickItem& item, PointerListener& listener);
 
     // The topmost item that has a listener or is a stock control (see PointerHub), or null.
@@ -29,7 +29,6 @@ public:
     // Whether a wheel event would reach a stock control that scrolls, such as a Flickable, before the first listener.
     bool isStockScroller() const { return _isStockScroller; }
 
-    // Whether any listener is in both routes.
     bool sharesListenerWith(const PointerRoute& other) const;
 
     // Calls `ask` for one listener after the other until it returns true, and returns that listener. An exception

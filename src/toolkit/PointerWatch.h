@@ -3,7 +3,7 @@
 #include <QGuiApplication>
 #include <qqml.h>
 
-// Reports whether the pointer is resting, which is the case from a press or a key until it moves again. An item that
+// Reports whether the pointer is resting, that is, has not moved since the last press of a button or key. An item that
 // appears below a resting pointer must not show a hover effect, because the user has not pointed at it.
 class PointerWatch : public QObject {
     Q_OBJECT
@@ -11,7 +11,7 @@ class PointerWatch : public QObject {
     QML_SINGLETON
     Q_PROPERTY(bool isResting READ isResting NOTIFY isRestingChanged)
     Q_PROPERTY(bool isByFinger READ isByFinger NOTIFY isByFingerChanged) // the last press was a touch
-    // Whether the last press was a touch that was canceled, so that it must have no effect.
+    // Whether the last press was a touch that was canceled. Such a press must have no effect.
     Q_PROPERTY(bool isTouchCanceled READ isTouchCanceled NOTIFY isTouchCanceledChanged)
 
 public:

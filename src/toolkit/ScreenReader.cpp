@@ -55,7 +55,8 @@ public:
         return state().passwordEdit ? text(QAccessible::Value).mid(start, end - start)
                                     : QAccessibleQuickItem::text(start, end);
     }
-    // Qt 6.4 hangs when it looks for a word or sentence at the end of a line.
+    // Looks for words and sentences in a copy of the text, because Qt 6.4 hangs when it looks for them at the end of a
+    // line.
     QString textAtOffset(int offset, QAccessible::TextBoundaryType kind, int* start, int* end) const override
     {
         if (textDocument() || (kind != QAccessible::WordBoundary && kind != QAccessible::SentenceBoundary))
@@ -67,7 +68,8 @@ public:
         std::tie(*start, *end) = QAccessible::qAccessibleTextBoundaryHelper(place, kind);
         return text(*start, *end);
     }
-    // Orca only reads the part of a text for which it gets attributes.
+    // Reports the whole text as a single run of attributes, because Orca only reads the part for which it gets
+    // attributes.
     QString attributes(int /*offset*/, int* start, int* end) const override
     {
         *start = 0;

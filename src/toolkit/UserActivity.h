@@ -65,8 +65,8 @@ private:
             _isTyping = false;
         else if (isLetter)
             _isTyping = isInText();
-        // Only events that reach an item count. Presses on a page, also by the palm, are handled before that, and are
-        // no requests.
+        // Counts only events that reach an item. Presses on a page, also by the palm, are no requests, and the
+        // PointerHub consumes them before they reach one.
         if ((isAsked || event->type() == QEvent::KeyPress) && !watched->isWindowType())
             _lastRequest = Clock::now();
         return false;

@@ -102,7 +102,6 @@ void scrollIntoView(QQuickItem* flickable, const QQuickItem* item, const QMargin
     animation->setEasingCurve(QEasingCurve::OutCubic);
     QObject::connect(animation, &QVariantAnimation::valueChanged, flickable,
         [flickable](const QVariant& value) { moveContent(flickable, value.toPointF()); });
-    // Stops when the user begins to scroll.
     QObject::connect(flickable, SIGNAL(movementStarted()), animation, SLOT(stop()));
     animation->start(QAbstractAnimation::DeleteWhenStopped);
 }

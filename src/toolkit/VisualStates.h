@@ -22,7 +22,7 @@ class VisualStates : public QObject, public QQmlParserStatus {
     Q_PROPERTY(QString prefix MEMBER _prefix WRITE setPrefix)
     // A string, a bool (states "True" and "False"), or a value of an enumeration.
     Q_PROPERTY(QVariant state MEMBER _state WRITE setState)
-    // Name of the enumeration in this QML file. It is required because bindings pass enumeration values as numbers.
+    // Name of the enumeration, as used in QML. It is required because bindings pass enumeration values as numbers.
     Q_PROPERTY(QString type MEMBER _type WRITE setType)
     Q_PROPERTY(bool queueEnabled MEMBER _isQueueEnabled)
 

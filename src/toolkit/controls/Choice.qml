@@ -71,7 +71,7 @@ T.ComboBox {
         padding: Theme.tight
 
         contentItem: ListView {
-            implicitHeight: Math.min(contentHeight, 6.5 * Theme.control) // half a row shows that there are more
+            implicitHeight: Math.min(contentHeight, 6.5 * Theme.control) // the half row shows that there are more
             clip: true
             model: control.delegateModel
             currentIndex: control.highlightedIndex

@@ -14,7 +14,7 @@ Item {
     property alias asides: asideRow.data   // on the left, for buttons that do not close the dialog
     property alias picture: pictureRoom.data // on the left of the form, or above it in a narrow or portrait window
     readonly property bool hasPicture: pictureRoom.children.length > 0
-    // At first, the width is 0, which does not count as narrow.
+    // The width is 0 at first, which must not count as narrow.
     readonly property bool isPictureAbove: hasPicture && (height > width || (width > 0 && width < 600))
     readonly property bool isPictureBeside: hasPicture && !isPictureAbove
 

@@ -2,11 +2,10 @@ import QtQuick
 import Quillmark.Toolkit
 
 // A row of pages, one of which is visible. The user changes the page by flicking or with the arrow keys.
-// `isFlipTouchInitiated` is set when the user drags a page. The code that reads it must reset it.
 ListView {
     id: view
 
-    property bool isFlipTouchInitiated: false
+    property bool isFlipTouchInitiated: false // set when the user drags a page; the code that reads it must reset it
 
     orientation: ListView.Horizontal
     snapMode: ListView.SnapOneItem

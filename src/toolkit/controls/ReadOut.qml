@@ -8,8 +8,8 @@ Item {
     property var cause: text // the text is read when this changes
     property bool active: true // changes of the text are not read while this is false
     property int interval: 100 // in milliseconds
-    // Whether Orca also reads the new name or description of the focused item without this element. That is the case
-    // since Qt 6.8, which has introduced `Accessible.announce`.
+    // Whether Orca reads a new name or description of the focused item by itself. That is the case since Qt 6.8, which
+    // has introduced `Accessible.announce`.
     readonly property bool isNameAnnounced: Accessible.announce !== undefined // qmllint disable
 
     visible: false

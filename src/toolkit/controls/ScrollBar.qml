@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// Becomes wider under the pointer. Hidden if there is nothing to scroll.
+// A scroll bar that becomes wider under the pointer, and is hidden if there is nothing to scroll.
 T.ScrollBar {
     id: control
 

@@ -1,7 +1,7 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// A horizontal line between groups, or a vertical one if `isVertical` is true.
+// A line between groups of controls.
 Rectangle {
     property bool isVertical: false
 

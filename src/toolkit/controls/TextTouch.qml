@@ -10,7 +10,7 @@ TapHandler {
     readonly property var field: parent // TextInput or TextEdit
     property bool isLong: false
 
-    // Selects a word and opens the menu. Must be called after the release, because that moves the caret.
+    // Selects a word and opens the menu. Must be called after the release, because the release moves the caret.
     function offer() {
         field.selectWord()
         row.canPaste = field.canPaste

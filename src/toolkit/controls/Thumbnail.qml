@@ -133,6 +133,6 @@ T.ItemDelegate {
             radius: parent.radius
             color: control.down ? Theme.pressed : control.hovered ? Theme.hover : "transparent"
         }
-        FocusRing { anchors.margins: 0; visible: control.visualFocus } // within the item, because a list would clip it
+        FocusRing { anchors.margins: 0; visible: control.visualFocus } // drawn inside; a list would clip an outer ring
     }
 }

@@ -2,9 +2,8 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// A slider and a text box for the same number. Both show `value`, but the text box shows a dash if `hasSeveralValues` is
-// true. While the user changes the number, `moved` is emitted, and `chosen` once at the end. `value` itself is not
-// changed.
+// A slider and a text box for `value`. The text box shows a dash if `hasSeveralValues` is true. Emits `moved` while the
+// user changes the number, and `chosen` once at the end, but does not change `value` itself.
 Item {
     id: control
 

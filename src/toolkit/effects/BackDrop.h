@@ -44,6 +44,6 @@ private:
     QTimer _pause;
     QSharedPointer<QQuickItemGrabResult> _grab;
     bool _isOwnFrame = false; // the next frame is caused by `grabItem` itself, so it does not need a new image
-    QImage _grabbedImage; // a smaller image of the source
+    QImage _grabbedImage; // scaled-down image of the source
     bool _isImageStale = false;
 };

@@ -33,8 +33,7 @@ int marginOf(double elevation)
     return static_cast<int>(std::ceil(spreadOf(outermost) + verticalOffsetOf(outermost, elevation)));
 }
 
-// Draws the shadow of the smallest rectangle with this corner radius. For larger rectangles, the middle of the image
-// can be stretched.
+// Returns a nine-patch image: the shadow of the smallest rectangle with this corner radius.
 QImage shadowImageOf(double elevation, int radius, const QColor& color, double pixelRatio)
 {
     const int margin = marginOf(elevation);
@@ -77,12 +76,12 @@ QImage stretched(const QImage& small, const QSize& size)
     return large;
 }
 
-// Draws the shadow of a small rectangle as four strips around it, because that is the fastest way in Qt's software
-// renderer. From a single image, the renderer would first cut out the area that the rectangle covers. Drawing such a
-// shape, or a stretched image, takes longer than drawing the rest of the item.
+// Draws the shadow of a small rectangle as four strips around it, which is the fastest way in Qt's software renderer.
+// The renderer would clip a single image to the area outside of the rectangle. Drawing a clipped or stretched image
+// takes longer than drawing the rest of the item.
 class StripsNode : public QSGTransformNode { // the software renderer loses the position of a plain QSGNode
 public:
-    // All parameters are in screen pixels.
+    // All parameters are in device pixels.
     void show(const QImage& picture, const QPoint& place, const QRect& sheet, QQuickWindow& window)
     {
         while (QSGNode* const old = firstChild()) {

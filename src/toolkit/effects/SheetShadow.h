@@ -2,8 +2,8 @@
 
 #include <QQuickItem>
 
-// Shadow of a rectangle with rounded corners, which has the size of this item. Draws a small image that is stretched,
-// because a list may show hundreds of shadows.
+// Shadow of a rectangle with rounded corners, which has the size of this item. Draws a small nine-patch image, because
+// a list may show hundreds of shadows.
 class SheetShadow : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
@@ -31,6 +31,6 @@ private:
     QColor _color;
     bool _isImageStale = true;
     int _drawnRadius = 0;
-    QSize _drawnSize; // in pixels; empty if the image is stretched
+    QSize _drawnSize; // in device pixels; empty if the shadow is drawn as a nine-patch image
     bool _isInStrips = false;
 };

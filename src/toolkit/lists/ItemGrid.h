@@ -7,8 +7,8 @@
 #include <QQmlComponent>
 #include <QQuickItem>
 
-// Content of a list or grid, which is filled row by row. Only visible items have a delegate. When an item is scrolled
-// out of view, its delegate is recycled for another one. Delegates get the properties `index` and `item`.
+// Content of a list or grid, which is filled row by row. Only visible items have delegates, which are recycled during
+// scrolling. Each delegate gets the properties `index` and `item`.
 class ItemGrid : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
@@ -18,7 +18,7 @@ class ItemGrid : public QQuickItem {
     Q_PROPERTY(double itemWidth MEMBER _itemWidth NOTIFY changed)
     Q_PROPERTY(double itemHeight MEMBER _itemHeight NOTIFY changed)
     Q_PROPERTY(int columns MEMBER _columns NOTIFY changed)
-    Q_PROPERTY(double offset MEMBER _offset NOTIFY changed) // beginning of the visible part
+    Q_PROPERTY(double offset MEMBER _offset NOTIFY changed) // scroll position
     Q_PROPERTY(double visibleHeight MEMBER _visibleHeight NOTIFY changed)
     Q_PROPERTY(int count READ count NOTIFY countChanged)
 

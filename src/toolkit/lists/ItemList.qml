@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// A list of items, or a grid if `itemWidth` is set. When the user selects or drags items, this changes the collections
+// A list of items, or a grid if `itemWidth` is set. Selecting and dragging items changes the collections
 // `selectedItems` and `items` directly.
 //
 //     ItemList {
@@ -46,7 +46,7 @@ FocusScope {
 
     activeFocusOnTab: cells.count > 0
 
-    // These functions read `count`, so that bindings are updated when the result may have changed.
+    // `isSelected` and `isItemDragged` read `count`, so that QML evaluates them again when the result may have changed.
     function isSelected(item: var): bool { return selection.count > 0 && selection.contains(item) }
     function isItemDragged(index: int): bool { return reorder.count > 0 && reorder.isDragged(index) }
     function press(index: int) { if (!isLongPressed) selection.press(index) }
@@ -59,7 +59,7 @@ FocusScope {
         glide.to = scrollPositionOf(index)
         glide.restart()
     }
-    // Makes this the current item for the keyboard.
+    // Makes the arrow keys begin at this item.
     function beginAt(index: int) { cells.beginAt(index) }
     // Scrolls just far enough to show the item.
     function showItem(index: int) {
@@ -213,7 +213,7 @@ FocusScope {
             } else {
                 reorder.drop()
             }
-            // Later, because the item may still receive the release of this touch, which must not count as a click.
+            // Delayed, because the item may still receive the release of this touch, which must not count as a click.
             Qt.callLater(forget) // qmllint disable
         }
         function forget() { isOver = false }

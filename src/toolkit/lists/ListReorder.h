@@ -17,7 +17,7 @@ class ListReorder : public QObject {
     Q_PROPERTY(int columns MEMBER columns)
     Q_PROPERTY(int count READ count NOTIFY dragChanged) // number of dragged items
     Q_PROPERTY(int pressedIndex READ pressedIndex NOTIFY dragChanged) // index of the item that was pressed
-    // Line that shows where the items would be dropped.
+    // Drop indicator: a line where the items would be inserted.
     Q_PROPERTY(QRectF gap READ gap NOTIFY dropPositionChanged)
 
 public:

@@ -5,9 +5,9 @@
 
 class QQuickFlickable;
 
-// Replaces how all Flickables scroll with the wheel: each notch scrolls by a fixed distance, as in documents. Qt treats
-// each wheel event as a flick, even the small ones of a touchpad, and adds the speed of the previous one, however long
-// ago that was. So lists scroll much too far.
+// Makes all Flickables scroll by a fixed distance for each notch of the wheel, as in documents. Qt treats each wheel
+// event as a flick, even the small ones of a touchpad, and adds the speed of the previous flick, however long ago that
+// was, so that lists would scroll much too far.
 class ListWheel : public QAbstractAnimation {
     Q_OBJECT
 

@@ -1,7 +1,7 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// Restores the scroll position of the last list with the same key, as long as the program runs.
+// Restores the scroll position of the last list with the same key. Positions are not kept when the program ends.
 QtObject {
     id: keeper
 
