@@ -119,7 +119,7 @@ void RadialHudCode::disable(HudItem kind)
         _viewModel->presentation().radial->removeItem(entry.mapped().item);
 }
 
-// Does not emit `valueChanged`, because the selected value is only shown once the dial is rotated.
+// Does not emit `valueChanged`, because the selected value is not shown until the dial is rotated.
 void RadialHudCode::onSelectionChanged(HudItem kind, bool isSelected)
 {
     if (isSelected)

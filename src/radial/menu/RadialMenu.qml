@@ -3,7 +3,7 @@ import Quillmark.Presentation
 import Quillmark.Radial
 import Quillmark.Toolkit
 
-// All tools, on a disc that floats over the page. Tapping a tool selects it, and tapping the outer ring next to it
+// Disc with all tools, which floats over the page. Tapping a tool selects it, and tapping the outer ring next to it
 // opens its options or related tools. A closed menu only shows the button in its center. The menu can be dragged.
 FlickAndBounce {
     id: menu
@@ -11,8 +11,8 @@ FlickAndBounce {
     required property WorkspaceViewModel viewModel
     required property Item pages // a double tap on this item opens the menu, if the user has chosen that in the settings
 
-    // Scale from which the menu grows when it opens, and to which it shrinks when it closes. Not 0, because Qt cannot map the
-    // mouse position into an item with a scale of 0, and would highlight a segment of the ring although the mouse is elsewhere.
+    // Smallest scale in animations. Not 0, because Qt cannot map the mouse position into an item with a scale of 0, and
+    // would highlight a segment of the ring although the mouse is elsewhere.
     readonly property real smallest: 0.001
 
     // Area that the open menu covers, in the parent's coordinates.
@@ -222,7 +222,8 @@ FlickAndBounce {
             height: 60
             containmentMask: touchArea
             onTapped: centre.clicked()
-            // The second tap of a double tap may go back to the previous menu page, but must not close a menu that the first has opened.
+            // The second tap of a double tap may go back to the previous menu page, but must not close a menu that the
+            // first tap has opened.
             onDoubleClicked: code.canGoBack && centre.clicked()
             // Larger than the closed menu's button, to include the icon of the current tool at its edge.
             RadialSector { id: touchArea; anchors.fill: parent; visible: false; outer: 30 }

@@ -255,7 +255,8 @@ void RadialMenuCode::type(RadialButton* button, const QString& text) noexcept
 {
     runGuarded([&] {
         const auto typed = NumberEntry::read(text);
-        // `getCurrentTool` would select this tool again, although the user may just have selected another one.
+        // Not `getCurrentTool`, which would select this tool again, although the user may just have selected another
+        // one.
         const auto& tool = _currentTool;
         if (tool && typed && text != button->tip())
             tool->thickness.set(float(std::clamp<double>(*typed, sizesOf(*tool).minimum, sizesOf(*tool).maximum)));

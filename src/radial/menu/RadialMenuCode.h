@@ -68,8 +68,7 @@ class RadialMenuCode : public NotifyBase, public PointerListener {
     PROPERTY(bool, canGoBack, setCanGoBack)
     LIST(std::shared_ptr<RadialButton>, buttons)
     LIST(std::shared_ptr<RadialStep>, steps)
-    Q_PROPERTY(
-        bool hasValueRing READ hasValueRing NOTIFY pageChanged) // the page has a ring of values instead of buttons
+    Q_PROPERTY(bool hasValueRing READ hasValueRing NOTIFY pageChanged) // the page has a ring of values, not buttons
     PROPERTY(bool, isNeedleShown, setIsNeedleShown)
     PROPERTY(double, needleAngle, setNeedleAngle)
 
@@ -117,7 +116,7 @@ private:
     void goBack();
     void selectTool(ToolType type);
 
-    // One overload for each type of action.
+    // One overload for each alternative of `RadialAction`.
     void run(const RadialRow&, std::monostate) { }
     void run(const RadialRow&, RadialActions::SelectTool action) { selectTool(action.type); }
     void run(const RadialRow&, RadialActions::SelectReviewTool) { selectTool(reviewTool()->type); }

@@ -36,7 +36,7 @@ private:
     QColor _color;
 };
 
-// Disc and outer ring of the radial menu, with their shadow. Only painted again when a property changes.
+// Disc and outer ring of the radial menu, with their shadow.
 class RadialBackground : public QQuickPaintedItem {
     Q_OBJECT
     QML_ELEMENT

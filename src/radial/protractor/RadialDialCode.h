@@ -13,8 +13,7 @@ class RadialDialCode : public NotifyBase {
     Q_PROPERTY(IProtractor* protractor MEMBER _protractor NOTIFY partsChanged REQUIRED)
     Q_PROPERTY(DocumentViewer* viewer READ viewer WRITE setViewer NOTIFY viewerChanged REQUIRED)
     Q_PROPERTY(QQuickItem* desk MEMBER _desk NOTIFY partsChanged REQUIRED) // area in which the protractor can be moved
-    Q_PROPERTY(
-        QQuickItem* menu MEMBER _menu NOTIFY partsChanged REQUIRED) // radial menu, which must not cover the protractor
+    Q_PROPERTY(QQuickItem* menu MEMBER _menu NOTIFY partsChanged REQUIRED) // radial menu; must not cover the protractor
     Q_PROPERTY(QQuickItem* container MEMBER _container NOTIFY partsChanged REQUIRED) // parent of all visible parts
     Q_PROPERTY(QQuickItem* inset MEMBER _inset NOTIFY partsChanged REQUIRED) // center, which can be dragged
     Q_PROPERTY(QQuickItem* ring MEMBER _ring NOTIFY partsChanged REQUIRED)
