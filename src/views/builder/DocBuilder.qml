@@ -9,7 +9,7 @@ ScreenFrame {
     id: screen
 
     required property DocBuilderVM viewModel
-    readonly property bool isNarrow: width < 600 // shows the blocks above the pages
+    readonly property bool isNarrow: width < 600 // the list of files is above the pages
 
     color: Theme.desk
     title: isNarrow && viewModel.hasArrangement ? "" : "Document builder" // leaves room for the title field

@@ -3,8 +3,8 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// List item for one of the files that are combined. A bar at its edge shows that the thumbnails next to the list
-// currently show some of its pages.
+// List item for one of the files that are combined. A bar at its edge marks a file whose pages are among the visible
+// thumbnails.
 FileListItem {
     id: block
 

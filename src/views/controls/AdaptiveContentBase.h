@@ -16,7 +16,7 @@ public:
     // Deletes the content before the objects that its bindings refer to.
     ~AdaptiveContentBase() override;
 
-    // Starts to load the QML file of a view in the background, because the view will be shown soon.
+    // Preloads the QML file of a view in the background.
     static std::unique_ptr<QQmlComponent> load(QQmlEngine& engine, const QString& view);
 
     QQuickItem* content() const { return _content; }

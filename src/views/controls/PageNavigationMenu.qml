@@ -10,7 +10,7 @@ FocusScope {
     default property list<PageNavigationMenuItem> menuItems
     property PageNavigationMenuItem selectedItem: null
 
-    // Item that was opened last.
+    // Row of the item that was opened last.
     property ListItem _entry: null
 
     // Opens the page of an item. If the user does this with the keyboard, the focus moves to the page, and `back`

@@ -3,8 +3,8 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// Dialog to filter the list of annotations. Changes apply immediately. The list stays visible next to the dialog or
-// below it.
+// Dialog to filter the list of annotations. Changes apply immediately to the list, which stays visible behind the
+// dialog.
 DialogFrame {
     id: dialog
 

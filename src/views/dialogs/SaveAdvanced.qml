@@ -34,7 +34,7 @@ DialogFrame {
         width: parent.width
         leftPadding: optimized.leftPadding
         text: "Pictures keep their quality, so scans stay about the same size."
-        Accessible.ignored: true // read as the description of the check box
+        Accessible.ignored: true // screen readers read it as the description of the check box
     }
     CheckField {
         id: annotatedOnly
@@ -49,6 +49,6 @@ DialogFrame {
         width: parent.width
         leftPadding: annotatedOnly.leftPadding
         text: "All other pages are also deleted from the open document. This cannot be undone."
-        Accessible.ignored: true // read as the description of the check box
+        Accessible.ignored: true // screen readers read it as the description of the check box
     }
 }

@@ -59,8 +59,8 @@ FocusScope {
         ItemList {
             id: list
             function insert(index: int) { press(index); dialog.viewModel.commandInsert.execute() }
-            // Called when the user presses Enter. If a new signature is still being stored, it is inserted afterwards. A
-            // focused signature that is not visibly marked is only selected.
+            // Handles the Enter key. Inserts the focused signature if it is visibly marked, otherwise only selects it.
+            // If a new signature is still being stored, inserts that one as soon as possible.
             function submit(index: int, isMarked: bool) {
                 if (!dialog.viewModel.insertWhenStored())
                     isMarked ? insert(index) : press(index)

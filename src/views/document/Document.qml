@@ -39,7 +39,8 @@ FocusScope {
     ReadOut {
         active: pages.activeFocus && !isNameAnnounced
         interval: 300 // so that not every page is read while the user scrolls
-        // Does not contain the page count, which is known later. Otherwise, the text would be read twice.
+        // Does not contain the page count. Otherwise, the text would be read a second time when the count becomes
+        // known.
         cause: view.viewModel.name + view.viewModel.currentPage
         text: "Page %1 of %2, %3".arg(view.viewModel.currentPage).arg(view.viewModel.pageCount).arg(view.viewModel.name)
     }

@@ -113,7 +113,7 @@ Item {
                 visible: menu.viewModel.showCommentOption
                 icon.name: "Comment"
                 text: menu.viewModel.selectionHasNote ? "Open note" : "Add note"
-                Accessible.description: "" // the name already tells the state
+                Accessible.description: "" // not "on", because the name already depends on the state
                 checked: menu.viewModel.selectionHasNote
                 command: menu.viewModel.commandCommentSelected
             }

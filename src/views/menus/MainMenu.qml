@@ -53,7 +53,7 @@ Item {
                 checked: menu.viewModel.isSubMenuPinned.value
                 icon.name: checked ? "Unpin" : "Pin"
                 text: checked ? "Unpin panel" : "Pin panel"
-                Accessible.description: "" // the name already tells the state
+                Accessible.description: "" // not "on", because the name already depends on the state
                 onClicked: menu.viewModel.isSubMenuPinned.value = !checked
             }
         }

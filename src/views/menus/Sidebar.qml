@@ -9,7 +9,7 @@ Item {
 
     required property MainMenuVM viewModel
     readonly property int shown: viewModel.visibilityState.value === MainMenuVisibility.Full ? viewModel.subMenu.value?.id ?? 0 : 0
-    readonly property int buttonHeight: Math.min(48, (height - 35) / 8) // all eight buttons fit into a low window
+    readonly property int buttonHeight: Math.min(48, (height - 35) / 8) // all eight buttons must fit into a low window
 
     SidebarCode { id: code }
     Shortcut { sequence: "F11"; autoRepeat: false; onActivated: code.toggleFullscreen(fullscreen.Window.window) }
@@ -101,7 +101,7 @@ Item {
             objectName: "fullscreen"
             icon.name: checked ? "FullscreenLeave" : "Fullscreen"
             text: checked ? "Exit full screen" : "Full screen"
-            Accessible.description: "" // the name already tells the state
+            Accessible.description: "" // not "on", because the name already depends on the state
             checked: Window.visibility === Window.FullScreen
             onClicked: code.toggleFullscreen(fullscreen.Window.window)
         }

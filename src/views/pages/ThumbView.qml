@@ -100,7 +100,7 @@ FocusScope {
             first: item.isHero
             choosing: code.isEditModeEnabled
             isDragged: list.isItemDragged(index)
-            focusPolicy: code.isEditModeEnabled ? Qt.ClickFocus : Qt.NoFocus // after a click, Delete applies to the pages
+            focusPolicy: code.isEditModeEnabled ? Qt.ClickFocus : Qt.NoFocus // so that Delete works after a click
             onClicked: list.isLongPressed || code.tap(index) || list.press(index)
             Keys.onReturnPressed: event => event.isAutoRepeat || clicked()
             Keys.onEnterPressed: event => Keys.returnPressed(event)

@@ -61,7 +61,7 @@ Item {
                 // Fingers and pens scroll the list. They drag a tool only after a long press on it.
                 property bool isByPen: false
                 property bool isLongPressed: false
-                property real pressedAt: 0 // vertical position of the press; moving away from it is not a long press
+                property real pressedAt: 0 // vertical position of the press, to detect that the pointer has moved
                 // Whether the current press has become a drag. The button must not look pressed any more then, although its
                 // `pressed` stays true.
                 property bool wasDragged: false

@@ -15,6 +15,6 @@ public:
 
     Q_INVOKABLE static bool isPenNear(const QQuickItem* item);
     // `index` is the dragged tool, and `place` the tool on which it is dropped. `place` is −1 above the first tool and
-    // below the last one. The sign of `distance`, which is positive downwards, then tells which of the two it is.
+    // below the last one. `distance` tells these cases apart: it is positive if the tool was dragged down.
     Q_INVOKABLE void drop(int index, int place, double distance, bool isOverBin) noexcept;
 };

@@ -12,7 +12,7 @@ FocusScope {
 
     required property WorkspaceViewModel viewModel
     readonly property DocumentViewer viewer: (documentRegion.content as Document)?.viewer ?? null
-    readonly property bool isDrawing: viewer?.isDrawing ?? false // the layout does not change during a stroke
+    readonly property bool isDrawing: viewer?.isDrawing ?? false // the layout must not change during a stroke
     readonly property bool isDocumentFree: !viewModel.overlayVM && !viewModel.dialogVM
     readonly property bool arePagesFree: !viewModel.dialogVM && viewModel.overlayVM as PageManagerVM !== null
 
@@ -38,7 +38,7 @@ FocusScope {
     WorkspaceCode { id: code; viewModel: screen.viewModel; menu: menuRegion; pages: documentRegion }
 
     // qmllint disable unqualified
-    // Control that fades out together with the others, unless it is in use.
+    // Control that fades out while the user is idle or writing, unless the control is in use.
     component Fading: FocusScope {
         property bool isWanted: true
         property bool isUsed: false
@@ -58,7 +58,7 @@ FocusScope {
         autoRepeat: false // otherwise, holding Ctrl+W would close all documents
         onActivated: command.execute()
     }
-    component DocumentKey: Key { enabled: screen.isDocumentFree } // never changes a document that is hidden
+    component DocumentKey: Key { enabled: screen.isDocumentFree } // must not change a document that the user cannot see
     component EditKey: Key { enabled: screen.isDocumentFree || screen.arePagesFree }
     // qmllint enable unqualified
 
@@ -244,7 +244,7 @@ FocusScope {
         enabled: !screen.viewModel.dialogVM
         keys: ["text/uri-list"]
         onEntered: drag => code.canDrop(drag.urls) ? drag.accept(Qt.CopyAction) : drag.accepted = false
-        onPositionChanged: drag => drag.accept(Qt.CopyAction) // after a move, the other program might delete its file
+        onPositionChanged: drag => drag.accept(Qt.CopyAction) // a MoveAction might make the drag source delete its file
         onDropped: drop => code.drop(drop.urls)
     }
     Rectangle { anchors.fill: parent; visible: dropArea.containsDrag && !frost.visible; color: Theme.scrim }
@@ -276,7 +276,7 @@ FocusScope {
                 required property string item
                 objectName: "work"
                 anchors.horizontalCenter: parent?.horizontalCenter
-                visible: opacity > 0 && index < 3 // many files may be opened at once
+                visible: opacity > 0 && index < 3 // shows at most three, because many files may be opened at once
                 text: item
             }
         }

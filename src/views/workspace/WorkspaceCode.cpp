@@ -179,7 +179,7 @@ bool WorkspaceCode::isOutsideMenu(const QPointF& press) const
         || _menu->contains(_menu->mapFromScene(press)))
         return false;
     const auto* const popups = tryFindChild(_window->contentItem(), "QQuickOverlay");
-    // A popup of the menu may extend beyond it.
+    // A pop-up of the menu may extend beyond the menu.
     return !popups || !popups->childAt(press.x(), press.y());
 }
 
@@ -188,9 +188,9 @@ void WorkspaceCode::closeMenu()
     runGuarded([this] { _viewModel->menuVM()->commandHide.execute(); });
 }
 
-// Whether the current tool uses the event. Controls that have faded out do not appear on such events, because the
-// controls would be in the way of the next stroke. With the hand tool, the controls appear on all events, so that users
-// who have only a pen can reach them.
+// Whether the current tool uses the event. Such events do not show the controls that have faded out, because these
+// would be in the way of the next stroke. With the hand tool, all events show them, so that users who have only a pen
+// can reach the controls.
 bool WorkspaceCode::isToolInput(const QEvent& event) const
 {
     IAppContext& context = _viewModel->presentation().context;

@@ -9,10 +9,10 @@
 #include <QTimer>
 #include <QUrl>
 
-// Handles pointer events of the whole window, whichever item receives them.
+// Handles pointer events of the whole window before its items receive them.
 //
-// Controls that fade out are visible while `isAwake`. This ends after three seconds in which neither the pointer has
-// moved nor the page has changed. Working on the page with a tool does not count.
+// Controls that fade out are visible while `isAwake`. This ends three seconds after the pointer has last moved or the
+// page has last changed, or as soon as the user presses a pen or finger on a page to use a tool.
 class WorkspaceCode : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -57,7 +57,7 @@ private:
     bool beginTouch(const QTouchEvent& event);
     bool endTouch(bool isReleased);
     bool delayPress(const QMouseEvent& press); // whether the press is delayed until it is known to be a click or a drag
-    bool isOutsideMenu(const QPointF& press) const; // whether the press is outside of the open menu
+    bool isOutsideMenu(const QPointF& press) const; // whether the menu is open, and the press is outside of it
     void closeMenu();
     bool changesPageOnClick() const;
     void sendDelayedPress(const QMouseEvent& move);
@@ -68,9 +68,8 @@ private:
     QPointer<QQuickItem> _menu;
     QPointer<QQuickItem> _pages;
     QPointer<QQuickWindow> _window;
-    // Until this expires, only drags draw on the page, and clicks do not. It never expires while another window has the
-    // focus. After this window has got the focus, or a click has closed the menu, it expires after the time of a double
-    // click.
+    // Until this expires, clicks do not draw on the page, only drags do. It never expires while another window has the
+    // focus. When this window gets the focus, or a click closes the menu, it is set to the duration of a double click.
     QDeadlineTimer _ignoreClicksUntil{0};
     std::unique_ptr<QMouseEvent> _delayedPress; // delayed until it is known to be a click or a drag
     bool _closesMenuOnRelease = false; // whether the menu closes when the user lifts the finger
