@@ -21,7 +21,7 @@ QString textOf(const std::vector<std::exception_ptr>& failures)
 }
 
 // Whether the folder of a document contains a working copy or an old version. These may be the only files with the
-// user's annotations, even if the document is in no list any more.
+// user's annotations, even if the document is neither open nor among the recent files.
 Task<bool> hasUserWork(std::shared_ptr<IDirectory> scratch, QString key)
 {
     co_return co_await scratch->exists(key + '/' + DocumentScratch::fileName)

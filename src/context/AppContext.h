@@ -76,9 +76,9 @@ public:
     Task<> suspend() override;
     Task<> reset() override;
 
-    // Removes cached data and access tokens of files that are neither open nor in a list, but keeps unsaved work. Call
-    // it only while no file can be opened, because it would also remove the data of a file that is just being opened.
-    // Whatever is left when `end` expires is removed at the next start.
+    // Removes the cached data and the access tokens of files that are neither open nor among the recent files, but
+    // keeps unsaved work. Call it only while no file is being opened, because the data of that file would be removed,
+    // too. Whatever is left when `end` expires is removed at the next start.
     Task<> trimData(QDeadlineTimer end = QDeadlineTimer(QDeadlineTimer::Forever));
     // Releases the data folders for the next instance. Call it as soon as everything is stored, because this process
     // may still take a while to end.

@@ -18,8 +18,8 @@ Task<QString> readThumbnailDate(std::shared_ptr<IDirectory> directory)
     co_return dateFile ? co_await dateFile->readText() : QString();
 }
 
-// May take long if the disk does not respond. So call it before `ThumbCache::lock`, because all documents share that
-// lock.
+// Call this before `ThumbCache::lock`, because it may take long if the disk does not respond, and all documents share
+// that lock.
 Task<QDateTime> modificationDateOf(std::shared_ptr<IFileService> files, QString key)
 {
     const auto file = co_await files->getFile(key);

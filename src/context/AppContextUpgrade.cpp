@@ -15,7 +15,7 @@ struct OldToolType {
     int number;
     ToolType type;
 };
-// Old types that are not in this list become a pen.
+// Tool types in the files of earlier versions. Types that are not in this list become a pen.
 constexpr OldToolType oldToolTypes[] = {
     {2, ToolType::Eraser},
     {3, ToolType::Undo},
@@ -96,7 +96,7 @@ Task<> AppContextUpgrade::runPost()
         convert(_localStorage, "SignatureData.json", [this](auto signature) { return addSignature(signature); }));
     steps.push_back(removeUnusedFiles());
     for (const auto& step : steps)
-        co_await withLoggedFailure(step); // the next start tries again
+        co_await withLoggedFailure(step); // if this fails, the next start tries again
 }
 
 Task<> AppContextUpgrade::upgradeFavouriteTools()

@@ -29,7 +29,7 @@ protected:
     IAppContext& context() const { return _context; }
     IServiceFactory& serviceFactory() const { return _serviceFactory; }
 
-    // Call it in functions that need the loaded data.
+    // Call this first in functions that need the data loaded by `onInitialize`.
     void throwIfNotInitialized() const;
 
     // Waits for one step of the initialization. Adds its failure to `failures` instead of throwing, so that the next

@@ -25,8 +25,8 @@ public:
     // keeps the items and returns 0. Skips records that `onCreated` rejects, and logs and skips invalid ones.
     // `onCreated` must not await this list, because the list is locked meanwhile.
     //
-    // If reading throws, later saves fail, too, so that they do not overwrite the file. It may be readable at the next
-    // start.
+    // If reading throws, later saves fail, too. Otherwise, they would overwrite the file, which may be readable at the
+    // next start.
     Task<int> load(Filter onCreated = {});
 
     // Writes the file after a delay of one second, and finishes then. Further calls during the delay finish

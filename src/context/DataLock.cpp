@@ -81,8 +81,8 @@ Task<std::shared_ptr<DataLock>> DataLock::acquire(QString folder)
                 "Quillmark cannot write to its folder “%1”. The disk may be full, or the folder read-only.")
                     .arg(folder));
         // If the host name has changed since the program crashed, QLockFile assumes that the remaining lock file
-        // belongs to another computer, and never removes it. `removeStaleLock` does, unless a running process holds the
-        // lock.
+        // belongs to another computer, and never removes it. `removeStaleLock` removes the file, unless a running
+        // process holds the lock.
         if (attempt == attemptsBeforeStaleCheck && removeStaleLock(*lock))
             continue;
         if (attempt == maxAttempts) {
@@ -122,8 +122,8 @@ QString DataLock::takeoverMessage() const
 
 void DataLock::release()
 {
-    // After a takeover, the lock file belongs to the other computer. The destructor of QLockFile would delete it, so
-    // these objects are never destroyed.
+    // After a takeover, the lock file belongs to the other computer. The destructor of QLockFile would delete the file,
+    // so the QLockFile is never destroyed.
     static auto& takenOver = *new std::vector<std::unique_ptr<QLockFile>>;
     if (_file && !takeoverMessage().isEmpty())
         takenOver.push_back(std::move(_file));

@@ -10,7 +10,7 @@
 // instance detects this with `findTakeover`, and stops writing to the folder.
 class DataLock {
 public:
-    // Waits for an instance that is closing, because it may still store data after its window has gone. Throws
+    // Waits for an instance that is closing, because it may still store data after its window has closed. Throws
     // `InvalidOperationError` if the folder stays locked.
     static Task<std::shared_ptr<DataLock>> acquire(QString folder);
     ~DataLock() { release(); }

@@ -43,9 +43,8 @@ public:
 
     Event<> resetRequested; // called before anything is reset
 
-    // Add a task that runs during startup: a pre-initializer before the controllers load their data, and a
-    // post-initializer after they have loaded it.
     using Initializer = std::function<Task<>()>;
+    // Add a task that runs during startup: before (`Pre`) or after (`Post`) the controllers load their data.
     virtual void attachPreInitializer(Initializer initializer) = 0;
     virtual void attachPostInitializer(Initializer initializer) = 0;
 

@@ -4,7 +4,7 @@
 
 #include <QUrl>
 
-// Opens addresses outside of the program.
+// Opens URLs outside of the program.
 class INavigation {
 public:
     virtual ~INavigation() = default;

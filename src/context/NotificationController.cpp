@@ -2,7 +2,7 @@
 #include <services/IDialogService.h>
 #include <services/IToastService.h>
 
-// Makes the action run on the UI thread, because `IToastService` calls it on any thread.
+// Makes the action run on the UI thread, because `IToastService` may call it on any thread.
 static std::function<void()> onUi(std::function<void()> action)
 {
     if (!action)

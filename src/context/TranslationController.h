@@ -3,7 +3,7 @@
 #include <context/ControllerBase.h>
 #include <context/ITranslation.h>
 
-// Looks up the texts in static tables, without an `IAppContext`.
+// Looks up the texts in static tables. Does not need an `IAppContext`.
 class EnumerationTexts : public ITranslation {
 public:
     QString get(ToolType type) const override;
@@ -21,8 +21,8 @@ public:
     using ControllerBase::ControllerBase;
 };
 
-// Provides the texts and the icons of tools to QML: `Translation.tool(ToolType.Pan)`. Returns an empty string for
-// values without a text.
+// Provides display texts and tool icons to QML, for example `Translation.tool(ToolType.Pan)`. Returns an empty string
+// for values without a text.
 class Translation : public QObject {
     Q_OBJECT
     QML_ELEMENT

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Names in the analytics reports.
+// Names in the analytics reports, in the order of `AnalyticsCategory` and `FileOpenMethod`.
 constexpr const char* categoryNames[] = {"App", "Navigation", "Workspace", "Document"};
 constexpr const char* openMethodNames[] = {"Unknown", "Pinned", "Desktop", "ShareTarget", "PinnedFolder", "RecentFile"};
 
@@ -28,7 +28,7 @@ QString formatVersion(const QVersionNumber& version)
         .arg(version.microVersion());
 }
 
-// Logs exceptions of `describe`, because the analytics session can also start without these details.
+// Logs exceptions of `describe`, because the analytics session can also start without a description of the device.
 template <class F> void withLoggedFailure(F describe)
 {
     try {

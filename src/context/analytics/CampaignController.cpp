@@ -36,8 +36,7 @@ Task<> CampaignController::onSuspend()
     return _lastUpdate;
 }
 
-// Sends the user's details. The settings are marked as sent only after the service has accepted them. So if this fails,
-// the next update sends them again.
+// Sends the user's details and, if it has changed, the subscription. After a failure, the next update sends both again.
 Task<> CampaignController::updateCampaign()
 {
     if (!co_await _throttler.requestExecute())

@@ -4,7 +4,7 @@
 #include <context/ControllerBase.h>
 #include <framework/AsyncCapacitor.h>
 
-// Sends the details that the user has entered to the campaign service. The user ID is a hash of the email address.
+// Sends the user's details to the campaign service. The user ID is a hash of the email address.
 class CampaignController : public ControllerBase, public ICampaign {
 public:
     using ControllerBase::ControllerBase;
@@ -19,5 +19,5 @@ private:
     Task<> updateCampaign();
 
     AsyncCapacitor _throttler{true, std::chrono::seconds(15)};
-    Task<> _lastUpdate = completedTask(); // the last update that did not finish immediately
+    Task<> _lastUpdate = completedTask(); // latest update that may still be waiting; see `triggerUpdateCampaign`
 };

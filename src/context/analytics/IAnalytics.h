@@ -7,7 +7,6 @@
 
 enum class AnalyticsCategory { App = 0, Navigation = 1, Workspace = 2, Document = 3 };
 
-// How the user has opened a document.
 enum class FileOpenMethod { Unknown = 0, Pinned = 1, Desktop = 2, ShareTarget = 3, PinnedFolder = 4, RecentFile = 5 };
 
 // Records usage statistics. Call it on the UI thread. The `track` functions do not wait for the service and do not

@@ -193,7 +193,7 @@ Task<> ContextDoc::makeReady()
     co_await toPool();
     _pdf->initialize();
     co_await toUi();
-    // Called before the user can add annotations, because it checks whether the new version has any.
+    // Called before the user can add annotations, because it checks whether the current version of the file has any.
     _oldVersion = co_await findOldVersionWithAnnotations();
     subscribeToPdf();
     _title.set(_pdf->title());

@@ -23,7 +23,7 @@ enum class DocLoadingState {
     PasswordRequired = 3,
     Ready = 4,
     Blank = 5, // ready, but without pages
-    Opened = 6, // a viewer shows it
+    Opened = 6, // shown by a viewer
     Invalid = 7
 };
 Q_ENUM_NS(DocLoadingState)
@@ -63,7 +63,7 @@ struct PageJumps {
 
 class ContextDoc;
 
-// Functions of `DocumentsController` that an open document calls.
+// Callback interface through which an open document uses `DocumentsController`.
 class IContextDocDelegate {
 public:
     virtual ~IContextDocDelegate() = default;
@@ -73,19 +73,19 @@ public:
     // Lock of the folder with the working copies. After another computer has taken over the folder, this process no
     // longer writes there. May be null.
     virtual std::shared_ptr<const DataLock> dataLock() const = 0;
-    // The working copy cannot be written, for example because the disk is full. Called only for the first of several
-    // failed attempts. `isTakenOver`: another computer has taken over the folder, so all further attempts will fail.
+    // Called for the first failed attempt to write the working copy, for example because the disk is full.
+    // `isTakenOver`: another computer has taken over the folder, so further attempts will fail, too.
     virtual void alertScratchNotSaved(const QString& sourceName, const QString& reason, bool isTakenOver) = 0;
-    // The working copy with the unsaved edits of an earlier run is truncated. The document shows the content of the
-    // user's file instead.
+    // Called if the working copy with the unsaved edits of an earlier run is truncated. The document then shows the
+    // content of the user's file.
     virtual void alertEditsLost(const QString& sourceName, const QString& damagedCopy) = 0;
-    // Another program has changed the user's file since the last run. The unsaved edits continue as a separate
-    // document.
+    // Called if another program has changed the user's file since the last run. The unsaved edits continue as a
+    // separate document.
     virtual void alertNewVersion(const QString& sourceName) = 0;
-    // The user's file is empty or truncated. The document, which has no unsaved edits, is the only complete copy.
+    // Called if the user's file is empty or truncated. The document, which has no unsaved edits, is then the only
+    // complete copy.
     virtual void alertSourceDamaged(const QString& sourceName) = 0;
-    // Another program has written the file again, without the user's annotations. Opens the old version, which still
-    // has them.
+    // Opens the old version of a file that another program has written again without the user's annotations.
     virtual Task<> openOldVersion(std::shared_ptr<IFile> oldVersion, std::shared_ptr<ContextDoc> newVersion) = 0;
 };
 
@@ -131,8 +131,8 @@ public:
     bool mayHaveCausedCrash() const { return _scratch->mayHaveCausedCrash(); }
     // Call it when a page was rendered without a crash.
     Task<> onRendered() { return _scratch->removeCrashMark(); }
-    // Call it when the user is about to write. It prepares the document for the first edit, which can take seconds if
-    // the document is long.
+    // Prepares the document for the first edit, which can take seconds for a long document. Call it when the user is
+    // about to write.
     Task<> prepareEdits();
     // Waits for running edits, and closes the document. Pending edits are rejected. Deletes the working copy, unless it
     // may be the only file with the user's annotations.
@@ -175,7 +175,7 @@ public:
     IDocumentView* view() const { return _view; }
     void attachView(IDocumentView& view);
     void detachView(const IDocumentView& view);
-    // Belong to the document, so that they are kept while no viewer shows it.
+    // Members of the document, not of its viewer, because they must be kept while no viewer shows the document.
     PageJumps pageJumps;
     SearchTerms searchTerms;
     OpenEditors openEditors{*this};
@@ -187,8 +187,8 @@ public:
     void setLoadingState(DocLoadingState state) { _loadingState.set(state); }
     void setSavingState(LoadingState state) { _savingState.set(state); }
     ScopedRelease beginClosing();
-    // How the document is saved from now on. True: the file is rewritten, so that removed content cannot be recovered
-    // from it. False: the file is only extended, so that its digital signature stays valid. No value: not decided yet.
+    // How the document is saved from now on. True: the file is rewritten, so that removed content cannot be recovered.
+    // False: an incremental update is appended, so that the digital signature stays valid. No value: not decided yet.
     std::optional<bool> rewritesFile;
     bool mayInvalidateSignature = false; // the user has agreed that saving invalidates the digital signature
     // The user has agreed to close this document, although its file may lack some of the annotations.
@@ -213,14 +213,14 @@ public:
     // Writes pending edits to the working copy now. They are also written automatically, soon after they are made.
     Task<> saveScratch();
     // Writes the current state of the document to a file, and returns the save point for `updateSourceFile`. With
-    // `isAnnotatedPagesOnly`, first writes the file without the pages that have no annotations, and then deletes these
-    // pages from the open document, too. With `checksForChanges`, fails if another program has changed the source file.
+    // `isAnnotatedPagesOnly`, writes only the pages with annotations, and then deletes the other pages from the open
+    // document, too. With `checksForChanges`, fails if another program has changed the source file.
     Task<std::shared_ptr<SavePoint>> saveScratchAndCopyTo(std::shared_ptr<IFile> file, bool isOptimized = false,
         bool isAnnotatedPagesOnly = false, bool checksForChanges = false);
     Task<> copyTo(std::shared_ptr<IFile> file); // writes a copy; the document keeps its source file
     // Waits until no save of `DocumentsController` is running or pending.
     Task<> untilSaved();
-    // Opens and initializes a copy of this document, with the same password.
+    // Opens and initializes a file that is a copy of this document, with the password of this document.
     Task<std::shared_ptr<IPdfDocument>> openCopy(std::shared_ptr<IFile> copy);
     // Opens and initializes a second document with the current content. Later edits of this document do not change it.
     Task<std::shared_ptr<IPdfDocument>> openCurrentContent();
@@ -230,7 +230,6 @@ public:
     // Detaches the document from its file if saving would remove content that only other programs can read. Returns
     // whether the document has no file now.
     Task<bool> detachIfSavingLosesContent();
-    // Whether saving invalidates the digital signature of the document.
     Task<bool> invalidatesSignature(bool isOptimized);
     // Whether saving leaves removed content in the file, so that the digital signature stays valid.
     Task<bool> keepsRemovedContent();
@@ -308,8 +307,8 @@ private:
     AsyncLock _openingLock;
     AsyncLock _scratchLock; // held while the working copy is written or moved
     bool _isScratchStale = false; // the working copy lacks an edit
-    bool _isAutosaving = false; // `autosaveScratch` is running
-    bool _isScratchFailing = false; // writing has failed, and the user was notified
+    bool _isAutosaving = false;
+    bool _isScratchFailing = false; // writing the working copy has failed, and the user was notified
     std::stop_source _closing;
     std::vector<Subscription> _subscriptions;
     // Previous version of the file, with annotations that the current version lacks; otherwise null. It is opened in

@@ -21,8 +21,8 @@ void checkIsUnlocked(const ContextDoc& document)
 
 } // namespace
 
-// Call it before changing anything in the folder of the working copy. Also checks whether another computer has taken
-// over the folder.
+// Locks the folder of the working copy. Call it before changing anything there. If another computer has taken over the
+// folder, disables all writes.
 Task<ScopedRelease> ContextDoc::lockScratch()
 {
     const auto self = sharedFrom(this);
@@ -104,7 +104,7 @@ Task<> ContextDoc::saveScratch()
     co_await writeScratch();
 }
 
-// Returns false if the whole document had to be written, which takes longer.
+// Writes pending edits to the working copy. Returns false if the whole document had to be written, which takes longer.
 Task<bool> ContextDoc::writeScratch()
 {
     const auto self = sharedFrom(this);
@@ -174,8 +174,8 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
         co_await withLoggedFailure(_scratch->removeSnapshot()); // frees disk space, which later edits may need
         std::rethrow_exception(failure);
     }
-    // Here, edits are locked until the file is written. Otherwise, an edit on a page that is about to be deleted would
-    // be lost.
+    // Edits stay locked until the file is written. Otherwise, an edit on a page that is about to be deleted would be
+    // lost.
     co_await _scratch->copyWithoutPages(file, droppedPages, _password, isOptimized);
     co_await applyLocked(std::make_shared<CommandDeletePages>(PagesDeleteArgs(std::move(droppedPages))));
     // Detaches the document from its old file, which keeps the deleted pages. This must also happen if

@@ -118,9 +118,9 @@ void DataEditor::addToHistory(std::shared_ptr<IDocumentCommand> command)
     updateChangeCounts(id, true);
 }
 
-// Updates the number of steps by which the document differs from each written file, after a step was done or undone. If
-// the file contains the step, doing it brings the document nearer to the file, and undoing it has the opposite effect.
-// If the file lacks the step, it is the other way around.
+// Updates the number of steps between the document and each written file, after a step was done or undone. The number
+// decreases if a step that the file contains was done, or if a step that it lacks was undone. Otherwise, the number
+// increases.
 void DataEditor::updateChangeCounts(quint64 stepId, bool isForward)
 {
     std::erase_if(_savePoints, [](const auto& point) { return point.expired(); });

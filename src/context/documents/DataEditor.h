@@ -21,7 +21,7 @@ struct SavePoint {
 //
 // Call it on the UI thread, and await it there; the work runs on the thread pool. The history and the change count
 // belong to the UI thread, and are up to date when the task is finished. If an edit fails, the task throws, and the
-// document is unchanged.
+// document is unchanged. A failed redo is only logged.
 class DataEditor : public NotifyBase, protected ICommandDelegate {
     Q_OBJECT
 
@@ -40,8 +40,8 @@ public:
     Task<> undoLocked(); // these two are for callers that already hold `lockEdits`
     Task<> redoLocked();
 
-    // Returns the live annotation: the object in the document that is created from the passed record. The second
-    // overload calls `makeAnnotation` on the pool, after all earlier edits. So annotations are added in the order in
+    // Returns the live annotation, which is the object in the document that was created from the passed record. The
+    // second overload calls `makeAnnotation` on the pool after all earlier edits, so that annotations keep the order in
     // which they were drawn, even if it takes long to create one.
     Task<std::shared_ptr<IPdfMarkup>> addAnnotation(std::shared_ptr<DataMarkupBase> annotation);
     Task<std::shared_ptr<IPdfMarkup>> addAnnotation(MakeAnnotation makeAnnotation);
@@ -65,8 +65,8 @@ public:
     // Adds copied elements. If the original of a copy was cut from this document, moves the original to the position of
     // the copy instead, together with its replies.
     Task<Elements> pasteElements(std::vector<std::shared_ptr<DataPageElementBase>> copies);
-    // Adds measurement viewports, which set the scale of pages or of regions on them. A new viewport replaces
-    // existing ones that cover most of its region, but not those of smaller details within it.
+    // Adds measurement viewports, which set the scale of pages or of regions on them. A new viewport replaces existing
+    // ones that lie within its region and cover most of it, but neither larger ones nor those of smaller details.
     Task<> calibratePages(std::vector<std::shared_ptr<IPdfViewport>> viewports);
     Task<> deleteElements(Elements elements);
     Task<> moveElements(Elements elements, quint32 targetPage, Point2D offset);
@@ -85,9 +85,9 @@ public:
     Task<> duplicatePages(PagesDuplicateArgs duplications);
     Task<> reorderPages(PagesReorderArgs args);
 
+    using Pages = std::vector<std::shared_ptr<IPdfPage>>;
     // These overloads take page objects instead of page numbers, because a pending edit may still move or delete pages.
     // The numbers are determined when the edit starts. Pages that are deleted by then are ignored.
-    using Pages = std::vector<std::shared_ptr<IPdfPage>>;
     Task<> rotatePages(Pages pages, RotationDirection direction); // by 90°
     Task<> deletePages(Pages pages); // cannot be undone
     Task<> duplicatePages(Pages pages); // inserts the copies after the last of these pages
@@ -104,8 +104,8 @@ public:
     Task<> updateRadioButton(std::shared_ptr<IPdfWidgetRadioButton> radioButton, bool isSelected);
     Task<> updateComboBox(std::shared_ptr<IPdfWidgetComboBox> comboBox, std::vector<QString> selected);
 
-    // Cannot be undone, but keeps the history. Returns how many annotations were skipped because their pages do not
-    // exist.
+    // Cannot be undone, but earlier edits still can. Returns how many annotations were skipped because their pages do
+    // not exist.
     Task<int> importXfdf(QByteArray content);
 
     // Undoes a step, and removes it from the history. Used while the user types: each new version of a text replaces
@@ -147,7 +147,7 @@ protected:
     bool isModified() const { return changeCount.value() > 0; } // does not include text that is still being typed
     // Whether a step was retracted, and its replacement is still to come.
     bool isReplacingStep() const { return _isReplacingStep; }
-    void endReplacingStep() { _isReplacingStep = false; } // there will be no replacement
+    void endReplacingStep() { _isReplacingStep = false; } // call it if no replacement will follow
 
     // Records the current state of the document, which is about to be written to a file. Edits made during the write
     // still count as changes after `resetChangeCounter`.

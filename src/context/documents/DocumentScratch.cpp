@@ -310,8 +310,8 @@ Task<std::shared_ptr<IPdfDocument>> DocumentScratch::openPdfFromScratch()
     QFile workingCopy(_scratchFile->path());
     workingCopy.open(QIODevice::ReadOnly);
     const auto document = co_await _pdfService->open(_scratchFile, true, isUnmodifiedCopy);
-    // Opening has replaced a damaged working copy with a repaired one. The hash must still match the source, so it is
-    // calculated from the damaged one.
+    // Opening replaces a damaged working copy with a repaired one. The hash is then calculated from the damaged one,
+    // because it must match the source.
     if (isUnmodifiedCopy && qint64(co_await _scratchFile->getSize()) != workingCopy.size()) {
         const auto hash = hashOf(workingCopy);
         co_await toUi();
@@ -365,7 +365,7 @@ Task<std::unique_ptr<QIODevice>> DocumentScratch::createSnapshot(
         Logger::write(std::current_exception(), true);
     }
     co_await withLoggedFailure(removeSnapshot()); // an incomplete snapshot would take the space that edits need
-    // This disk is full, so the snapshot is kept in memory. The disk of the user's file may still have space.
+    // Keeps the snapshot in memory. This disk may be full, while the disk of the user's file still has space.
     auto content = std::make_unique<QBuffer>();
     content->open(QIODevice::ReadWrite);
     co_await document->writeTo(*content, isOptimized);

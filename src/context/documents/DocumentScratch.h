@@ -3,8 +3,8 @@
 #include <document/IPdfService.h>
 #include <services/IDirectory.h>
 
-// Folder of an open document. Contains the working copy, which receives all edits and restores unsaved ones after a
-// restart, and the cached thumbnails.
+// Folder of an open document, with the working copy and the cached thumbnails. The working copy receives all edits, so
+// that unsaved ones can be restored after a restart.
 class DocumentScratch {
 public:
     static constexpr auto fileName = "Document.pdf";
@@ -16,12 +16,12 @@ public:
     QString key() const { return _key; } // the folder's name
     const std::shared_ptr<IDirectory>& directory() const { return _directory; }
     const std::shared_ptr<IFile>& scratchFile() const { return _scratchFile; }
-    QDateTime dateCreated() const; // of the working copy
+    QDateTime dateCreated() const; // creation date of the working copy
 
     // Finds the working copy of an earlier run. Returns false if there is none.
     Task<bool> initializeScratchFileFromScratchDir();
-    // Copies the source if the working copy is missing, truncated or outdated. An outdated working copy is kept if it
-    // has unsaved edits, or if the source is now truncated. In this case, the function returns false.
+    // Copies the source if the working copy is missing, truncated or outdated. Returns false, and keeps an outdated
+    // working copy, if it has unsaved edits, or if the source is now truncated.
     Task<bool> initialize(std::shared_ptr<IFile> source, bool hasEdits);
     // Moves the file into this folder, as a working copy with unsaved edits.
     Task<> moveIn(std::shared_ptr<IFile> file);
@@ -29,17 +29,17 @@ public:
     Task<bool> isSourceTruncated(std::shared_ptr<IFile> source) const;
     // Truncated working copy with unsaved edits, if `initialize` has found one; otherwise null.
     const std::shared_ptr<IFile>& damagedFile() const { return _damagedFile; }
-    // Flushes a new working copy to the disk, and then calls `writeNote`. After a power cut before that, the next start
-    // finds no note, and copies the source again. So the source must not be deleted earlier.
+    // Flushes a new working copy to the disk, and then calls `writeNote`. If the power fails earlier, the next start
+    // finds no note, and copies the source again. So the source must not be deleted until then.
     Task<> flushToDisk();
     // Writes a note for the next start: the modification date of the source, and whether the working copy has edits
     // that the source lacks. Call it before edits are written to the working copy.
     Task<> writeNote(QDateTime date, bool hasEdits);
     // Updates the note after the document was saved to the source. `mayOverwriteSource`: later saves may overwrite the
-    // source, although they lose content that this program cannot read. An earlier file still has this content.
+    // source, although they drop content that this program cannot read, because an earlier file still has that content.
     Task<> recordSave(std::shared_ptr<IFile> source, QDateTime date, bool hasEdits, bool mayOverwriteSource);
-    // Whether the file still has the content from which the working copy was created, or that was saved last. Compares
-    // hashes, because backup and copy programs can change the date of an unchanged file.
+    // Whether the file still has the content that was copied from it, or last saved to it. Compares hashes, because
+    // backup and copy programs can change the date of an unchanged file.
     Task<bool> isUnchangedSource(std::shared_ptr<IFile> file);
     Task<> recordEdits(bool hasEdits);
     // Makes the working copy a separate document, because it lacks content of the source. `flushToDisk` records this
@@ -72,7 +72,7 @@ public:
     Task<> copyWithoutPages(
         std::shared_ptr<IFile> target, std::vector<quint32> droppedPages, QString password, bool isOptimized);
     Task<> rename(QString newKey);
-    Task<> removeSnapshot(); // deletes the snapshot of `createSnapshot`
+    Task<> removeSnapshot();
     // Prevents further changes in the folder, because another computer has taken it over.
     void disableWrites(QString reason) { _takeoverMessage = std::move(reason); }
     const QString& takeoverMessage() const { return _takeoverMessage; } // reason for `disableWrites`, or empty
@@ -92,7 +92,7 @@ private:
     QString _takeoverMessage;
     std::shared_ptr<IFile> _scratchFile;
     std::shared_ptr<IFile> _damagedFile;
-    qint64 _recordedSize = 0; // size of the working copy at the time of the note; a smaller file may be truncated
+    qint64 _recordedSize = 0; // size of the working copy when the note was written; a smaller file may be truncated
     QDateTime _sourceDate; // invalid if there is no source
     qint64 _sourceSize = 0; // 0 if the note is from an older version of the program
     QString _sourceHash; // empty while the working copy is identical to the source

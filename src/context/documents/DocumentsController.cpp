@@ -129,8 +129,8 @@ Task<std::vector<ContextDocStub>> DocumentsController::findWorkingCopies()
     co_return stubs;
 }
 
-// Restores a tab. Its PDF is usually opened later, when the tab is shown. Returns null if the tab cannot be restored.
-// The working copy is then kept for the next start.
+// Restores a tab. Its PDF is usually opened later, when the tab is shown. Returns null if the tab cannot be restored,
+// but keeps the working copy for the next start.
 Task<DocumentsController::Doc> DocumentsController::restoreTab(
     ContextDocStub stub, QStringList& notRestored, QStringList& withMissingFile, QStringList& unresponsive)
 {
@@ -463,7 +463,7 @@ Task<ContextResponse> DocumentsController::removeAllContextDocs()
             co_return ContextResponseType::Canceled;
         if (!*areSaved)
             break;
-        // One after the other, so that the user is asked for one name at a time.
+        // Saves the documents one after the other, so that the user is asked for one name at a time.
         bool areAllSaved = true;
         for (const Doc& doc : modified)
             areAllSaved &= (co_await saveDocument(doc)).isSuccessful();

@@ -18,7 +18,7 @@ public:
     const ObservableReadOnly<IDocuments, Doc>& selectedContextDoc() const override { return _readOnlySelectedDoc; }
     const Documents& tabbedDocs() const override { return _tabs; }
     Doc findTab(const QString& path) const override;
-    std::vector<QString> getTabbedDocScratchDirNames() const; // names of the folders with their working copies
+    std::vector<QString> getTabbedDocScratchDirNames() const; // names of the folders with the working copies
 
     Task<DocumentResponse> createContextDoc(std::shared_ptr<UserPdfFile> file, ContextDocStub stub) override;
     Task<DocumentResponse> createAndSelectContextDoc(
@@ -103,7 +103,7 @@ private:
     AsyncLock _tabFileLock;
 
     ObservableCollection<Doc> _tabs;
-    std::map<QUuid, Subscription> _changeSubscriptions; // one subscription for each tab
+    std::map<QUuid, Subscription> _changeSubscriptions; // key: `ContextDoc::docId`
     // Has one lock for each source key. Makes reopening a file wait until its old tab is completely closed.
     KeyedAsyncLock<QString> _scratchLock;
     AsyncReadWriteLock _closingLock; // read-locked while tabs are being closed, so that `onSuspend` can wait for them

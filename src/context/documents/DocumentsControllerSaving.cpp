@@ -186,9 +186,9 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
     co_return ContextResponseType::Failed;
 }
 
-// Asks the user about the digital signature of the document. It stays valid only if the file is extended, not
-// rewritten. But then content that the user has removed can still be read in the file. Returns false if the user
-// cancels the save.
+// Asks the user about the digital signature of the document. The signature stays valid only if changes are appended as
+// an incremental update, but then content that the user has removed can still be read in the file. Returns false if the
+// user cancels the save.
 Task<bool> DocumentsController::confirmForSignature(Doc document, bool isRewritten)
 {
     auto& notifications = context().notifications();
@@ -269,7 +269,8 @@ Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOp
     }
     (void)co_await isDoneWithin(responseTimeout, withLoggedFailure(removeIfEmpty(target)));
     co_await untilUserPauses();
-    saving.release(); // not earlier, because a program that is being closed ends when no save is running
+    // Not released earlier, because a program that is closing ends as soon as no save is running, without this message.
+    saving.release();
     co_await alertNotSaved(target->path(), failure);
     co_return isAccessDenied ? ContextResponseType::Unauthorized : ContextResponseType::Failed;
 }
@@ -309,8 +310,8 @@ Task<> DocumentsController::saveToTarget(Doc document, std::shared_ptr<IFile> ta
     auto key = co_await files->checkFutureAccess(target);
     if (key != document->sourceKey()) {
         // A file that already has a key keeps it, so that its desktop shortcut still works. The scratch folder with the
-        // name of the key contains only outdated thumbnails, and is removed. But if it contains a working copy, the
-        // file gets a new key.
+        // name of the key is removed if it contains only outdated thumbnails. If it contains a working copy, the file
+        // gets a new key instead.
         const auto scratchLock = co_await _scratchLock.lock(key);
         if (key.isEmpty() || co_await _scratchDirectory->exists(key + u'/' + DocumentScratch::fileName))
             key = co_await files->addFutureAccess(target);

@@ -4,21 +4,20 @@
 
 struct StructureChangedArgs;
 
-// Provides the document to a command, and receives notifications about what the command has changed. Called on the
-// pool.
+// Callback interface of the commands. Provides the document, and is notified of their changes. Called on the pool.
 class ICommandDelegate {
 public:
     virtual ~ICommandDelegate() = default;
 
     virtual std::shared_ptr<IPdfDocument> getPdf() const = 0;
-    // Not needed for annotations, which report their changes themselves.
+    // Call this after changing the content of pages. Annotations report their changes themselves.
     virtual void invalidatePageAppearance(std::set<quint32> pages) = 0;
     virtual void invalidateDocStructure(StructureChangedArgs args) = 0;
 };
 
-// Edit of a document that can be undone. Runs on the pool, and never at the same time as another edit. `apply` is
-// called first. After that, `applyInverse` and `apply` alternate, for undo and redo. A function that throws must leave
-// the document unchanged.
+// Edit of a document. Runs on the pool, and never at the same time as another edit. `apply` is called first. After
+// that, `applyInverse` and `apply` alternate, for undo and redo. A function that throws must leave the document
+// unchanged.
 class IDocumentCommand {
 public:
     virtual ~IDocumentCommand() = default;

@@ -22,9 +22,9 @@ public:
     virtual const Documents& tabbedDocs() const = 0; // in the order of the tabs
     virtual std::shared_ptr<ContextDoc> findTab(const QString& path) const = 0; // tab that shows this file, or null
 
-    // Creates a document for a file, or for the working copy of an earlier run. Does not create or select a tab.
+    // Creates a document for a file or, if `file` is null, for the working copy of an earlier run. Does not add a tab.
     virtual Task<DocumentResponse> createContextDoc(std::shared_ptr<UserPdfFile> file, ContextDocStub stub) = 0;
-    // Create a new document without a file, and select its tab. It is blank, or created from a PDF or an image.
+    // Create a document without a file, blank or from a PDF or an image, and select its tab.
     virtual Task<DocumentResponse> createAndSelectContextDoc(
         QString title, quint32 pageCount, PaperSize size, ColorComponents backgroundColor) = 0;
     virtual Task<DocumentResponse> createAndSelectContextDoc(

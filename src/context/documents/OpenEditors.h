@@ -38,7 +38,6 @@ private:
     ContextDoc& _document;
     std::vector<std::shared_ptr<IOpenEditor>> _editors;
     bool _isTyping = false;
-    // Time of the first keystroke that is not stored yet.
     std::optional<std::chrono::steady_clock::time_point> _firstUnstoredKeystroke;
     std::stop_source _delayedStore; // cancels the `store` that the last keystroke has scheduled
 };

@@ -42,7 +42,7 @@ Task<QByteArray> ThumbCache::getThumb(quint32 pageId, quint32 width, quint32 hei
         co_return QByteArray();
     if (isUnchangedSince(pageId, lastChange)) {
         _thumbs[pageId] = thumb;
-        withLoggedFailure(updateFolder()).forget(); // written in the background, so that it is shown sooner
+        withLoggedFailure(updateFolder()).forget(); // in the background, so that the thumbnail is shown sooner
     }
     co_return thumb;
 }
@@ -180,8 +180,7 @@ Task<> ThumbCache::writeFile(quint32 pageId, QByteArray thumb) const
     co_await writeThumb(_directory, pageId, std::move(thumb));
 }
 
-// Continues on the thread pool before the first file access. Otherwise, each file access would switch there from the UI
-// thread, which takes time.
+// Switches to the thread pool once. Otherwise, each file access would switch there and back, which takes time.
 Task<QByteArray> ThumbCache::readThumb(std::shared_ptr<IDirectory> directory, quint32 pageId)
 {
     co_await toPool();

@@ -34,8 +34,8 @@ public:
     Task<> clearCache(); // also deletes the files
 
     static QString createCacheId(quint32 pageId); // file name of the thumbnail, which is a PNG image despite its name
-    // Locks the thumbnail file of a page. All documents share the locks of the same page number, so hold it only while
-    // reading or writing the file.
+    // Locks the thumbnail file of a page. All documents share one lock per page number, so hold it only while reading
+    // or writing the file.
     static Task<ScopedRelease> lock(quint32 pageNumber, std::stop_token token = {});
     static Task<QByteArray> readThumb(std::shared_ptr<IDirectory> directory, quint32 pageId);
     static Task<> writeThumb(std::shared_ptr<IDirectory> directory, quint32 pageId, QByteArray thumb);
@@ -61,6 +61,6 @@ private:
 
     KeyedAsyncLock<quint32> _pageLocks; // prevents rendering a page twice at the same time
     int _renderingCount = 0;
-    std::vector<TaskSource<>> _waitingRequests; // requests that wait until they can render
+    std::vector<TaskSource<>> _waitingRequests; // completed when the request may render
     AsyncLock _folderLock;
 };

@@ -5,8 +5,8 @@
 
 namespace {
 
-// Removes the record from the list, or an equal one if it is not there, and returns the removed one. The exact record
-// is preferred, because the same file may be listed twice, with different tokens.
+// Removes the record from the list, or an equal one if the list does not contain it. Returns the removed record. The
+// exact record is preferred, because the same file may be listed twice, with different tokens.
 template <class T> Task<std::shared_ptr<T>> removeRecord(DataCollection<T>& records, std::shared_ptr<T> record)
 {
     const auto list = co_await records.write();
@@ -129,7 +129,8 @@ Task<std::shared_ptr<UserPdfFile>> FilesController::updateOrCreateRecentFile(QSt
     file->key = std::move(key);
     if (recent.items.count() == maxRecentFiles) { // not `>=`, so that a list that is already longer stays complete
         int oldest = maxRecentFiles - 1;
-        while (oldest > 0 && co_await isPinned(recent.items.at(oldest))) // its desktop shortcut needs the list entry
+        // Keeps pinned files, because their desktop shortcuts need the list entry.
+        while (oldest > 0 && co_await isPinned(recent.items.at(oldest)))
             --oldest;
         recent.items.removeAt(oldest);
     }

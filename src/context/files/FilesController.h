@@ -83,8 +83,8 @@ private:
     std::optional<DataCollection<UserDirectory>> _directories;
 
     KeyedAsyncLock<size_t> _openLock; // key: `UserFile::hash`; prevents opening a file twice at the same time
-    // Key: `UserFile::key`. Held while looking for a cached thumbnail, because this accesses the file, whose disk may
-    // not respond.
+    // Key: `UserFile::key`. Held while looking for a cached thumbnail, so that only one request per file blocks if the
+    // disk of the file does not respond.
     KeyedAsyncLock<QString> _cacheReadLock;
     KeyedAsyncLock<QString> _thumbnailLock; // key: `UserFile::key`, or the path of a file without a key
     AsyncSemaphore _thumbnailSlots{3}; // limits how many thumbnails are rendered at the same time

@@ -21,7 +21,7 @@ ScopedRelease showOpening(INotification& notifications, const QString& fileName)
     return notifications.showProgress(QStringLiteral("Opening “%1”").arg(fileName));
 }
 
-// Checks the type and the extension, and then the content.
+// Checks the MIME type, the extension and, if neither matches, the content.
 Task<bool> isPdf(std::shared_ptr<IFile> file)
 {
     if (UserFile::determineIsPdf(*file))
@@ -96,7 +96,7 @@ Task<ContextResponse> FilesController::open(std::shared_ptr<UserFile> file, bool
     bool isTabOutdated = false;
     if (const auto tab = findTab(*file)) {
         co_await when(tab->closings, 0); // waits while the tab is being closed, because it must not be selected then
-        // If the tab has another record of the same file, `openInPlace` checks whether it is outdated.
+        // If the tab has another record of the same file, `openInPlace` checks whether the tab is outdated.
         isTabOutdated = tab->sourceFile() == file && co_await isOutdated(tab);
     }
     const auto& tabs = context().documents().tabbedDocs();
@@ -166,9 +166,9 @@ Task<std::shared_ptr<ContextDoc>> FilesController::getOrCreateContextDoc(std::sh
     co_return (co_await context().documents().createContextDoc(file, stub)).result;
 }
 
-// Checks whether another program has changed the file of an open tab. Returns true if the new version can be opened in
-// another tab. Then the old version is either closed, or detached from the file. It is detached if it has unsaved
-// changes, if the new version is incomplete, or if the user wants to keep its annotations.
+// If another program has changed the file of an open tab, releases the file, so that the new version can be opened in
+// another tab. Closes the old tab, or detaches it from the file if it has unsaved changes, if the new version is
+// incomplete, or if the user wants to keep its annotations. Returns false if the old tab keeps the file.
 Task<bool> FilesController::releaseChangedFile(std::shared_ptr<ContextDoc> tab)
 {
     if (!co_await tab->isSourceChangedElsewhere())

@@ -147,7 +147,7 @@ Task<QByteArray> FilesController::findOrCreateThumbnail(
     if (!std::dynamic_pointer_cast<UserPdfFile>(file)) // images are used as they are
         co_return co_await readBytes(source);
 
-    // Waits if the tab of the file is just closing. Otherwise, `renderWithCrashMark` would take the mark file of the
+    // Waits if the tab of the file is being closed. Otherwise, `renderWithCrashMark` would mistake the mark file of the
     // tab for a sign of a crash.
     if (!key.isEmpty())
         co_await context().documents().untilClosed(key, token);

@@ -95,8 +95,8 @@ void UserDirectory::populateFrom(std::shared_ptr<IDirectory> source)
 {
     readItem(*source);
     data = std::move(source);
-    // GVFS mounts SMB shares in folders with names such as "smb-share:server=nas,share=music". GNOME shows "music on
-    // nas" instead.
+    // Names SMB shares as GNOME does, such as "music on nas". GVFS mounts them in folders with names such as
+    // "smb-share:server=nas,share=music".
     static const QRegularExpression share(QStringLiteral("^smb-share:.*server=([^,]+),share=([^,]+)"));
     if (const auto found = share.match(name); found.hasMatch())
         name = QUrl::fromPercentEncoding(QStringLiteral("%2 on %1").arg(found.captured(1), found.captured(2)).toUtf8());

@@ -117,8 +117,8 @@ public:
     QUuid applicationId(); // random ID, created at the first call
     QVersionNumber versionLastUsed(); // 1.0.0.0 if the program has never run
     void setVersionLastUsed(const QVersionNumber& version);
-    Setting<quint32> timesLaunched{*this, "TimesLaunched", 0, Local | Reset}; // 0 during the first start
-    // Whether the user has seen the news of this version.
+    Setting<quint32> timesLaunched{*this, "TimesLaunched", 0, Local | Reset}; // 0 until the first start is complete
+    // Set to false again when the major or minor version changes.
     Setting<bool> hasSeenWhatsNew{*this, "HasSeenWhatsNew", false, Local | Reset};
     Setting<bool> promptToRate{*this, "PromptToRate", true, Reset};
     Setting<bool> appRated{*this, "AppRated", false, Reset};

@@ -18,7 +18,7 @@ Task<> SettingsController::onInitialize()
     return completedTask();
 }
 
-// Earlier versions kept the author's name in one setting.
+// Splits the author's name, which earlier versions kept in one setting, into first and last name.
 void SettingsController::splitAuthor()
 {
     constexpr auto key = "Author";

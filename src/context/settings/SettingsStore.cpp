@@ -8,7 +8,7 @@
 
 namespace {
 
-// The file contains each value with its type: ["uint", 50].
+// Each value is stored with the name of its type, for example ["uint", 50].
 constexpr const char* typeNames[] = {"bool", "int", "uint", "byte", "text", "guid"};
 static_assert(std::size(typeNames) == std::variant_size_v<SettingValue>);
 

@@ -27,8 +27,8 @@ public:
     virtual void onPenUsed() = 0;
 
     virtual const List<Tool>& getFavourites() const = 0;
-    // For types with `ToolKind::Unique`, returns `AlreadyExists` and the existing favorite, if there is one. The last
-    // overload always adds a tool.
+    // If the type has the trait `ToolKind::Unique` and is already among the favorites, returns `AlreadyExists` and the
+    // existing tool. The last overload always adds a tool.
     virtual Task<ToolResponse> addFavourite(ToolPtr tool) = 0;
     virtual Task<ToolResponse> addFavourite(ToolType type) = 0;
     virtual Task<ToolResponse> addFavourite(

@@ -24,9 +24,9 @@ struct ToolKind {
     float opacity;
     float thickness;
     ColorComponents color;
-    const char* text; // in menus
+    const char* text; // name in menus
     const char* icon; // name of the icon; empty if there is none
-    const char* analyticsName; // name in usage statistics
+    const char* analyticsName;
 
     bool has(Trait trait) const { return traits & trait; }
 

@@ -30,13 +30,13 @@ std::shared_ptr<DataPageElementBase> recordIfMeasured(const std::shared_ptr<IPdf
     return measureOf(element) ? DataPageElementBase::createFrom(element, true) : nullptr;
 }
 
-// Whether the region lies within the other one and covers most of it. Ignores what is outside of the crop box.
+// Whether the region lies within the other one and covers most of it. Ignores parts outside of the crop box.
 bool isMostOf(const IPdfElement& region, const IPdfElement& other)
 {
     const Rectangle2D shown = region.page()->cropBounds();
     const Rectangle2D part = region.bounds().intersect(shown);
     const Rectangle2D whole = other.bounds().intersect(shown);
-    // The tolerance of 1 is for other programs, which may round the bounds.
+    // The tolerance of 1 allows for bounds that other programs have rounded.
     return whole.contains(part, 1) && part.area() > whole.area() / 2;
 }
 

@@ -22,7 +22,7 @@ public:
 
     explicit CommandAddElements(MakeRecords makeRecords) : _makeRecords(std::move(makeRecords)) { }
 
-    const PdfElements& newElements() const { return _elements; } // the elements in the document
+    const PdfElements& newElements() const { return _elements; } // live elements; empty before `apply`
 
     void apply(ICommandDelegate& document) override;
     void applyInverse(ICommandDelegate& document) override;

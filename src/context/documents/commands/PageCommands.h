@@ -24,7 +24,7 @@ public:
     void applyInverse(ICommandDelegate& document) final;
 
 protected:
-    // The pages are inserted before `beforePage`, or at the end of the document.
+    // The pages are inserted before page `beforePage`, or after the last page if there is no such page.
     explicit InsertPagesCommand(quint32 beforePage) : _beforePage(beforePage) { }
 
     virtual void insert(IPdfDocument& pdf) = 0;
