@@ -4,8 +4,8 @@
 
 #include <QUuid>
 
-// New style values for an annotation, which is identified by `annotation` or, if that is null, by page number and
-// index. Values that are not set stay unchanged.
+// New style values for an annotation. Values that are not set stay unchanged. The annotation is identified by
+// `annotation` or, if that is null, by page number and index.
 struct IAnnotEditArgs {
     QUuid changeId = QUuid::createUuid();
     quint32 pageNumber;
@@ -57,7 +57,7 @@ struct PdfFreeTextEditArgs : IAnnotEditArgs {
     bool hasChanges() const override { return foreground || fontSize; }
 };
 
-// Return an object that identifies the annotation by page number and index, and contains no changes yet.
+// Return arguments without any changes yet, which identify the annotation by page number and index.
 std::shared_ptr<PdfRectangleEditArgs> createEditArgs(const IPdfRectangle& annotation);
 std::shared_ptr<PdfEllipseEditArgs> createEditArgs(const IPdfEllipse& annotation);
 std::shared_ptr<PdfLineEditArgs> createEditArgs(const IPdfLine& annotation);

@@ -101,7 +101,7 @@ void DataAnnotationBase::transform(const Matrix2D& matrix)
     }
 
     // Viewers scale and move the appearance so that its transformed bounding box fills the annotation's bounds (ISO
-    // 32000-1, 12.5.5). Includes this in the matrix before adding the new transformation.
+    // 32000-1, 12.5.5). The matrix must include this implicit transformation before the new one is added.
     const Rectangle2D box = _appearance->bounds().transform(_appearance->matrix()).bounds();
     const Matrix2D toPage = bounds().isEmpty() ? Matrix2D() : box.computeTransformation(bounds());
     _appearance->setMatrix(_appearance->matrix() * toPage * matrix);

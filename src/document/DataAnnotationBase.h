@@ -2,7 +2,7 @@
 
 #include <document/DataAppearance.h>
 
-// Base class of the records of annotations. See DataPageElementBase.
+// Base class of annotation records. See DataPageElementBase.
 class DataAnnotationBase : public DataPageElementBase, public virtual IPdfAnnotation {
 public:
     // Creates a record of the matching class, with the current values of the annotation. Throws for links, form fields

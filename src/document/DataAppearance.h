@@ -66,8 +66,8 @@ public:
     // The bumps are centered on the edges of the shape, as in other software.
     static Ptr createCloud(
         const Polygon2D& shape, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor);
-    // These two also draw a label with the area of the shape. It is rotated by `-rotation`, so that it is upright on a
-    // rotated page.
+    // These two also draw a label with the area of the shape. The label is rotated by `-rotation`, so that it is
+    // upright on a rotated page.
     static Ptr createRectangleArea(const Rectangle2D& bounds, Angle rotation, UFloat strokeThickness,
         ColorComponents strokeColor, ColorComponents fillColor, const IPdfMeasure& measure);
     static Ptr createPolygonArea(const Polygon2D& shape, Angle rotation, UFloat strokeThickness,
@@ -90,8 +90,8 @@ public:
     static Path2D createInk(const IPdfPath& path);
     static UFloat computeOptimalFontSize(UFloat strokeThickness);
 
-    // Return the appearance of an annotation with these values. The overloads with `quad` draw a shape that is rotated
-    // by `rotation` and covers this quad.
+    // Return an appearance that is generated from the properties of the annotation. The overloads with `quad` draw the
+    // shape rotated by `rotation`, so that it covers this quad.
     static Ptr from(const IPdfRectangle& rectangle);
     static Ptr from(const IPdfRectangle& rectangle, Angle rotation, const Polygon2D& quad);
     static Ptr from(const IPdfEllipse& ellipse);

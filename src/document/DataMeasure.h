@@ -47,8 +47,8 @@ public:
     static std::shared_ptr<DataMeasure> createNew(double fromValue, LengthUnit fromUnit, double toValue,
         LengthUnit toUnit, quint32 precision, double resolution = 1);
     static std::shared_ptr<DataMeasure> createCopy(const IPdfMeasure& measure);
-    // Whether this is the default scale of 1:1 in inches although the user prefers metric units (`isMetric`), or in
-    // millimeters although the user prefers inches. The user did not choose such a scale, so it can be replaced.
+    // Whether this is the default scale of 1:1 in the units that the user does not prefer: inches if `isMetric` is set,
+    // otherwise millimeters. The user did not choose this scale, so it can be replaced.
     static bool isDefaultInOtherUnits(const IPdfMeasure& measure, bool isMetric);
 
     PdfObjectType objectType() const final { return PdfObjectType::Measure; }

@@ -3,8 +3,9 @@
 #include <document/IPdfObject.h>
 #include <geometry/Matrix2D.h>
 
-// Base class of all records. A record is a plain data object that describes a new element, contains new values for an
-// existing one, or keeps a copy of one. Changing a record does not change a document. Records are not thread-safe.
+// Base class of the records of page elements. A record is a plain data object that describes a new element, contains
+// new values for an existing one, or keeps a copy of one. Changing a record does not change a document. Records are not
+// thread-safe.
 class DataPageElementBase : public virtual IPdfElement {
 public:
     // Creates a record of an annotation or a viewport. Throws for other elements. `deepCopy` also copies the content of

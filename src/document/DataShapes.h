@@ -31,16 +31,16 @@ public:
 
     static std::shared_ptr<DataRectangle> createNew(std::shared_ptr<IPdfPage> page, const Rectangle2D& bounds,
         UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor);
-    // Also adds a label that shows the area of the rectangle.
+    // Like `createNew`, but adds a label with the area of the rectangle.
     static std::shared_ptr<DataRectangle> createNewWithArea(std::shared_ptr<IPdfPage> page, const Rectangle2D& bounds,
         UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor,
         std::shared_ptr<const IPdfMeasure> measure);
     // Creates a cloud around the rectangle that has this line as its diagonal. The caller sets the page.
     static std::shared_ptr<DataRectangle> createCloudFromLineDrag(
         const Line2D& line, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor);
-    // Creates an image in the center of `maxBounds`. Each pixel is as large as a unit of page space, unless the image
-    // has to be scaled down to fit, or `forceMaxBounds` scales it to the largest size that fits. `isUpright` makes it
-    // upright on a rotated page. Width and height are those in the file, before `orientation` is applied.
+    // Creates an image in the center of `maxBounds`, with one unit of page space per pixel. An image that is too large
+    // is scaled down to fit. With `forceMaxBounds`, every image gets the largest size that fits. With `isUpright`, the
+    // image is upright on a rotated page. `width` and `height` are those in the file, before `orientation` is applied.
     static std::shared_ptr<DataRectangle> createNewImage(std::shared_ptr<IPdfPage> page, const Rectangle2D& maxBounds,
         bool forceMaxBounds, bool isUpright, QByteArray imageStream, quint32 width, quint32 height,
         PhotoOrientation orientation);
@@ -110,8 +110,9 @@ public:
     PathGeometry2D inkPaths() const final { return _inkPaths; }
     bool isHighlightMode() const final { return _isHighlightMode; }
 
-    // Creates ink from a path with y pointing down, such as a signature. The ink is as large as fits into
-    // `availableArea`, in its lower left corner, and upright on a rotated page. Returns null if the path has no size.
+    // Creates ink from a path with y pointing down, such as a signature. Scales the ink to the largest size that fits
+    // into `availableArea`, and places it in the lower left corner, upright on a rotated page. Returns null if the path
+    // has no size.
     static std::shared_ptr<DataPath> createFromDrawing(
         std::shared_ptr<IPdfPage> page, const Path2D& drawing, const Rectangle2D& availableArea);
 

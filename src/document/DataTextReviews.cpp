@@ -4,8 +4,8 @@ namespace {
 
 constexpr double tolerance = 0.01;
 
-// Whether the subtrahend covers the full height of the region. This excludes adjacent lines that overlap it slightly,
-// and smaller text inside it.
+// Whether the subtrahend covers the full height of the region. This excludes adjacent lines that slightly overlap the
+// region, and smaller text inside it.
 bool cuts(const UprightQuad& subtrahend, const UprightQuad& region)
 {
     return subtrahend.matrix.equalTo(region.matrix, tolerance)

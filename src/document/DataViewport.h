@@ -11,10 +11,10 @@ public:
     // Creates the default viewport of a page, which covers all of it at a scale of 1:1, in millimeters or inches.
     static std::shared_ptr<DataViewport> createFrom(const std::shared_ptr<IPdfPage>& page, bool isMetric);
     // Returns the viewport whose scale applies to an area, or null. As in other programs, this is the last viewport
-    // that contains the area and has a scale, which geospatial viewports of maps may lack.
+    // that contains the area and has a scale. Geospatial viewports of maps may have none.
     static std::shared_ptr<IPdfViewport> findRegion(
         const std::vector<std::shared_ptr<IPdfViewport>>& viewports, const Rectangle2D& area);
-    // Returns the scale of that viewport, or null.
+    // Returns the scale of the viewport that `findRegion` returns, or null.
     static std::shared_ptr<const IPdfMeasure> findScale(
         const std::vector<std::shared_ptr<IPdfViewport>>& viewports, const Rectangle2D& area);
 

@@ -7,8 +7,6 @@
 #include <geometry/PaperSize.h>
 #include <services/FilePropertiesImage.h>
 
-// Helper functions for the document interfaces.
-
 // These return false for values outside the enumeration.
 bool isShape(PdfAnnotationType type);
 bool isMarkup(PdfAnnotationType type);
@@ -24,7 +22,7 @@ bool isContinuous(DocLayoutMode mode);
 bool isSinglePage(DocLayoutMode mode);
 bool isDoublePage(DocLayoutMode mode);
 bool isCoverPage(DocLayoutMode mode);
-// The conversions only change what their name says: `asDoublePage` of a continuous mode is continuous.
+// These conversions change only one property of the mode: `asDoublePage` of a continuous mode is still continuous.
 DocLayoutMode asSinglePage(DocLayoutMode mode);
 DocLayoutMode asDoublePage(DocLayoutMode mode);
 DocLayoutMode asCoverPage(DocLayoutMode mode);

@@ -14,14 +14,14 @@ TextElementType levelBelow(TextElementType type)
     return static_cast<TextElementType>(static_cast<int>(type) + 1);
 }
 
-// Returns the point at half the height of the quad, and at this fraction of its width in reading direction.
+// Returns the point at half the height of the quad, and at the fraction `part` of its width in reading direction.
 Point2D centerLinePoint(const TextQuad2D& quad, double part)
 {
     return quad.point1.interpolate(quad.point4, 0.5).interpolate(quad.point2.interpolate(quad.point3, 0.5), part);
 }
 
-// For lines, the horizontal distance hardly counts. So a drag that begins or ends in the margin selects the line at
-// that height, even if it is short or indented.
+// Returns the distance to a node. For lines, the horizontal distance hardly counts, so that a drag that begins or ends
+// in the margin selects the line at that height, even if it is short or indented.
 double distanceTo(const DocumentTextElement& node, const Point2D& point)
 {
     if (node.type() != TextElementType::Line)
@@ -145,8 +145,8 @@ DocumentTextElement::Ptr DocumentTextElement::createPart(
     return part;
 }
 
-// The carets lie slightly inside the first and the last character, so that a selection between them includes both, and
-// at half of the height, because the boxes of adjacent lines may overlap.
+// The carets lie slightly inside the first and the last character, so that a selection between them includes both. They
+// lie at half of the height, because the boxes of adjacent lines may overlap.
 Point2D DocumentTextElement::caretStart() const
 {
     return _children.empty() ? centerLinePoint(_quad, 0.01) : _children.front()->caretStart();

@@ -4,8 +4,8 @@
 
 #include <vector>
 
-// A node of a page's text tree. A page contains flows, and these contain paragraphs, lines, words and characters. Nodes
-// must only be changed while the tree is built, because several threads may read it afterwards.
+// Node of a page's text tree, whose levels are page, flow, paragraph, line, word and character. Nodes must only be
+// changed while the tree is built, because several threads may read it afterwards.
 class DocumentTextElement : public virtual IPdfTextElement, public std::enable_shared_from_this<DocumentTextElement> {
 public:
     using Ptr = std::shared_ptr<DocumentTextElement>;

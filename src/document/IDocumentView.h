@@ -27,7 +27,6 @@ public:
     // displayed yet.
     virtual PageDestination place() const { return {}; }
 
-    // Whether the user is drawing a stroke, and has not lifted the pen yet.
     virtual bool isInStroke() const { return false; }
 
     // Cancels a shape that the user is drawing point by point, or a drag. Returns false if there is neither.

@@ -57,7 +57,7 @@ public:
 
     // If another save is running, this one starts after it.
     virtual Task<> save(std::stop_token token = {}, bool reduceFileSize = false) = 0; // to the document's file
-    // Saves to the document's file by appending the changes. The file must be a working copy, to which no other program
+    // Saves to the document's file as an incremental update. The file must be a working copy, to which no other program
     // writes. Returns false if this document cannot be saved incrementally. In this case, the whole file is written if
     // the document was modified, which takes longer.
     virtual Task<bool> saveChanges() = 0;
@@ -83,8 +83,8 @@ public:
         quint32 startPage, const std::vector<quint32>& pagesToImport, const std::shared_ptr<IPdfDocument>& source) = 0;
     virtual void reorderPages(const PagesReorderArgs& args) = 0;
 
-    // Returns the new bookmark of the document. A removed bookmark can be passed instead of a record to restore it.
-    // Existing pointers to it stay valid.
+    // Adds a bookmark, and returns it. To restore a removed bookmark, pass it instead of a record. Existing pointers to
+    // it stay valid.
     virtual std::shared_ptr<IPdfBookmark> add(const std::shared_ptr<IPdfBookmark>& record) = 0;
     // Returns the previous values.
     virtual DataBookmark update(const std::shared_ptr<IPdfBookmark>& bookmark, const DataBookmark& data) = 0;
@@ -116,8 +116,8 @@ public:
 
     // Adds records, and attaches detached elements again. Returns the elements in the document, ordered by index.
     virtual Elements addElements(const Elements& records) = 0;
-    // Adds a viewport before the existing ones, so that these take precedence. Does nothing if one of them covers its
-    // whole area. Existing measurements keep their scale, unlike with `addElements`.
+    // Adds a viewport before the existing ones, so that these take precedence. Does nothing if an existing viewport
+    // covers the whole area of the new one. Existing measurements keep their scale, unlike with `addElements`.
     virtual void insertViewport(const std::shared_ptr<IPdfViewport>& record) = 0;
     // Detached elements keep their index, and are attached there again.
     virtual void attachElements(const Elements& elements) = 0;

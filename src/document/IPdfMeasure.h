@@ -6,8 +6,8 @@
 #include <QString>
 #include <vector>
 
-// The format of a number and its unit. A measurement can have several of them, as in "5 ft 3 in": each one formats the
-// remainder of the previous one.
+// The format of a number and its unit. A measurement can have several formats, as in "5 ft 3 in", where each one
+// formats the remainder of the previous one.
 class IPdfNumberFormat : public virtual IPdfObject {
 public:
     virtual double multiplier() const = 0; // from the previous unit to this one, such as 12 from feet to inches

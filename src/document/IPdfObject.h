@@ -22,5 +22,5 @@ class IPdfElement : public virtual IPdfObject {
 public:
     virtual std::shared_ptr<IPdfPage> page() const = 0; // may be null for a record
     virtual Rectangle2D bounds() const = 0;
-    virtual int index() const = 0; // among the page's annotations or viewports; -1 if it has no position yet
+    virtual int index() const = 0; // position among the page's annotations or viewports; -1 if not set
 };

@@ -17,8 +17,8 @@ class IPdfWidget;
 // A page of an open document. Any thread can read its properties. Events are raised on the thread of the edit, after
 // the lock on the document was released.
 //
-// A long document is displayed before all of its pages have been read. On the UI thread, an unread page therefore has
-// the properties of the first page, and `layoutChanged` is raised later if its own ones are different. Other threads
+// A long document is displayed before all of its pages have been read. For a page that has not been read yet, the UI
+// thread gets the properties of the first page, and `layoutChanged` is raised later if the page differs. Other threads
 // wait until the page has been read.
 class IPdfPage {
 public:

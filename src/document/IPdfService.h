@@ -17,8 +17,8 @@ public:
     // copy.
     virtual Task<std::shared_ptr<IPdfDocument>> open(
         std::shared_ptr<IFile> source, bool autoFix = true, bool isUntrusted = false) = 0;
-    // Removes an incomplete update from the end of a working copy, which a crash may have left. Call this before
-    // opening a working copy of an earlier run.
+    // Removes a truncated incremental update, which a crash may have left, from the end of a working copy. Call this
+    // before opening a working copy of an earlier run.
     virtual Task<> truncateIncompleteUpdate(std::shared_ptr<IFile> workingCopy) = 0;
 
     // Draws the page once for each size, and writes the image to the file that `streamDelegate` returns. Does nothing

@@ -33,7 +33,7 @@ public:
     virtual bool isSpellChecked() const = 0;
     virtual CharacterAlignment textAlignment() const = 0;
     virtual quint32 maxLength() const = 0;
-    virtual bool isComb() const = 0; // draws each character in a cell of its own, of which there are `maxLength`
+    virtual bool isComb() const = 0; // draws each character in one of `maxLength` cells
     virtual double fontSize() const = 0;
     virtual int characterSpacing() const = 0;
 };

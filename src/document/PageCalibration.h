@@ -3,8 +3,8 @@
 #include <document/IPdfMeasure.h>
 #include <geometry/Length.h>
 
-// The scale of a page, which determines the ticks and labels of a ruler: the calibration of the page or, if it has
-// none, the size on paper in a given unit.
+// The scale for the ticks and labels of a ruler on a page: the calibration of the page or, if it has none, the size on
+// paper in a given unit.
 class PageCalibration {
 public:
     explicit PageCalibration(LengthUnit unit, double resolution = 1);

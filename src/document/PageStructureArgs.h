@@ -59,7 +59,7 @@ struct PagesRotateArgs {
     }
 };
 
-// Notifies views about a change of the pages. Only the arguments that match `action` are set.
+// Arguments of the event for a change of the pages. Only the member that matches `action` is set.
 struct StructureChangedArgs {
     QUuid id;
     DocStructureAction action = DocStructureAction::Add;

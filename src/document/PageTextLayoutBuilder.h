@@ -31,7 +31,7 @@ private:
     DocumentTextElement::Ptr _paragraph;
     DocumentTextElement::Ptr _line;
     DocumentTextElement::Ptr _word;
-    DocumentTextElement::Ptr _previousWord; // of the same line
+    DocumentTextElement::Ptr _previousWord; // null at the start of a line
     int _flowId = 0;
     int _paragraphId = 0;
 };

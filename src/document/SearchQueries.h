@@ -70,9 +70,8 @@ private:
     Predicate _predicate;
 };
 
-// A match of a text search.
 struct DocumentSearchResult {
-    std::shared_ptr<IPdfPage> page; // not its number, which other edits may change
+    std::shared_ptr<IPdfPage> page; // not its number, which edits may change
     QString result; // the matched text
     QString ambientContent; // the match with the text around it
     std::vector<Rectangle2D> lines; // bounds of the match, one rectangle for each line of text
