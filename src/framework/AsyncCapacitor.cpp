@@ -5,7 +5,7 @@ using Clock = std::chrono::steady_clock;
 
 Task<bool> AsyncCapacitor::requestExecute()
 {
-    // A loop, because another request may have started the next time window during the wait.
+    // Checks again after the wait, because another request may have started the next time window meanwhile.
     while (Clock::now() < _windowEnd) {
         if (!_executeFirst || std::exchange(_isNextRequested, true))
             co_return false;

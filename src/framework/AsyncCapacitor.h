@@ -5,9 +5,9 @@
 #include <chrono>
 #include <stop_token>
 
-// Limits bursts of requests, such as for saving, to one execution per time window. If `executeFirst` is true, the first
-// request executes immediately, and a further execution at the end of the window covers the others. Otherwise, one
-// execution at the end of the window covers all requests. Use it on the UI thread.
+// Throttles requests, such as for saving, to one execution per time window. If `executeFirst` is true, the first
+// request executes immediately, and one more execution at the end of the window covers all later requests. Otherwise, a
+// single execution at the end of the window covers all of them. Use it on the UI thread.
 //
 //     if (co_await throttle.requestExecute()) save();
 class AsyncCapacitor {

@@ -70,8 +70,7 @@ public:
     Task<> moveItem(T item, int newIndex);
     Task<> replace(int index, T newItem);
 
-    // Callers that need several operations in sequence can lock this to exclude each other. The functions of the list
-    // do not lock it.
+    // Optional lock for callers that combine several operations. The functions of the list do not lock it.
     AsyncLock locker;
 
 protected:

@@ -5,8 +5,8 @@
 #include <functional>
 #include <stop_token>
 
-// Passed to the producer of an AsyncEnumerator, which stores the next element in `result`, or clears `isValid` at the
-// end of the sequence.
+// The producer of an AsyncEnumerator stores the next element in `result`, or clears `isValid` at the end of the
+// sequence.
 template <class T> struct AsyncEnumeratorArgs {
     bool isValid = true;
     T result{};

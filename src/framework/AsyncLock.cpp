@@ -7,8 +7,8 @@ class AsyncSemaphore::Slots {
 public:
     explicit Slots(quint32 max) : _max(max), _free(max) { }
 
-    // Completes `waiter` now, or when a slot is released. This is safe under the mutex, because completing a TaskSource
-    // only queues the coroutine that awaits it, and does not run it.
+    // Completes `waiter` as soon as a slot is free. This is safe under the mutex, because completing a TaskSource only
+    // queues the coroutine that awaits it, and does not run it.
     void queue(const TaskSource<>& waiter)
     {
         const std::lock_guard guard(_mutex);

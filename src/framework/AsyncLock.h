@@ -18,8 +18,7 @@ public:
     // Throws CanceledError if the token is canceled during the wait. No slot is taken then.
     Task<ScopedRelease> wait(std::stop_token token = {});
 
-    // Number of taken slots plus waiting calls. A canceled call still counts until a slot would have become free for
-    // it.
+    // Number of taken slots plus waiting calls, including canceled ones that are still in the queue.
     quint32 referenceCount() const;
 
 private:

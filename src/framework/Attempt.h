@@ -3,8 +3,8 @@
 #include <framework/Delay.h>
 
 // Retries an operation that may fail temporarily, such as opening a file that another program has locked. After a
-// TError, waits for `pause` and tries again, up to `retries` times. If the last attempt fails, too, rethrows its error
-// if `throwOnFail` is true. Otherwise, returns a default value (false for operations without a result).
+// TError, waits for `pause` and tries again, up to `retries` times. If all attempts fail, rethrows the last error if
+// `throwOnFail` is true, and otherwise returns a default value (false for operations without a result).
 //
 //     co_return co_await attempt<AccessDeniedError>(open, 10, 250ms, true);
 template <class TError, class F, class TResult = typename std::invoke_result_t<F&>::Result>

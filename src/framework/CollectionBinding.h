@@ -28,7 +28,7 @@ public:
     CollectionBinding& operator=(const CollectionBinding&) = delete;
 
     const Source* source() const { return _source; }
-    // Refills the target from another source. Null leaves it empty.
+    // Fills the target from another source, or clears it if `source` is null.
     void setSource(const Source* source);
 
     // Checks the condition again for all items. Call it when items have changed, because the source only reports

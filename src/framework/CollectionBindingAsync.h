@@ -34,16 +34,16 @@ public:
 private:
     Task<> fillTarget()
     {
-        // Changes of `_target` stay in order without waiting for each other, because each call immediately queues for
-        // the lock of the list.
+        // Does not await a change before the next one. The changes still stay in order, because each call immediately
+        // queues for the lock of `_target`.
         _subscription = _converted.changed.subscribe([this](const auto& change) { apply(change).forget(); });
         std::vector<Task<>> operations{_target.clear()};
         addItems(0, _converted.items(), operations);
         return all(std::move(operations));
     }
 
-    // Inserts each item with a call of its own. If a hook of the target fails, the call ends, and would not insert the
-    // items after the failed one.
+    // Inserts each item with its own call, because a call ends when a hook of the target fails. A single call would
+    // leave out the items after the failed one.
     void addItems(int index, const std::vector<TTarget>& items, std::vector<Task<>>& operations)
     {
         for (const TTarget& item : items)

@@ -57,7 +57,6 @@ template <class T> void removeRange(std::vector<T>& items, const std::vector<T>&
             items.erase(found);
 }
 
-// Removes the item at this index, and returns it.
 template <class T> T extract(std::vector<T>& items, int index)
 {
     Guard::isBetween(index, 0, static_cast<int>(items.size()) - 1, "index");
@@ -111,7 +110,6 @@ template <class T> std::vector<std::vector<T>> breakUp(const std::vector<T>& ite
 // Returns the indices of a list, ordered by their distance from the center: center, center + 1, center − 1, …
 std::vector<int> oscillate(int count, int center);
 
-// Returns the value for the key. Creates and inserts it if there is none.
 template <class Map, class Create>
 typename Map::mapped_type& getOrCreate(Map& map, const typename Map::key_type& key, Create createFunction)
 {
@@ -127,8 +125,8 @@ typename Map::mapped_type getOrDefault(
     return found == map.end() ? defaultValue : found->second;
 }
 
-// Compares items by several criteria. The first criterion in which two items differ decides. Each function returns a
-// negative number if its first argument comes first. To sort with it: std::ranges::sort(items, comparer).
+// Compares items by several criteria. The first criterion in which two items differ decides. Each comparison function
+// returns a negative number if its first argument comes first. To sort with it: std::ranges::sort(items, comparer).
 template <class T> class GenericComparer {
 public:
     using CompareFunction = std::function<int(const T&, const T&)>;

@@ -8,8 +8,8 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-// Completes delays on a separate thread. So a busy UI thread does not postpone the delays of coroutines on the pool,
-// and a busy pool does not postpone those on the UI thread.
+// Completes delays on a separate thread, so that a busy UI thread does not postpone the delays of coroutines on the
+// pool, or the other way around.
 class Timers {
 public:
     void add(Clock::time_point due, const TaskSource<>& wait)

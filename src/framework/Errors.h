@@ -4,7 +4,7 @@
 #include <QString>
 
 // Base class of the program's exceptions. `message` describes the problem for the log. The messages of
-// `InvalidOperationError`, `StorageError` and `FormatError` are also shown to the user.
+// `InvalidOperationError` (except `ObjectDisposedError`), `StorageError` and `FormatError` are also shown to the user.
 class Error : public std::exception {
 public:
     explicit Error(QString message) : _message(std::move(message)), _utf8(_message.toUtf8()) { }

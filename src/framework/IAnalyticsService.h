@@ -4,7 +4,6 @@
 
 #include <chrono>
 
-// Service that collects usage statistics.
 class IAnalyticsService {
 public:
     virtual ~IAnalyticsService() = default;
@@ -17,5 +16,5 @@ public:
     virtual void trackEvent(const QString& category, const QString& action, const QString& label = {}) = 0;
     virtual void trackTiming(const QString& category, const QString& variable, std::chrono::milliseconds time,
         const QString& label = {}) = 0;
-    virtual Task<> flush() = 0; // finishes when all pending data is sent
+    virtual Task<> flush() = 0; // finishes when all pending data is sent, or after a failure
 };

@@ -13,7 +13,6 @@ template <class T> bool isKnownValue(const T& value)
         return true;
 }
 
-// Returns the name of the enumerator in the source code.
 template <class Enum> QString enumeratorName(Enum value)
 {
     return QString::fromLatin1(QMetaEnum::fromType<Enum>().valueToKey(static_cast<int>(value)));

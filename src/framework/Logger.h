@@ -11,7 +11,7 @@
 
 enum class SeverityLevel { Verbose = 0, Information = 1, Warning = 2, Error = 3, Critical = 4 };
 
-// Additional keys and values of a log entry, in their order.
+// Additional key-value pairs of a log entry, in order.
 using LogProperties = std::vector<std::pair<QString, QString>>;
 
 // Service that records log entries. Called on the thread that logs, which may be any thread.

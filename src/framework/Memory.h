@@ -19,8 +19,8 @@ inline void limitMallocArenas()
 // call it on the UI thread.
 inline void returnFreeMemory()
 {
-    // Concurrent first calls would cause a race with sanitizers that replace malloc, because the first call then has to
-    // initialize the allocator of glibc.
+    // If a sanitizer replaces malloc, the first call initializes glibc's own allocator. The mutex prevents two threads
+    // from doing that at once.
     static std::mutex mutex;
     const std::lock_guard lock(mutex);
     ::malloc_trim(0);

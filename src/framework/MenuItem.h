@@ -12,7 +12,7 @@ Q_ENUM_NS(MenuMode)
 using MenuModes::MenuMode;
 
 // Menu item that a view model provides, with its command and the items of its submenu. The command belongs to the view
-// model, and must live at least as long as the menu item.
+// model, and must outlive the menu item.
 class MenuItem : public NotifyBase {
     Q_OBJECT
     QML_NAMED_ELEMENT(MenuEntry)

@@ -33,8 +33,7 @@ public:
     // Dialog to show now; null if there is none.
     virtual Current& current() = 0;
 
-    // Shows the dialog when all earlier ones are closed, and finishes when it is closed itself. Throws if its task has
-    // failed.
+    // Shows the dialog after all earlier ones, and waits until it is closed. Throws if `operation->task()` fails.
     virtual Task<> enqueue(std::shared_ptr<IDialogOperation> operation) = 0;
 };
 

@@ -23,8 +23,9 @@ public:
     std::vector<T> history() const { return {_items.rend() - _current, _items.rend()}; }
     std::vector<T> future() const { return {_items.begin() + (hasCurrent() ? _current + 1 : 0), _items.end()}; }
 
-    // Maximum number of entries before the current one. Without a value, there is no limit. The oldest entries beyond
-    // it are removed, but never the current one or those after it.
+    // Maximum number of entries; without a value, there is no limit. If there are more, the oldest ones are removed,
+    // but never the current one or later ones. `push` checks the limit before it adds its entry, so there can be one
+    // entry more.
     std::optional<quint32> maxCount() const { return _maxCount; }
     void setMaxCount(std::optional<quint32> maxCount)
     {

@@ -7,8 +7,8 @@
 
 NotifyBase::NotifyBase(Owner owner)
 {
-    // QML deletes objects that a Q_INVOKABLE function returns, unless C++ owns them. Objects that QML creates must not
-    // be marked like this, because QML has to delete them.
+    // QML deletes objects that a Q_INVOKABLE function returns, unless they are marked as owned by C++. Objects that QML
+    // has created must not be marked, because QML has to delete them.
     if (owner == Owner::Cpp)
         QQmlEngine::setObjectOwnership(this, QQmlEngine::CppOwnership);
 }

@@ -9,8 +9,8 @@
 #include <QObject>
 #include <QtQml/qqmlregistration.h>
 
-// In Qt 6.8, these macros define `constexpr` functions, which clang rejects in a class with virtual bases. The same
-// without `constexpr`:
+// Redefines two macros of Qt 6.8 without `constexpr`, because clang rejects `constexpr` functions in a class with
+// virtual bases.
 // clang-format off
 #undef QML_ANONYMOUS
 #undef QML_UNCREATABLE

@@ -8,7 +8,7 @@
 #include <unordered_set>
 
 // QML interface of a list: a model with the only role `item`, and the property `count`. Views can also change the list,
-// for example when the user selects or drags items. Exceptions in these functions are reported, and do not reach QML.
+// for example when the user selects or drags items. The functions for QML report exceptions instead of throwing them.
 class ObservableCollectionBase : public QAbstractListModel {
     Q_OBJECT
     QML_NAMED_ELEMENT(ObservableCollection)
@@ -39,8 +39,8 @@ public:
     Q_INVOKABLE void clear() noexcept { removeRange(0, count()); }
     Q_INVOKABLE void move(int oldIndex, int newIndex) noexcept;
 
-    // For lists that contain a selection of the items of another list, such as the selected pages of a document. Adds
-    // the items `first` to `last` of `source` that this list does not contain yet.
+    // Adds the items `first` to `last` of `source` that this list does not contain yet. For lists of the selected items
+    // of another list, such as the selected pages of a document.
     Q_INVOKABLE void select(ObservableCollectionBase* source, int first, int last) noexcept;
     // Removes the items `first` to `last` of `source` from this list.
     Q_INVOKABLE void deselect(ObservableCollectionBase* source, int first, int last) noexcept;
@@ -136,7 +136,7 @@ public:
     bool remove(const T& item);
     T removeAt(int index);
     void removeRange(int index, int count);
-    // Removes all of these items. Adjacent ones are removed in one change.
+    // Removes all `items`. The removal of adjacent items is reported as one change.
     void removeAll(const std::vector<T>& items);
     void clear();
 

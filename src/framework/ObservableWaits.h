@@ -37,7 +37,7 @@ Task<ObservedValue<O>> when(const O& observable, P predicate, std::stop_token to
     co_return co_await outcome.task();
 }
 
-// Waits until the value is one of these.
+// Waits until the value is one of `expectedValues`.
 template <class O>
 Task<ObservedValue<O>> whenAny(
     const O& observable, std::vector<ObservedValue<O>> expectedValues, std::stop_token token = {})
@@ -48,7 +48,7 @@ Task<ObservedValue<O>> whenAny(
     return when(observable, isExpected, std::move(token));
 }
 
-// Waits until the value is none of these.
+// Waits until the value is none of `values`.
 template <class O>
 Task<ObservedValue<O>> whileAny(const O& observable, std::vector<ObservedValue<O>> values, std::stop_token token = {})
 {

@@ -150,8 +150,8 @@ private:
 
 OrphanedTempFiles orphanedTempFiles;
 
-// Writes a complete, synced file with a unique name, and returns its path. If the file system supports it, the file has
-// no name while it is being written, so that a killed process rarely leaves a temporary file.
+// Writes a complete, synced file with a unique name, and returns its path. If the file system supports O_TMPFILE, the
+// file has no name while it is being written, so that a killed process rarely leaves a temporary file.
 QString writeNewFile(const QString& folder, bool isPrivate, const std::function<void(QIODevice&)>& write)
 {
     const auto name = QStringLiteral("%1%2-%3").arg(
@@ -305,8 +305,8 @@ bool isOnHiddenMount(const QString& folder)
     return false;
 }
 
-// Identifies the scope in which process IDs are unique: this computer since its last start, and the container or
-// sandbox of this process. Includes the host name, because virtual machines that were cloned while running have the
+// Identifies the scope in which process IDs are unique: the boot ID of this computer, and the PID namespace (container
+// or sandbox) of this process. Includes the host name, because virtual machines that were cloned while running have the
 // same boot ID. Returns an empty string if the system does not provide these IDs.
 QByteArray processIdScope()
 {
@@ -420,7 +420,7 @@ void replace(const QString& path, const std::function<void(QIODevice&)>& write, 
     const auto newFile = writeNewFile(isInTargetFolder ? folder : QDir::tempPath(), usesGio || old, write);
     const auto name = QFile::encodeName(newFile);
     const auto removeTempFile = qScopeGuard([&] { ::unlink(name.constData()); });
-    // Prevents the save from overwriting a change by another user or a cloud client.
+    // Throws instead of overwriting a change by another user or a cloud client.
     const auto refuseIf = [&](bool isChanged) {
         if (isChanged)
             throw StorageError(QStringLiteral("“%1” was changed by another application at the same moment.").arg(path));
@@ -454,8 +454,8 @@ void replace(const QString& path, const std::function<void(QIODevice&)>& write, 
         overwriteInPlace(target, newFile);
         return refuseIf(checksVersion && !isInTargetFolder && isInterleaved(target, newFile));
     }
-    // Here, `!hasSameOwner` means that neither the owner of the new file can be changed, nor the old file be written
-    // into. Only GVFS mounts refuse both.
+    // Here, `!hasSameOwner` means that the owner of the new file cannot be changed, and the old file cannot be
+    // overwritten. Only GVFS mounts refuse both.
     if (!hasSameOwner)
         return replaceOnGvfs(target, name, checkVersion);
     if (::rename(name.constData(), QFile::encodeName(target).constData()) != 0)
@@ -514,7 +514,7 @@ void replaceFile(const QString& path, const QByteArray& content)
 void removeStaleTempFiles(const QString& path)
 {
     const QDir folder(QFileInfo(resolveSymlinks(path)).absolutePath());
-    // On a network mount, the process may be running on another computer, so newer files are kept.
+    // On a network mount, the process may be running on another computer, so files of the last hour are kept.
     const auto longAgo = QDateTime::currentDateTime().addSecs(-3600);
     for (const auto& copy : folder.entryInfoList({tempFilePrefix + u'*'}, QDir::Files | QDir::Hidden)) {
         const int process = copy.fileName().section(u'-', 1, 1).toInt();
@@ -545,7 +545,7 @@ void renameMalformedFile(const QString& path)
 
 void syncFile(const QFileDevice& file)
 {
-    // Some file systems report a full disk only now.
+    // Some file systems report a full disk only at fsync().
     if (::fsync(file.handle()) != 0 && errno != EINVAL && errno != ENOTSUP)
         throwStorageError(file.fileName(), errno);
 }
@@ -562,7 +562,7 @@ bool canWriteInto(const QString& path)
 
 bool isReadOnlyFile(const QString& path)
 {
-    // The root user may write to all files. But a file without any write permission counts as read-only for root, too.
+    // A file without any write permission counts as read-only even for root, who could write to it.
     const auto name = QFile::encodeName(path);
     struct stat status = {};
     if (::stat(name.constData(), &status) != 0)

@@ -27,8 +27,8 @@ bool mayOverwriteInPlace(const QString& path);
 // that are less than an hour old.
 void removeStaleTempFiles(const QString& path);
 
-// Returns the content, or no value if the file does not exist. Throws if it exists but cannot be read. Otherwise,
-// callers would treat it as missing, and overwrite it.
+// Returns the content, or no value if the file does not exist. Throws if it exists but cannot be read, because callers
+// would otherwise treat it as missing, and overwrite it.
 std::optional<QByteArray> readFile(const QString& path);
 constexpr QLatin1String malformedSuffix(".malformed");
 // Appends `malformedSuffix` to the name of a file, so that a new file can be written without losing the old one.

@@ -128,7 +128,7 @@ template <> struct Promise<void> : PromiseBase<void> {
 
 } // namespace task_detail
 
-// Operation that may take a while. Return type of all coroutines in the program.
+// Asynchronous operation. Return type of all coroutines in the program.
 //
 // A coroutine starts immediately, and runs to its first wait before the call returns. `co_await` returns its result or
 // throws its failure, and continues where the caller was running: on the UI thread or on the pool. Several coroutines

@@ -24,7 +24,6 @@ template <class T> Task<> cascade(std::vector<std::shared_ptr<T>> dependents, Ta
     co_await all(std::move(tasks));
 }
 
-// Interface of a view model for its owner and the views.
 class IViewModel : public virtual IActivatable {
 public:
     // Identifies the kind of screen or panel.
