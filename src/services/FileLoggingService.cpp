@@ -8,7 +8,7 @@ Task<> writeLine(std::shared_ptr<IFile> file, QString text)
     try {
         co_await file->appendText(text + QStringLiteral("\r\n"));
     } catch (...) {
-        // Reporting this error would log it, and fail again.
+        // Ignored, because reporting the failure would use the log again.
     }
 }
 

@@ -20,7 +20,7 @@ enum class PhotoOrientation {
 
 struct FilePropertiesImage {
     QString title;
-    quint32 rating = 0;
+    quint32 rating = 0; // from 1 to 99; 0 if there is none
     std::optional<QDateTime> dateTaken;
     QString cameraModel;
     QString cameraManufacturer;

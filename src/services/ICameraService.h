@@ -2,7 +2,7 @@
 
 #include <services/IFile.h>
 
-// Lets the user take and crop a photo. Returns null if the user cancels.
+// Lets the user take and crop a photo. Returns null if the user cancels, or if there is no camera.
 class ICameraService {
 public:
     virtual ~ICameraService() = default;

@@ -15,7 +15,7 @@ struct CampaignUserInfo {
     bool hasCompletedWalkthrough = false;
 };
 
-// Manages subscriptions to the mailing list. The tasks finish when a request is stored on disk; it is sent later.
+// Manages subscriptions to the mailing list. The tasks finish when the request is queued; it is sent later.
 class ICampaignService {
 public:
     virtual ~ICampaignService() = default;

@@ -7,8 +7,8 @@
 
 class DialogOption;
 
-// The button of a `confirm` dialog that the Enter key presses: the one that rejects, or the one that accepts. Choose
-// the one that cannot cause a loss of data. The Escape key always presses the last button.
+// Button of a `confirm` dialog that the Enter key presses. Choose the one that cannot cause a loss of data. The Escape
+// key always presses the last button.
 enum class Enter { Rejects, Accepts };
 
 // Shows message dialogs, one at a time. Texts are shown as plain text.

@@ -14,11 +14,12 @@ public:
 
     virtual Task<std::shared_ptr<IFile>> getFile(QString name) = 0; // null if it does not exist
     virtual Task<std::shared_ptr<IFile>> createFile(QString name, CollisionOption option) = 0;
-    // Replaces a file of that name with a copy of the source. Call `sync` on the copy to flush it to disk; before that,
-    // a power cut may damage it.
+    // Copies `source` into this folder, and replaces an existing file of this name. Call `sync` on the copy to flush it
+    // to disk. Otherwise, a power failure may damage it.
     virtual Task<std::shared_ptr<IFile>> addCopy(std::shared_ptr<IFile> source, QString name) = 0;
-    virtual Task<bool> remove(QString name) = 0; // permanently; false if it does not exist
-    // Deletes all files that match a filter such as "*.jpg", and returns their number. "*.*" matches all files.
+    virtual Task<bool> remove(QString name) = 0; // deletes permanently; returns false if there is no such item
+    // Permanently deletes all files and subfolders that match a filter such as "*.jpg", and returns their number. "*.*"
+    // matches everything.
     virtual Task<quint32> deleteAny(QString filter) = 0;
     virtual Task<bool> exists(QString name) = 0;
     virtual Task<std::shared_ptr<IDirectory>> createOrOpenDirectory(QString name) = 0;

@@ -20,7 +20,7 @@ public:
     virtual QDateTime dateCreated() const = 0;
 };
 
-// Base class that stores the storage type of a file or folder.
+// Base class for implementations of `IFile` and `IDirectory`.
 template <class TInterface> class DirectoryItemBase : public TInterface {
 public:
     StorageType storageType() const final { return _storageType; }

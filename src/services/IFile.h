@@ -8,8 +8,8 @@
 #include <QBuffer>
 #include <stop_token>
 
-// A file. All functions are thread-safe. Reads through the same object may run concurrently, writes are exclusive.
-// Functions throw `AccessDeniedError` and `NotFoundError`.
+// File with thread-safe functions. Reads through the same object may run concurrently, writes are exclusive. Failures
+// are thrown as `StorageError`, for example `AccessDeniedError` or `NotFoundError`.
 class IFile : public IDirectoryItem {
 public:
     virtual QString contentType() const = 0; // the MIME type
@@ -17,19 +17,18 @@ public:
     virtual QString fileType() const = 0; // localized description of the type
     virtual bool isReadOnly() const = 0;
 
-    // If these two fail, they return 0 or an invalid date instead of throwing.
-    virtual Task<quint64> getSize() = 0;
-    virtual Task<QDateTime> getDateModified() = 0;
+    virtual Task<quint64> getSize() = 0; // returns 0 after a failure
+    virtual Task<QDateTime> getDateModified() = 0; // returns an invalid date after a failure
     virtual Task<FilePropertiesImage> getImageProperties() = 0;
     virtual Task<> setReadOnlyProperty(bool readOnly) = 0;
 
-    // The file stays locked until the stream is destroyed, so destroy a stream before opening the next one. `openWrite`
-    // overwrites the existing content from position 0.
+    // The file stays locked until the stream is destroyed. A caller that keeps one stream while it opens the next may
+    // wait forever. `openWrite` overwrites the existing content from position 0.
     virtual Task<std::unique_ptr<QIODevice>> openRead() = 0;
     virtual Task<std::unique_ptr<QIODevice>> openWrite() = 0;
 
-    // Replacing the content is atomic: after a failure, the file has its old content. Streams must outlive the task.
-    // `expectedDate` is the last known modification date: `copyFrom` fails if the file has another one by then.
+    // Replacing the content is atomic: after a failure, the file has its old content. Streams that are passed to a
+    // function must outlive its task. `copyFrom` fails if the file was modified since `expectedDate`.
     virtual Task<QString> readText() = 0;
     virtual Task<> writeText(QString text) = 0;
     virtual Task<> appendText(QString text) = 0;

@@ -21,13 +21,12 @@ public:
     virtual std::shared_ptr<IDirectory> roamingStore() const = 0;
     virtual std::shared_ptr<IDirectory> temporaryStore() const = 0;
 
-    // Call these on the UI thread. They return null or an empty list if the user cancels.
+    // Show a file dialog. Return null or an empty list if the user cancels. Call these functions on the UI thread.
     virtual Task<std::shared_ptr<IFile>> browseForFile(std::vector<QString> fileTypes) = 0;
     virtual Task<std::vector<std::shared_ptr<IFile>>> browseForFiles(std::vector<QString> fileTypes) = 0;
     virtual Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice> fileTypes) = 0;
     // Starts in `folder`, or in the last used folder if `folder` is empty or not available. Adds a number to the
-    // suggested name if a file with this name exists in the last used folder. In `folder`, this only happens if
-    // `needsNewName` is true.
+    // suggested name if a file with this name exists. In `folder`, does this only if `needsNewName` is true.
     virtual Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice> fileTypes, QString suggestedName,
         QString folder = {}, bool needsNewName = false) = 0;
     virtual Task<std::shared_ptr<IDirectory>> browseForDirectory() = 0;
@@ -41,8 +40,8 @@ public:
     // Removes all tokens except these, and returns the removed ones.
     virtual std::vector<QString> trimFutureAccess(const std::vector<QString>& tokens) = 0;
 
-    // Return null for an unknown token, or if the item does not exist. Its token is removed then, unless the item may
-    // be on a disk that is not mounted.
+    // Return null for an unknown token, or if the item does not exist. The token of a missing item is removed, unless
+    // the item may be on a disk that is not mounted.
     virtual Task<std::shared_ptr<IFile>> getFile(QString token) = 0;
     virtual Task<std::shared_ptr<IDirectory>> getDirectory(QString token) = 0;
     // Return the item without checking whether it exists, because its disk may be slow or not mounted.

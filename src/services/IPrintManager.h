@@ -15,7 +15,7 @@ struct PrintPageRequest {
     QRect part; // area to render, in pixels of the whole page
 };
 
-// A document to be printed. The functions are called on the thread pool.
+// Document to be printed. `pageSize` and `drawPage` are called on the thread pool, `completed` on any thread.
 struct PrintJob {
     QString title;
     QString name; // name of the document's file, or its title
@@ -29,7 +29,7 @@ struct PrintJob {
 // A paper size that a printer supports.
 struct PrinterPaper {
     QString name;
-    QVariant size; // value by which the print system identifies the size
+    QVariant size; // identifies the size for the print system
 };
 
 struct PrinterPapers {
@@ -59,11 +59,11 @@ public:
 
     virtual const PrintJob& job() const = 0;
     virtual QStringList printers() const = 0;
-    virtual QString defaultPrinter() const = 0; // the last used one, or the system default; may be empty
+    virtual QString defaultPrinter() const = 0; // printer that was used last, or the system default; may be empty
 
     // May take long, because it queries the print server.
     virtual Task<PrinterPapers> papersOf(QString printer) const = 0;
-    // Renders a preview of a printed page.
+    // Returns a function that renders a preview of a printed page.
     virtual CreateImageHandler preview(quint32 pageNumber, const PrintChoices& choices) const = 0;
     // Starts to print, without waiting for the end. Returns false if the user has chosen to print to a PDF file, but
     // canceled the file dialog or selected an open document.
@@ -74,6 +74,7 @@ class IPrintManager {
 public:
     virtual ~IPrintManager() = default;
 
-    // Opens the print dialog for this job and replaces an open one. Does not wait for the dialog to close.
+    // Opens the print dialog for this job, and closes that of an earlier job. Does not wait for the new dialog to
+    // close.
     virtual Task<> print(PrintJob job) = 0;
 };

@@ -6,7 +6,7 @@
 
 #include <memory>
 
-// An entry in the menu of the rotary dial (see `IRadialService`). The selected entry receives the events of the dial.
+// Entry in the menu of the rotary dial (see `IRadialService`). The selected entry receives the events of the dial.
 class IRadialServiceItem {
 public:
     virtual ~IRadialServiceItem() = default;
@@ -16,11 +16,11 @@ public:
     virtual ObservableReadOnly<IRadialServiceItem, bool>& isSelected() = 0;
 
     Event<Angle> rotated; // positive if counterclockwise
-    Event<Point2D> actioned; // the dial was pressed; with its position if it lies on the screen
+    Event<Point2D> actioned; // dial was pressed; passes its position, or the origin if it is not on the screen
 };
 
-// The rotary dial: an input device that can be turned and pressed. It is not the wheel of a mouse. It lies next to the
-// keyboard, or on the screen. On the screen, the `contact…` events report the area that it covers, in view coordinates.
+// Rotary dial: an input device that can be turned and pressed, not a mouse wheel. While the dial is on the screen, the
+// `contact…` events report the area that it covers, in view coordinates.
 class IRadialService {
 public:
     virtual ~IRadialService() = default;
@@ -34,6 +34,6 @@ public:
     // `type` determines the icon and the resolution.
     virtual std::shared_ptr<IRadialServiceItem> addItem(int type, const QString& label) = 0;
     virtual void removeItem(const std::shared_ptr<IRadialServiceItem>& item) = 0;
-    // Does nothing without a device.
+    // Does nothing if the item was removed.
     virtual void trySelectItem(const std::shared_ptr<IRadialServiceItem>& item) = 0;
 };

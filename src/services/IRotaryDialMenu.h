@@ -13,12 +13,13 @@ public:
 
     struct Entry {
         QString label;
-        QString icon; // name in the icon map
+        QString icon; // name in `IconMap`
     };
     virtual std::vector<Entry> entries() const = 0;
     virtual int highlighted() const = 0; // −1 while the menu is closed
     virtual void pick(int index) = 0; // closes the menu; −1 picks nothing
-    // Pass false while the effect of the dial would not be visible. The dial is ignored then.
+    // Ignores the dial while `isEnabled` is false. Pass false while something covers the document, because the effect
+    // of the dial would not be visible.
     virtual void setEnabled(bool isEnabled) = 0;
 
     Event<> changed;

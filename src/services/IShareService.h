@@ -2,7 +2,7 @@
 
 #include <services/IFile.h>
 
-// Offers a file to other programs. Does not wait for the user to choose one.
+// Passes a file to another program, such as the user's mail program.
 class IShareService {
 public:
     virtual ~IShareService() = default;

@@ -12,8 +12,8 @@ public:
     virtual std::chrono::milliseconds idleTime() const { return std::chrono::milliseconds::max(); }
     bool isWriting() const { return idleTime() < std::chrono::milliseconds(500); }
 
-    // Waits until the user pauses. Call it before showing anything that the user has not asked for, because that would
-    // receive the next strokes or keystrokes.
+    // Waits until the user pauses. Call it before showing a dialog that the user has not requested. Otherwise, the
+    // dialog would receive the next strokes or keystrokes.
     Task<> untilIdle() const
     {
         while (isWriting())

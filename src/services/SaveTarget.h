@@ -11,7 +11,7 @@ inline Task<> removeIfEmpty(std::shared_ptr<IFile> target)
         co_await target->remove(true);
 }
 
-// Calls `write`. If that fails and the file is still empty, removes it.
+// Calls `write`. If that fails, and the file is still empty, removes the file.
 inline Task<> writeOrRemove(std::shared_ptr<IFile> target, std::function<Task<>()> write)
 {
     std::exception_ptr failure;
