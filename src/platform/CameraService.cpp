@@ -28,7 +28,7 @@ public:
     {
         setWindowTitle(QStringLiteral("Camera"));
         resize(QSize(900, 700).boundedTo(screen()->availableSize() * 0.9)); // leaves room for the title bar
-        // Before `setCamera`, because a running camera may stop permanently when its output changes.
+        // Called before `setCamera`, because a running camera may stop permanently when its output changes.
         _session.setVideoSink(&_videoSink);
         _session.setCamera(&_camera);
 
@@ -59,7 +59,8 @@ public:
 
     ~CameraDialog() override
     {
-        // The camera and the video sink may still emit signals while they are being destroyed.
+        // Disconnects first, because the camera and the video sink may still emit signals while they are being
+        // destroyed.
         _camera.disconnect(this);
         _videoSink.disconnect(this);
     }
@@ -145,7 +146,7 @@ Task<std::shared_ptr<IFile>> CameraService::capture(double ratio, QSize size)
         const TaskSource<bool> answer;
         QObject::connect(&dialog, &QDialog::finished, &dialog,
             [answer](int result) { answer.complete(result == QDialog::Accepted); });
-        dialog.winId(); // creates the native window, which is null before
+        dialog.winId(); // creates the native window that `windowHandle` returns
         dialog.windowHandle()->setTransientParent(QGuiApplication::focusWindow());
         dialog.open();
         if (co_await answer.task())

@@ -58,7 +58,7 @@ QString offeredImageType(const QMimeData& content, const QString& wanted)
     return found == types.end() ? QString() : *found;
 }
 
-// Whether the text is the SVG source of a copied drawing. Some programs, such as Inkscape, offer that as text, too.
+// Whether the text is the SVG source of a copied drawing, which programs such as Inkscape also offer as text.
 bool isSvgSource(const QMimeData& content, const QString& text)
 {
     return content.hasFormat(QStringLiteral("image/svg+xml")) && text.startsWith(u'<') && text.contains(u"<svg")
@@ -88,7 +88,7 @@ void ClipboardService::addText(const QString& text)
 Task<std::optional<QString>> ClipboardService::tryGetText()
 {
     const auto* const content = co_await readClipboard();
-    // Ignores copied files. File managers also offer their paths as text.
+    // Ignores copied files, because file managers also offer their paths as text.
     const auto urls = content ? content->urls() : QList<QUrl>();
     const bool isText = content && content->hasFormat(QStringLiteral("text/plain"))
         && std::ranges::none_of(urls, [](const QUrl& url) { return url.isLocalFile(); });
@@ -98,8 +98,8 @@ Task<std::optional<QString>> ClipboardService::tryGetText()
     co_return isSvgSource(*content, text) ? std::nullopt : std::optional(text);
 }
 
-// Also returns images in unsupported formats, such as HEIC, so that the user gets a message about them. Omits those if
-// the clipboard contains a bitmap, too, because some programs copy an image both as a file and as a bitmap.
+// Also returns image files in unsupported formats, such as HEIC, so that the user gets a message about them. Omits
+// these files if the clipboard contains a bitmap, because some programs copy an image both as a file and as a bitmap.
 Task<std::vector<std::shared_ptr<IFile>>> ClipboardService::tryGetImages()
 {
     const auto* const content = co_await readClipboard();
@@ -121,8 +121,8 @@ Task<std::vector<std::shared_ptr<IFile>>> ClipboardService::tryGetImages()
     co_return images;
 }
 
-// Returns an image that is already encoded in the requested format unchanged, because decoding and encoding a photo
-// takes long.
+// If the clipboard offers the image in the requested format, returns it unchanged, because decoding and encoding a
+// photo takes long.
 Task<std::optional<EncodedImage>> ClipboardService::tryGetBitmap(ImageFormat format)
 {
     const auto* const encoder = encoderName(format);
@@ -161,8 +161,8 @@ Task<std::optional<EncodedImage>> ClipboardService::tryGetBitmap(ImageFormat for
     co_return EncodedImage{std::move(stream), quint32(size.width()), quint32(size.height())};
 }
 
-// Replaces the content with a private type instead of clearing the clipboard, because some desktops restore the old
-// text if the clipboard is empty.
+// Replaces the content with a private MIME type instead of clearing the clipboard, because some desktops restore the
+// old text if the clipboard is empty.
 void ClipboardService::clear()
 {
     auto* const mark = new QMimeData;

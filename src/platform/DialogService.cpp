@@ -56,7 +56,7 @@ Task<int> DialogService::show(QString title, QString message, std::vector<QStrin
 
     const TaskSource<> closed;
     QObject::connect(&box, &QDialog::finished, &box, [closed] { closed.complete(); });
-    box.winId(); // creates the native window, which is null before
+    box.winId(); // creates the native window that `windowHandle` returns
     box.windowHandle()->setTransientParent(windowForDialog());
     box.open();
     co_await closed.task();

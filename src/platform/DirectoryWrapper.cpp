@@ -39,8 +39,8 @@ bool isSameItem(const QString& first, const QString& second)
         && one.st_ino == other.st_ino;
 }
 
-// Returns no value if the item does not exist. Throws if it cannot be accessed. Otherwise, callers would treat it as
-// missing, and replace it.
+// Returns no value if the item does not exist. Throws if it cannot be accessed, because callers would otherwise treat
+// it as missing, and replace it.
 std::optional<struct stat> statusOf(const QString& path, int flags)
 {
     struct stat status = {};
@@ -90,8 +90,8 @@ std::shared_ptr<DirectoryWrapper> DirectoryWrapper::createRoaming()
 
 std::shared_ptr<DirectoryWrapper> DirectoryWrapper::createTemporary()
 {
-    // Uses a subfolder, because the program deletes everything in this folder. The parent folder also contains Qt's
-    // cache of compiled QML and shaders.
+    // Uses a subfolder, because the program deletes everything in its temporary folder, and the parent folder also
+    // contains Qt's cache of compiled QML and shaders.
     const auto createIn = [](QStandardPaths::StandardLocation location) {
         const auto folder = createAppFolder(QStandardPaths::writableLocation(location), "quillmark/Temporary");
         return makeShared<DirectoryWrapper>(folder, StorageType::Temporary);
@@ -229,8 +229,8 @@ Task<std::vector<std::shared_ptr<IDirectoryItem>>> DirectoryWrapper::getItems()
     co_return itemsOf(path(), storageType());
 }
 
-// Throws if the name leads out of this folder. Does not resolve symlinks, because those in the user's folders may lead
-// to other folders.
+// Returns the path of an item. Throws if the name leads out of this folder. Does not resolve symlinks, because those in
+// the user's folders may lead to other folders.
 QString DirectoryWrapper::pathOf(const QString& name) const
 {
     const auto key = name.startsWith(u'/') ? getKey(name) : name;
@@ -254,7 +254,7 @@ Task<> DirectoryWrapper::updateWatcher()
     if (_watcher)
         co_return;
     _watcher.reset(new QFileSystemWatcher({path()}));
-    // The watcher may still emit a signal after this object was destroyed.
+    // Takes a weak pointer, because the watcher may still emit a signal after this object was destroyed.
     QObject::connect(_watcher.get(), &QFileSystemWatcher::directoryChanged, [weak = weak_from_this()] {
         if (const auto folder = weak.lock())
             runGuarded([&] { folder->_changed(); });

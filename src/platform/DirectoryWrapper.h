@@ -7,7 +7,6 @@
 #include <QFileSystemWatcher>
 #include <QScopedPointer>
 
-// Folder in the file system.
 class DirectoryWrapper : public StorageItem<IDirectory>, public std::enable_shared_from_this<DirectoryWrapper> {
 public:
     DirectoryWrapper(const QString& path, StorageType storageType);

@@ -29,8 +29,8 @@ namespace {
 
 using Item = std::shared_ptr<IDirectoryItem>;
 
-// Returns the path of the file that contains the `FutureAccessList`. Earlier versions stored it in the state folder.
-// Copies it from there if necessary.
+// Returns the path of the file that contains the `FutureAccessList`. If the file is missing, copies it from the state
+// folder, where earlier versions stored it.
 QString futureAccessPath(const IDirectory& folder)
 {
     const auto name = QStringLiteral("/FutureAccess.json");
@@ -41,8 +41,8 @@ QString futureAccessPath(const IDirectory& folder)
     return path;
 }
 
-// Returns the path of the file that contains the folder that was last used in a file dialog. Does not create the data
-// folder, because that may fail, and the user then needs a file dialog to save documents elsewhere.
+// Returns the path of the file that stores the last used folder of the file dialogs. Does not create the data folder,
+// because that may fail, and the user then needs a file dialog to save documents elsewhere.
 QString lastFolderPath()
 {
     const auto data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
@@ -59,8 +59,9 @@ Task<bool> isFolder(QString path, bool isForSaving)
     co_return !failure && !(isForSaving && isReadOnlyFile(path));
 }
 
-// Removes the last visited folder, which Qt stores for the file dialogs of all programs, because a new dialog would
-// access that folder first. Returns `folder`, so that it can be called before the constructor of QFileDialog.
+// Removes Qt's setting for the last visited folder, which all programs share, because a new QFileDialog would access
+// that folder first. Returns `folder`, so that the function can be called in the arguments of the constructor of
+// QFileDialog.
 const QString& clearLastVisitedFolder(const QString& folder)
 {
     QSettings(QSettings::UserScope, QStringLiteral("QtProject")).remove(QStringLiteral("FileDialog/lastVisited"));
@@ -77,11 +78,12 @@ public:
         if (auto* name = findChild<QLineEdit*>(); name && name->completer()) {
             auto* const list = name->completer()->popup();
             list->hide();
-            // Otherwise, a second Enter would crash the program: the completer passes it on to the deleted text field.
+            // Otherwise, a second Enter would crash the program, because the completer passes it on to the deleted text
+            // field.
             list->removeEventFilter(name->completer());
-            name->setCompleter(nullptr); // the popup may still open after the dialog was deleted
+            name->setCompleter(nullptr); // otherwise, the popup might open after the dialog was deleted
         }
-        // Otherwise, the next dialog would access the current folder first.
+        // Resets the folder, which the next dialog would otherwise access first.
         setDirectory(QString());
     }
 };
@@ -121,8 +123,7 @@ Task<> destroy(QFileDialog* dialog)
     delete dialog;
 }
 
-// Closes GTK's question whether to replace a file. It would remain behind the program's window, and receive the next
-// Enter.
+// Closes GTK's overwrite prompt, which would otherwise remain behind the program's window, and receive the next Enter.
 void closeGtkOverwritePrompt()
 {
     QLibrary gtk(QStringLiteral("gtk-3"), 0);
@@ -150,7 +151,7 @@ void raiseGtkDialog(QFileDialog& dialog, const QWindow* active)
     };
     select();
     const auto mode = dialog.fileMode();
-    // Otherwise, GTK selects the first file in the folder.
+    // Selects the files again when GTK has read the folder, because GTK then selects the first file in it.
     if (mode == QFileDialog::ExistingFile || mode == QFileDialog::ExistingFiles)
         QObject::connect(&dialog, &QFileDialog::directoryEntered, &dialog, select, Qt::SingleShotConnection);
     dialog.show();
@@ -191,8 +192,8 @@ Task<std::shared_ptr<IFile>> chooseTarget(std::shared_ptr<QFileDialog> dialog, s
     const auto extensions = fileTypes.empty() ? std::vector<QString>() : fileTypes[index].extensions;
 
     co_await toPool();
-    // The dialog has only asked whether to replace the file with the typed name. If the extension is added to that
-    // name, no other file may be replaced.
+    // The dialog has only asked whether to replace the file with the typed name. If this function adds the extension,
+    // it must not replace the file with the resulting name.
     const auto path = hasExtension(chosen.first(), extensions)
         ? createFileAt(chosen.first(), CollisionOption::OpenIfExists)
         : createFileAt(chosen.first() + extensions.front(), CollisionOption::GenerateUniqueName);
@@ -240,10 +241,10 @@ std::shared_ptr<QFileDialog> makeFileDialog(const QString& folder, QWindow* wind
 {
     const std::shared_ptr<QFileDialog> dialog(
         new FileDialog(folder), [](QFileDialog* ended) { destroy(ended).forget(); });
-    dialog->winId(); // creates the native window, which is null before
+    dialog->winId(); // creates the native window that `windowHandle` returns
     dialog->windowHandle()->setTransientParent(window);
-    // Only GTK's dialog on GNOME with Wayland needs this. Other desktops keep the dialog in front, or show it through a
-    // portal. Showing a portal's dialog again would open a second one.
+    // Only GTK's dialog on GNOME with Wayland needs `raiseGtkDialog`. Other desktops keep the dialog in front, or show
+    // it through a portal. Showing a portal's dialog again would open a second one.
     const auto theme = qgetenv("QT_QPA_PLATFORMTHEME");
     if (QGuiApplication::platformName().startsWith(QStringLiteral("wayland"))
         && qgetenv("XDG_CURRENT_DESKTOP").contains("GNOME") && (theme.isEmpty() || theme == "gtk3"))
@@ -254,7 +255,8 @@ std::shared_ptr<QFileDialog> makeFileDialog(const QString& folder, QWindow* wind
 
 Task<QStringList> showFileDialog(std::shared_ptr<QFileDialog> dialog)
 {
-    // Another dialog may be open by now, because the user could continue while the program was waiting for a slow disk.
+    // Does not open a second dialog. The user may have opened another one while the program was waiting for a slow
+    // disk.
     if (QGuiApplication::modalWindow())
         co_return QStringList();
     const TaskSource<QStringList> answer;
@@ -284,8 +286,8 @@ Task<std::shared_ptr<QFileDialog>> FileService::createDialog(QFileDialog::FileMo
     dialog->setOption(QFileDialog::HideNameFilterDetails);
     QObject::connect(dialog.get(), &QFileDialog::filesSelected, dialog.get(), [self, mode](const QStringList& chosen) {
         const auto& first = chosen.first();
-        // Stores a chosen folder itself instead of its parent. The parent of a USB drive or of a network mount is not
-        // writable.
+        // If the user chooses a folder, stores the folder itself instead of its parent, because the parent of a USB
+        // drive or network mount is not writable.
         self->rememberFolder(mode == QFileDialog::Directory ? first : QFileInfo(first).absolutePath()).forget();
     });
     co_return dialog;
@@ -365,7 +367,7 @@ Task<QString> FileService::addFutureAccess(std::shared_ptr<IDirectoryItem> item)
 {
     Guard::isNotNull(item, "item");
     const auto token = futureAccess().add(item->path());
-    // After a failure, the token is valid until the program ends, and the next save includes it.
+    // Only logs a failure, because the token is valid until the program ends, and the next save includes it.
     co_await withLoggedFailure(saveFutureAccess());
     co_return token;
 }
@@ -433,7 +435,8 @@ AsyncEnumerator<Item> FileService::getItems(std::shared_ptr<IDirectory> director
     return AsyncEnumerator<Item>([listing](AsyncEnumeratorArgs<Item>& step) { return nextItem(listing, step); });
 }
 
-// Reads the list on first use, not at the start: a previous instance that is still closing may add entries meanwhile.
+// Reads the list on first use instead of at the start, because a previous instance may still be closing, and adding
+// entries.
 FutureAccessList& FileService::futureAccess()
 {
     std::call_once(_isFutureAccessRead, [this] { _futureAccess.emplace(futureAccessPath(*_localStore)); });
@@ -466,9 +469,9 @@ Task<QString> FileService::findItem(QString token, bool mayBeMountPoint)
     }
     if (std::filesystem::exists(item, failure))
         co_return path;
-    // Keeps the entry if the item may be on a disk that is not mounted: its folder is then missing, or is the empty
-    // mount point of the disk. If the item itself may be a mount point that disappears with its disk, also keeps the
-    // entry if the parent folder is read-only, as for all mount points that the system creates.
+    // Keeps the entry if the item may be on a disk that is not mounted. Its folder is then missing, or an empty mount
+    // point. An item that may itself be a mount point is also kept if its parent folder is read-only, because the
+    // system creates mount points in such folders.
     if (!failure && !std::filesystem::is_empty(item.parent_path(), failure) && !failure
         && !(mayBeMountPoint && isReadOnlyFile(QFileInfo(path).path())))
         co_await removeFutureAccess(token);

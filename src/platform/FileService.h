@@ -7,9 +7,8 @@
 #include <optional>
 #include <QFileDialog>
 
-// Returns the initial folder of a file dialog: the first of the `preferred` folders that can be read in time.
-// Otherwise, returns the folder in which the user has last chosen a file, which is also known after a restart. Skips
-// read-only folders if `isForSaving`.
+// Returns the initial folder of a file dialog: the first one that can be read within a second, out of the `preferred`
+// folders, the last used folder, and the documents folder. Skips read-only folders if `isForSaving` is true.
 Task<QString> folderForDialog(QStringList preferred = {}, bool isForSaving = false);
 // Creates a file dialog above this window. Opening it accesses only this folder, and closing it does not wait for any
 // disk. Qt's own dialogs also access other folders on the UI thread, where an unresponsive network mount would block
@@ -18,7 +17,7 @@ std::shared_ptr<QFileDialog> makeFileDialog(const QString& folder, QWindow* wind
 // Shows the dialog, and returns the chosen paths; none if the user cancels. Uses the native dialog of the desktop if
 // there is one.
 Task<QStringList> showFileDialog(std::shared_ptr<QFileDialog> dialog);
-const std::vector<QString>& imageExtensions(); // file extensions of the supported image formats
+const std::vector<QString>& imageExtensions();
 
 // Provides the program's folders, the file dialogs, and the list of items that can be opened again after a restart.
 class FileService : public IFileService, public std::enable_shared_from_this<FileService> {
@@ -65,7 +64,7 @@ private:
     std::once_flag _isFutureAccessRead;
     std::optional<FutureAccessList> _futureAccess;
     QString _lastFolder; // empty before the first choice
-    // Parent of the folder that was chosen last. The next dialog for choosing a folder starts there, because that
-    // folder is often next to the last one.
+    // Parent of the folder that was chosen last. The next dialog for choosing a folder starts there, because users
+    // often choose several folders next to each other.
     QString _lastParentFolder;
 };

@@ -300,7 +300,7 @@ void copyContent(const QString& from, const QString& to)
     CheckedWrites<QFile> target(to);
     target.open(openDescriptor(to, O_WRONLY | O_TRUNC), QIODevice::WriteOnly | QIODevice::Unbuffered,
         QFileDevice::AutoCloseHandle);
-    // With copy_file_range, some file systems share the data between both files instead of copying it. `copyRest`
+    // copy_file_range can create a reflink instead of copying the data, if the file system supports that. `copyRest`
     // copies what the system call has not copied.
     constexpr std::size_t most = 1 << 30;
     while (::copy_file_range(source.handle(), nullptr, target.handle(), nullptr, most, 0) > 0) { }

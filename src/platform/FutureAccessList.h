@@ -8,8 +8,7 @@
 // in the order in which they were added.
 class FutureAccessList {
 public:
-    // Limits the size during one run, which may last for months. The next start removes the entries that are no longer
-    // used.
+    // Limits the number of entries during one run, which may last for months. The next start removes unused entries.
     static constexpr std::size_t maximumCount = 20'000;
 
     explicit FutureAccessList(QString path);
@@ -17,14 +16,14 @@ public:
     // Removes the oldest entry if the list is full.
     QString add(const QString& itemPath);
     QString findToken(const QString& itemPath) const; // empty if there is none
-    // Returns an empty string if there is none. Throws for an unknown token if the stored list exists, but could not be
-    // read.
+    // Returns an empty string for an unknown token. Throws instead if the stored list could not be read, because it may
+    // contain the token.
     QString findPath(const QString& token) const;
     void remove(const QString& token);
     // Keeps only these tokens, and returns the removed ones.
     std::vector<QString> trim(const std::vector<QString>& tokens);
 
-    // Writes the current list. Blocks.
+    // Blocks until the list is written to its file.
     void save() const;
 
 private:

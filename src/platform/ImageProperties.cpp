@@ -61,7 +61,7 @@ std::vector<QString> peopleNames(const Exiv2::XmpData& xmp)
     return list(names);
 }
 
-// Returns the rating of the image. Converts one to five stars to the scale of `FilePropertiesImage`, from 1 to 99.
+// Converts the rating from one to five stars to the scale of `FilePropertiesImage`.
 quint32 rating(const Exiv2::XmpData& xmp, const Exiv2::ExifData& exif)
 {
     constexpr quint32 ratings[] = {0, 1, 25, 50, 75, 99};
@@ -82,7 +82,8 @@ std::optional<QDateTime> dateTaken(const Exiv2::ExifData& exif)
     return date.isValid() && date.date().year() > 1700 ? std::optional(date.toUTC()) : std::nullopt;
 }
 
-// Converts degrees, minutes and seconds. The result is negative if the reference starts with `negative`: S or W.
+// Converts a GPS coordinate from degrees, minutes and seconds. The result is negative if the hemisphere starts with
+// `negative`: S or W.
 std::optional<double> degrees(const Exiv2::ExifData& exif, const char* key, const char* referenceKey, char negative)
 {
     const auto found = exif.findKey(Exiv2::ExifKey(key));

@@ -8,7 +8,7 @@ namespace NotificationXml {
 
 QString escaped(const QString& text);
 QString image(const QString& source, const QString& alternative = {});
-// Returns text elements, numbered from 1. An empty text has no element, but its number is skipped.
+// Returns a <text> element for each text, numbered from 1. Omits empty texts, but counts them.
 QString texts(const std::vector<QString>& texts);
 
 struct Notification {

@@ -61,7 +61,7 @@ void PhotoCropper::mousePressEvent(QMouseEvent* event)
     if (!hasPhoto())
         return;
     _grip = toPhoto(event->position());
-    // Dragging within the largest possible frame does not move it, but draws a new one.
+    // Dragging inside the largest possible frame draws a new frame instead of moving it.
     _isMoving = _frame.contains(_grip) && _frame != largestFrame();
     if (_isMoving)
         _grip -= _frame.topLeft();

@@ -38,12 +38,13 @@ struct PrintOrder {
     int dotsPerInch = 300;
     int copies = 1;
     QString printerName;
-    QString fileName; // prints to this file instead of a printer if not empty
+    QString fileName; // if not empty, prints to this file instead of a printer
 };
 
 void printPages(QPagedPaintDevice& device, const PrintJob& job, const PrintOrder& order)
 {
-    // Sets only the paper size and the orientation. A printer rejects a layout with smaller margins than its own.
+    // Sets only the paper size and the orientation, because a printer rejects a layout with smaller margins than its
+    // own.
     const auto& layout = order.settings.layout;
     device.setPageSize(layout.pageSize());
     device.setPageOrientation(layout.orientation());
@@ -130,8 +131,8 @@ Task<QString> chooseFile(QString documentName)
     const auto chosen = co_await showFileDialog(dialog);
     if (chosen.isEmpty())
         co_return QString();
-    // The dialog has only asked whether to replace the file with the typed name. If the extension is added to that
-    // name, no other file may be replaced.
+    // The dialog has only asked whether to replace the file with the typed name. If this function adds the extension,
+    // it must not replace the file with the resulting name.
     const auto& typed = chosen.first();
     const bool hasExtension = typed.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive);
     const auto wanted = hasExtension ? typed : typed + QStringLiteral(".pdf");

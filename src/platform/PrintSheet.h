@@ -14,6 +14,6 @@ struct PrintSettings {
     bool isFitted = true; // scales pages to fit the paper; otherwise, they keep their real size
 };
 
-// Draws one page onto a sheet whose full size in the painter's pixels is `sheet`.
+// Draws one page. `sheet` is the size of the paper in pixels of the painter.
 void paintSheet(
     QPainter& painter, const QSize& sheet, const PrintJob& job, quint32 pageNumber, const PrintSettings& settings);

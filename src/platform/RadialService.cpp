@@ -111,8 +111,8 @@ RadialService::Item RadialService::selected() const
     return found == _items.end() ? nullptr : *found;
 }
 
-// Assigns the dial to the same item as before. If that item was removed, selects none: the item that replaced it in
-// `selectedItem` may have visible effects, such as showing the protractor.
+// Assigns the dial to the same item as before. If that item was removed, selects none, because the item that replaced
+// it in `selectedItem` may have visible effects, such as showing the protractor.
 void RadialService::onControlAcquired()
 {
     if (const Item item = selected())

@@ -12,7 +12,7 @@ class RadialServiceItem : public IRadialServiceItem {
     ObservableReadOnly<IRadialServiceItem, bool> _readOnlyIsSelected{_isSelected};
 
 public:
-    // `icon` is the name of an icon in the toolkit. The menu is sorted by `position`.
+    // `icon` is a name in `IconMap`. The menu is sorted by `position`.
     RadialServiceItem(QString label, QString icon, Angle resolution, int position = 0);
 
     // Throws if there is no such type.

@@ -36,7 +36,7 @@ bool isActive()
 
 class RotaryDials::Dial {
 public:
-    // Returns null if the device cannot be opened, and sets `errno`.
+    // Returns null and sets `errno` if the device cannot be opened.
     static std::unique_ptr<Dial> open(const QString& path, RotaryDials& owner)
     {
         const int file = ::open(path.toLocal8Bit().constData(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
@@ -112,7 +112,7 @@ RotaryDials::RotaryDials()
         if (state == Qt::ApplicationActive)
             runGuarded([this] { controlAcquired(); });
     });
-    // A new device file gets its permissions a moment after it was created.
+    // Waits a second, because a new device file gets its permissions a moment after it was created.
     connect(&_watcher, &QFileSystemWatcher::directoryChanged, this,
         [this] { QTimer::singleShot(1s, this, &RotaryDials::find); });
     _watcher.addPath(devices);

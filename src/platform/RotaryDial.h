@@ -39,7 +39,7 @@ private:
 
     std::map<QString, std::unique_ptr<Dial>> _dials; // the key is the device file
     QFileSystemWatcher _watcher;
-    bool _isFailureLogged = false; // whether a failure to open a dial was already logged
+    bool _isFailureLogged = false;
 };
 
 // Simulates a dial with three keys: F7 and F8 turn it, F9 presses it.
@@ -53,7 +53,7 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    // Delays the release. X11 repeats a held key as releases and presses, and Qt does not recognize all of them as
-    // repetitions.
+    // Delays the release event, because X11 reports a held key as repeated releases and presses, and Qt does not
+    // recognize all of them as auto-repeat.
     QTimer _release;
 };

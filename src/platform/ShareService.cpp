@@ -75,8 +75,8 @@ Task<QByteArray> mailProgram()
     co_return co_await answer.task();
 }
 
-// Returns the command line for mail programs that do not work with the portal, and an empty list for all others. Most
-// portals pass the attachment in a mailto URL, where these two programs ignore it.
+// Returns the command line for Claws Mail or Thunderbird, and an empty list for other mail programs, which are called
+// through the portal. Most portals pass the attachment in a mailto URL, where these two programs ignore it.
 QStringList mailCommand(const QByteArray& program, const QString& path)
 {
     const auto encode = [](const QString& text) { return QString::fromLatin1(QUrl::toPercentEncoding(text, "/")); };

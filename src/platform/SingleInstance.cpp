@@ -160,7 +160,7 @@ Task<bool> SingleInstance::forwardRequest(StartRequest request)
     const auto answer = co_await send(*first, createCall(request));
     if (answer.type() != QDBusMessage::ErrorMessage)
         co_return true;
-    // The first instance is probably about to end, and to release its name.
+    // Tries to take the place of the first instance, which is probably about to end, and to release its name.
     for (int attempt = 0; attempt < 20; ++attempt) {
         co_await delay(50ms);
         if (tryBecomeFirst())
@@ -175,7 +175,7 @@ Task<std::optional<QDBusConnection>> SingleInstance::connectToFirst()
 {
     if (_bus.isConnected())
         co_return _bus;
-    // The first instance may have just started, and not have opened its socket yet.
+    // Tries repeatedly, because the first instance may have just started, and not have opened its socket yet.
     constexpr int attempts = 100;
     const QString name = QStringLiteral("quillmark-first");
     for (int attempt = 0; attempt < attempts; ++attempt) {

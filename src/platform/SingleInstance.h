@@ -20,9 +20,9 @@ struct StartRequest {
     QString activationToken = {}; // with it, the desktop lets the window come to the front
 };
 
-// Ensures that only one process serves all starts of the program. The first one owns the name on the session bus. Later
-// ones send their request to it, and end. The desktop can send the same requests. Without a session bus, uses a socket
-// in the user's runtime folder.
+// Ensures that only one process serves all starts of the program. The first process owns the name on the session bus.
+// Later ones send their request to it, and end. The desktop can send the same requests, because they use the standard
+// interface org.freedesktop.Application. Without a session bus, uses a socket in the user's runtime folder.
 class SingleInstance : public QDBusVirtualObject {
     Q_OBJECT
 

@@ -18,7 +18,7 @@ namespace {
 
 const auto unknown = QStringLiteral("(Unknown)");
 
-// Manufacturers leave these defaults in fields that they do not fill in.
+// Whether the text is a default that manufacturers leave in fields that they do not fill in.
 bool isPlaceholder(const QString& text)
 {
     static const QStringList placeholders = {
@@ -67,7 +67,8 @@ std::vector<QNetworkInterface> networkAdapters()
     return adapters;
 }
 
-// Keeps only harmless headers of a mailto link. Some mail programs would also attach local files that a link names.
+// Keeps only the harmless headers of a mailto link, because some mail programs would attach local files that a link
+// names.
 QUrlQuery harmlessHeaders(const QUrl& mailtoUrl)
 {
     static const QStringList harmless{QStringLiteral("to"), QStringLiteral("cc"), QStringLiteral("bcc"),
@@ -182,7 +183,7 @@ QString SystemService::networkId() const
         Logger::write(SeverityLevel::Warning, QStringLiteral("No network adapters found"));
         return {};
     }
-    // A hash of the adapter's hardware address, so that the address itself is not revealed.
+    // Hashes the MAC address of the adapter, so that the address itself is not revealed.
     static const QUuid adapterIds(0xd6c0d2f4, 0x51a7, 0x4e0f, 0x9b, 0x6e, 0x3f, 0x0a, 0x7c, 0x15, 0x82, 0xbd);
     return QUuid::createUuidV5(adapterIds, adapters.front().hardwareAddress()).toString(QUuid::WithoutBraces);
 }

@@ -134,7 +134,8 @@ void ToastService::displayToast(const QString& content, std::function<void()> on
     const auto show = [listener = _listener, content, onActivated] {
         listener->show(NotificationXml::read(content), onActivated);
     };
-    // Immediately, because the program may be closing, and not return to the event loop.
+    // If called on the UI thread, runs immediately, because the program may be closing, and not return to the event
+    // loop.
     UIThread::invoke(show, false);
 }
 

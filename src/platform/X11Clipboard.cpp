@@ -38,8 +38,8 @@ public:
         if (!answer || answer->type != atom("INCR"))
             return contentOf(answer);
 
-        // Large content is sent in parts. The owner sends the next part when the last one was read and deleted. An
-        // empty part is the end.
+        // Large content is transferred in parts ("INCR" in the ICCCM). The owner of the clipboard sends the next part
+        // when the last one was read and deleted. An empty part ends the transfer.
         const auto isPart = [](const xcb_generic_event_t& event) {
             return (event.response_type & 0x7F) == XCB_PROPERTY_NOTIFY
                 && reinterpret_cast<const xcb_property_notify_event_t&>(event).state == XCB_PROPERTY_NEW_VALUE;
