@@ -13,7 +13,7 @@ constexpr auto sessionTimeout = 5min;
 constexpr ReportQueue::Limits limits{.batchCount = 20, .batchSize = 16'000, .entrySize = 8'000, .capacity = 2'000};
 constexpr int maxDescriptionLength = 150; // the service cuts off the rest
 
-// Completes a queued hit, which has the form "TIME fields". Replaces the time by the age of the hit, because the
+// Completes a queued hit, which has the form "TIME fields". Replaces the time with the age of the hit, because the
 // service expects that.
 QByteArray completeHit(const QByteArray& entry, const QByteArray& installation)
 {

@@ -21,7 +21,7 @@ void print(const char* text)
     (void)!::write(file, text, std::strlen(text));
 }
 
-// Only uses functions that are safe in a signal handler. `backtrace` is safe after its first call.
+// Calls only async-signal-safe functions. `backtrace` is safe after its first call, which loads a library.
 void onFatalSignal(int signal)
 {
     const char digits[] = {char('0' + signal / 10), char('0' + signal % 10), '\n', '\0'};

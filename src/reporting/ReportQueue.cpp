@@ -36,8 +36,8 @@ std::shared_ptr<ReportThread> sharedThread()
     return thread;
 }
 
-// Whether the service has accepted the reports, or rejected them for good. Otherwise, they must be sent again later:
-// there was no network, the network requires a login first, or the service was busy.
+// Whether the service has accepted the reports, or rejected them for good. Otherwise, they must be sent again later,
+// because there was no network, a captive portal has intercepted the request, or the service was busy.
 bool isFinalReply(const QNetworkReply& reply)
 {
     const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
@@ -78,7 +78,7 @@ void ReportQueue::readFile(const QString& path)
     // If the file cannot be opened, reports that were not sent are lost when the program ends.
     if (_file.open(QIODevice::ReadWrite, QFile::ReadOwner | QFile::WriteOwner)) {
         QByteArrayList earlier = _file.readAll().split('\n');
-        earlier.removeLast(); // empty, or incomplete after a crash
+        earlier.removeLast(); // empty string, or an entry that is incomplete after a crash
         _entries = earlier + _entries;
         writeFile();
     }

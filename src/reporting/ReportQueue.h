@@ -12,7 +12,7 @@
 
 // Sends reports to a service. They are stored in a file, so that they survive a crash or a missing network, and sent in
 // batches after some time. Failures are not reported to the caller: the queue tries again after increasing pauses, and
-// drops what the service rejects for good.
+// drops reports that the service rejects permanently.
 //
 // Entries must not contain line breaks. All queues share one thread, so that slow disks do not block the callers.
 class ReportQueue : public QObject {
@@ -22,7 +22,7 @@ public:
     struct Limits {
         int batchCount; // entries
         qsizetype batchSize; // bytes
-        qsizetype entrySize; // longer ones are dropped
+        qsizetype entrySize; // bytes; longer entries are dropped
         int capacity; // entries; the oldest ones are dropped first
     };
     struct Post {
@@ -40,7 +40,7 @@ public:
     void open(const QString& path, const QUuid& installation);
     // Adds an entry to the queue, and to the file if that is open. Finishes when this is done.
     Task<> add(QByteArray entry);
-    // Sends all entries now. Finishes when they are sent, after a failure, or at the given time.
+    // Sends all entries now. Finishes when they are sent, after a failure, or at `end`.
     Task<> flush(QDeadlineTimer end = flushTimeout);
 
 private:

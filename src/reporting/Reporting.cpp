@@ -10,7 +10,7 @@
 
 namespace {
 
-// Whether reports to this address cannot be intercepted in the network.
+// Whether the address uses https or is on this computer, so that reports cannot be intercepted.
 bool isSecure(const QUrl& address)
 {
     if (address.scheme() == u"https")

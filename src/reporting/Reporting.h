@@ -31,8 +31,8 @@ public:
 
     // Starts to send reports, including those that are still in the folder, and the crash of an earlier run.
     void begin(const QString& folder, const QUuid& installation) const;
-    // Call it before the program ends: sends as many reports as possible in the given time. The rest is sent after the
-    // next start.
+    // Sends as many reports as possible in the given time. The rest is sent after the next start. Call it before the
+    // program ends.
     Task<> flush(QDeadlineTimer end = ReportQueue::flushTimeout) const;
 
 private:
