@@ -31,8 +31,8 @@ Task<bool> App::ensureAppIsLaunched(StartSwitches switches, QStringList files)
         co_await (_bootstrapper.hasUser() ? showSplashWhileBooting(booting) : booting);
         if (_bootstrapper.hasUser())
             co_await playSplash();
-        // Waits until the workspace is active, and then opens the files on the thread pool while the UI thread creates
-        // the window.
+        // `openFiles` waits until the workspace is active, and then opens the files on the thread pool while the UI
+        // thread creates the window.
         const auto opening = workspace().openFiles(filesAt(files));
         const auto activation = workspace().activate();
         _window.show(workspace());
@@ -183,9 +183,9 @@ Task<bool> App::onSuspending()
                     QStringLiteral("“%1” was not saved. It will be open again the next time you start Quillmark.")
                         .arg(document->sourceName.value()),
                     {}, false);
-        // Removes the stored data of documents that are neither open nor among the recent files. This must follow
-        // `deactivate`, which saves both lists. It is limited to a second, because it can be slow on a network home
-        // folder. It is skipped while files are being opened, because these may not be in a list yet.
+        // Removes the stored data of documents that are neither open nor among the recent files. Called after
+        // `deactivate`, which saves both lists. Limited to a second, because a home folder on the network may be slow.
+        // Skipped while files are being opened, because they may not be in a list yet.
         if (context.notifications().runningOperations.isEmpty())
             co_await withLoggedFailure(context.trimData(QDeadlineTimer(1s)));
         co_return true;

@@ -15,7 +15,7 @@ public:
 };
 
 // Handles everything that the desktop requests from the program, for example to open files or to end. The first request
-// creates the workspace and the window, and later requests wait until that is done. If it fails, all requests fail.
+// creates the workspace and the window, and later requests wait until that is done.
 class App {
 public:
     App(Bootstrapper& bootstrapper, IAppWindow& window) : _bootstrapper(bootstrapper), _window(window) { }
@@ -37,7 +37,7 @@ public:
     // Stores everything, so that the program can end. Returns false if the user cancels that.
     Task<bool> onSuspending();
     Task<> onResuming();
-    Task<> onBeforeSleep(); // before the computer sleeps, because it may not wake up again
+    Task<> onBeforeSleep(); // stores all documents, because the computer may not wake up again
     void onOrientationChanged(Qt::ScreenOrientation orientation); // the user has rotated the tablet
 
 private:

@@ -18,8 +18,8 @@ struct StartSwitches {
 // Whether a user can answer dialogs. With `None`, the program throws an error instead of showing a dialog.
 enum class Interaction { User, None };
 
-// Creates the services for this desktop, the application context and the workspace. No other class creates concrete
-// services.
+// Creates the services for this desktop, the application context and the workspace. Other modules know the services
+// only by their interfaces.
 class Bootstrapper {
 public:
     explicit Bootstrapper(Interaction interaction = Interaction::User,

@@ -4,7 +4,8 @@
 
 #include <QByteArrayList>
 
-// Whether programs with these environments show their windows on different screens. Returns false in case of doubt.
+// Whether programs with these environment variables show their windows on different screens. Returns false in case of
+// doubt.
 bool areOnDifferentDisplays(const QByteArrayList& environment, const QByteArrayList& otherEnvironment);
 
 // If Quillmark is already open on another screen, asks whether to continue here, and ends the other instance. Otherwise

@@ -85,8 +85,8 @@ Task<bool> hasLaunched(const App& app)
     }
 }
 
-// Whether the home folder is in memory, like that of a guest session, which is deleted on logout. The data folder may
-// still be on a disk, so both are checked.
+// Whether the home folder is in memory (tmpfs), as in a guest session, so that it is lost on logout. Also checks the
+// data folder, which may be on a disk.
 Task<bool> isHomeInMemory()
 {
     const auto isInMemory = [](const QString& folder) { return QStorageInfo(folder).fileSystemType() == "tmpfs"; };
@@ -202,7 +202,7 @@ Task<> run(StartRequest request, QString switches, QString screenshotPath)
         // After a signal, the window is still open. Closing it makes `FocusKeeper` commit the word that an input method
         // is composing, which would be lost otherwise.
         window.window().close();
-        // Files may still be opening, and these tasks use objects that are destroyed below.
+        // Waits for files that are still being opened, because these tasks use objects that are destroyed below.
         (void)co_await isDoneWithin(std::chrono::seconds(2), all(openings));
         reportsEnd = ReportQueue::flushTimeout;
         if (co_await app.onSuspending() && (isSignalled || co_await confirmUnsavedDocuments(bootstrapper)))
