@@ -73,8 +73,8 @@ void writeShape(rudu::Annot& annotation, const IPdfShape& record)
     setFillColor(annotation, record.fillColor());
     annotation.setBorderEffectIntensity(record.borderEffectIntensity());
     annotation.setCloudy(record.isCloudy());
-    // Only writes a scale that has changed, because `write` would remove entries that this program does not read, such
-    // as the decimal separator (/RD) or geographic coordinates.
+    // Only replaces a scale that has changed, because the new dictionary lacks entries that this program does not read,
+    // such as the decimal separator (/RD) or geographic coordinates.
     const auto measure = record.measure();
     const auto present = getMeasure(annotation.obj(), "Measure");
     if (measure && !(present && isSameMeasure(*measure, *present)))
@@ -137,8 +137,8 @@ void writeNote(rudu::Annot& annotation, const IPdfNote& record)
     annotation.setDisplayedBounds(record.bounds(), pageRotationOf(record));
 }
 
-// Sets entries that only new text boxes get. `updateAnnotation` does not change them, because text boxes that other
-// software created have values of their own.
+// Sets the entries of a new text box that `updateAnnotation` does not change, because text boxes by other software have
+// values of their own.
 void prepareFreeText(rudu::Annot& annotation, const IPdfFreeText& record)
 {
     annotation.setSubject(QStringLiteral("Text Box"));
@@ -216,12 +216,12 @@ void RuduExtensions::setContents(rudu::Annot annotation, const QString& contents
     if (annotation.contents() == contents)
         return;
     annotation.setContents(contents);
-    annotation.obj().erase("RC"); // rich text version of the contents, which some viewers would still show
+    annotation.obj().erase("RC"); // rich text version of the old contents, which some viewers would still show
 }
 
 void RuduExtensions::setRotation(const rudu::Annot& annotation, Angle rotation)
 {
-    if (annotation.obj().find("Rotation")) // only if this program created it
+    if (annotation.obj().find("Rotation")) // entry that only annotations by this program have
         annotation.obj().put("Rotation", -rotation.actual().degrees());
 }
 
@@ -231,8 +231,8 @@ void RuduExtensions::setStrokeColor(rudu::Annot annotation, ColorComponents colo
         annotation.setColor(std::nullopt); // the opacity stays unchanged, because 0 would also hide the fill
         return;
     }
-    // Without /FillOpacity, the fill has the opacity of the annotation, which changes below. Stores the previous
-    // opacity for the fill, so that only the stroke changes.
+    // Stores the previous opacity for the fill, so that only the stroke changes. Without /FillOpacity, the fill also
+    // has the opacity of the annotation.
     if (annotation.interiorColor() && !annotation.obj().find("FillOpacity"))
         annotation.obj().put("FillOpacity", annotation.opacity());
     annotation.setColor(toRudu(color));

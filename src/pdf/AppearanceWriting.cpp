@@ -12,7 +12,7 @@ namespace {
 
 void setPaint(rudu::GraphicsState& state, const VectorElementBase2D& element)
 {
-    // If there is no stroke or fill, its opacity stays 1, because some printers rasterize pages that contain
+    // Leaves the opacity of a missing stroke or fill at 1, because some printers rasterize pages that contain
     // transparency.
     state.strokeColor = RuduExtensions::toRudu(element.stroke);
     if (element.hasStroke())
@@ -54,8 +54,8 @@ rudu::Element elementFrom(const rudu::ElementBuilder& builder, const Text2D& tex
 {
     rudu::Element element = builder.createText(withoutEmptyLines(text.text()), text.fontFamily, text.fontSize);
     element.text.lineHeight = text.lineHeight;
-    // The origin of a Text2D is the lower edge of its box, but that of PDF text is the baseline. Raises the text, so
-    // that its descenders are inside the box.
+    // Raises the baseline, so that the descenders are inside the box. The origin of a Text2D is the lower edge of its
+    // box, but that of PDF text is the baseline.
     element.text.rise = text.lineHeight * 0.2;
     element.text.mode = textMode(text);
     setPaint(element.state, text);
@@ -70,7 +70,7 @@ rudu::Element elementFrom(const rudu::ElementBuilder& builder, const IPdfImage& 
 }
 
 // Copies the appearance stream that the record duplicates, because a stream by other software may contain more than
-// paths and images. Returns null if there is none.
+// paths and images. Returns null if the record is not a duplicate.
 rudu::Obj copyDuplicatedAppearance(rudu::PDFDoc& document, const IPdfAppearance& record)
 {
     const auto* const data = dynamic_cast<const DataAppearance*>(&record);
@@ -151,8 +151,8 @@ rudu::Obj RuduExtensions::repaint(
             continue;
         const bool isRgb = components.size() == 3;
         if (!isRgb && setter.startsWith(QChar('s'), Qt::CaseInsensitive))
-            // The color is in a color space that was set earlier. An RGB color would also change the color space of
-            // later colors.
+            // Not supported, because an RGB operator would also change the color space, which later color operators
+            // rely on.
             return {};
         const auto inRgb = setter.isLower() ? QStringLiteral("rg") : QStringLiteral("RG");
         repainted += content.mid(end, match.capturedStart() - end) + paint + (isRgb ? setter : inRgb);

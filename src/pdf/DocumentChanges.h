@@ -9,8 +9,7 @@ class PdfRuduDocument;
 class PdfRuduPage;
 
 // Collects the changes of an edit while the engine is locked, and raises the events afterwards. All changes of a page
-// are combined into one event for its annotations and one for its viewports. The event has the action of the first
-// change.
+// are combined into one event for its annotations and one for its viewports, each with the action of the first change.
 class DocumentChanges {
 public:
     using PagePtr = std::shared_ptr<PdfRuduPage>;
@@ -26,7 +25,7 @@ public:
     void bookmark(const BookmarkEvent& event, std::shared_ptr<IPdfBookmark> bookmark);
     void document() { _isDocumentChanged = true; } // raises `docModified`, even without other changes
 
-    // Raises the events of the pages first, in the order in which the pages were added, and then those of the document.
+    // Raises the events of the pages first, and then those of the document.
     void raise(const PdfRuduDocument& document) const;
 
 private:

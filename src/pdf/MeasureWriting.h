@@ -8,7 +8,8 @@
 // EngineLock.
 namespace RuduExtensions {
 
-// Returns null if there is no such dictionary. The result is a copy, so it can be read without the lock.
+// Returns a copy of the scale in the entry `key`, which can be read without the lock. Returns null if there is no such
+// entry.
 std::shared_ptr<const IPdfMeasure> getMeasure(const rudu::Obj& dictionary, const char* key);
 
 void write(rudu::Obj dictionary, const IPdfMeasure& measure);

@@ -5,7 +5,7 @@
 
 namespace RuduExtensions {
 
-// Creates a page with this background color and these elements. White and transparent colors are not painted.
+// Creates a page with a background color and a pattern. A white or transparent background is not painted.
 rudu::Page createPage(rudu::PDFDoc& document, const Dimensions& size, ColorComponents background,
     const std::vector<IVectorElement2D>& pattern = {});
 

@@ -9,8 +9,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr int longDocumentPageCount = 200; // documents with more pages are long. Reading 200 takes a millisecond
-constexpr int initialPageCount = 10; // number of pages of a long document that are read immediately
+constexpr int longDocumentPageCount = 200; // documents up to this size are read immediately, which takes a millisecond
+constexpr int initialPageCount = 10; // pages of a longer document that are read immediately
 
 } // namespace
 

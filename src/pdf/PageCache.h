@@ -20,7 +20,7 @@ public:
     // Reads all pages and returns them. Call this before changing their order, because unread page objects find their
     // page by its number.
     Pages readPages(const rudu::PDFDoc& engine);
-    // Also updates the page numbers.
+    // Replaces the list, and renumbers the pages.
     void setPages(Pages pages);
 
 private:

@@ -135,7 +135,7 @@ void PdfRuduAnnotationBase::readInto(AnnotationValues& values) const
     values.contents = _ruduAnnotation.contents();
     values.isHidden = _ruduAnnotation.isHidden();
     values.number = ruduObject().number();
-    if (ruduObject().find("RT").asName() != "Group") // otherwise it belongs to a group, and is not a reply
+    if (ruduObject().find("RT").asName() != "Group") // members of a group also have /IRT, but are not replies
         values.repliedToNumber = ruduObject().find("IRT").number();
     values.popupNumber = ruduObject().find("Popup").number();
     values.parentNumber = ruduObject().find("Parent").number();

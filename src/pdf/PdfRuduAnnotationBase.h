@@ -9,8 +9,8 @@
 
 class PdfRuduAppearance;
 
-// A snapshot of an annotation's values in the file, which is never changed. After each change of the annotation, a new
-// snapshot is published. Types with more values derive from this class.
+// Immutable snapshot of an annotation's values in the file. Each change of the annotation publishes a new snapshot.
+// Annotation types with additional values derive from this class.
 struct AnnotationValues {
     virtual ~AnnotationValues() = default;
 
@@ -24,7 +24,7 @@ struct AnnotationValues {
     // Object numbers in the file; 0 if there is none.
     int number = 0;
     int repliedToNumber = 0; // annotation to which this one replies
-    int popupNumber = 0; // popup of this annotation
+    int popupNumber = 0;
     int parentNumber = 0; // annotation to which this popup belongs
 };
 
@@ -44,7 +44,7 @@ public:
     // but cannot be edited.
     static Ptr createFrom(const rudu::Annot& annotation, const std::shared_ptr<PdfRuduPage>& page, int index);
     static constexpr qint64 maxValuesPerPage = 10'000'000; // limits the work for malformed files
-    // Returns the type that an annotation has in the file if it is created from this record.
+    // Returns the type with which the record is stored in a file. Images are stored as stamps.
     static rudu::AnnotType ruduTypeOf(const IPdfAnnotation& record);
 
     PdfObjectType objectType() const final { return PdfObjectType::Annotation; }
@@ -69,16 +69,15 @@ public:
     virtual bool isValid() const { return true; }
     const rudu::Annot& ruduAnnotation() const { return _ruduAnnotation; }
 
-    // An annotation is removed from its page together with its popups and replies. These are kept here, so that they
-    // can be restored with it.
+    // Popups and replies that were removed from the page together with this annotation, and are restored with it.
     void setDetachedPopupsAndReplies(std::vector<Ptr> dependents) { _detachedPopupsAndReplies = std::move(dependents); }
     const std::vector<Ptr>& detachedPopupsAndReplies() const { return _detachedPopupsAndReplies; }
-    // Popups and replies move to another page together with their annotation. This list contains their indexes on the
-    // previous pages, the latest one last, so that undo can restore them.
+    // Stack of previous indexes, from which undo restores the index of a popup or reply that was moved to another page
+    // together with its annotation.
     std::vector<int> previousIndexes;
 
     // The following functions require an EngineLock.
-    void refreshAnnotationWrapper(); // reads the values again after the file object was changed
+    void refreshAnnotationWrapper(); // reads the values again after the PDF object has changed
     void updateBounds(const Rectangle2D& bounds) override;
     void updateContents(const QString& contents);
     // Sets the modification date in the file to the current time. `dateModified` returns the new date after the next

@@ -61,7 +61,8 @@ void PdfRuduBookmark::update(const DataBookmark& data)
     Guard::isTrue(page || !data.targetPage(), QStringLiteral("A bookmark leads to a page of its document."), "data");
     rudu::Bookmark bookmark = ruduBookmark();
     bookmark.setTitle(data.title());
-    // An entry without a page may have an action that this program does not support, such as a web link. It is kept.
+    // Keeps the action of an entry without a target page, because it may be one that this program does not support,
+    // such as a web link.
     if (page || targetPage())
         bookmark.setTargetPage(page ? page->ruduPage() : rudu::Page());
     auto values = std::make_shared<DataBookmark>(*_values.get());

@@ -33,7 +33,7 @@ public:
 
     rudu::Bookmark ruduBookmark() const { return rudu::Bookmark(ruduObject()); }
     void setValues(Values values) { _values.set(std::move(values)); }
-    void update(const DataBookmark& data); // title and target page; requires an EngineLock
+    void update(const DataBookmark& data); // updates the title and the target page; requires an EngineLock
     void setIndex(int index);
 
 private:

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Returns nothing on failure, so that the document can be opened in spite of a damaged entry.
+// Returns an empty value on failure, so that the document can be opened in spite of a damaged entry.
 template <class F> auto readOrNothing(F read) -> decltype(read())
 {
     try {
@@ -85,7 +85,7 @@ Task<PdfRuduDocument::Ptr> PdfRuduDocument::open(
     std::shared_ptr<IFile> file, bool autoFix, std::shared_ptr<IPrintManager> printManager, bool isUntrusted)
 {
     co_await toPool();
-    (void)co_await file->openRead(); // waits for the lock of the file, and throws if it is unreadable
+    (void)co_await file->openRead(); // waits for the lock of the file, and throws if the file is unreadable
     auto engine = openEngine(file->path());
     if (isUntrusted)
         engine->ignoreRecordedOriginal();
@@ -189,7 +189,7 @@ void PdfRuduDocument::reportChanges(const EditWork& work, std::source_location c
 void PdfRuduDocument::openPages()
 {
     const EngineLock engine = lockEngine();
-    // Reading the pages may detect damage, so this comes before the queries below.
+    // Reads the pages first, because this may detect damage, which the queries below report.
     _pages.set(std::make_shared<PageCache>(weak_from_this(), *engine));
     _hasLostContent = engine->hasLostPages();
     _isRepairHandled = engine->wasRepaired();
@@ -286,8 +286,8 @@ void PdfRuduDocument::dispose()
     auto pages = _pages.get();
     _engine.set(nullptr);
     _pages.set(nullptr);
-    // Destroying a long document takes a while, and the caller may be on the UI thread. Its memory can only be returned
-    // to the system afterwards.
+    // Destroys the document on the thread pool, because that takes a while for a long document, and the caller may be
+    // on the UI thread. Only after that, the memory can be returned to the system.
     runOnPool([engine = std::move(engine), pages = std::move(pages)]() mutable {
         pages.reset();
         engine.reset();

@@ -34,7 +34,8 @@ public:
     // Create new documents, which have no file yet. Defined in PdfRuduDocumentCreation.cpp.
     static Ptr createNew(const QString& producer, const QString& author, const QString& title, quint32 pageCount,
         const PaperSize& size, ColorComponents background, const std::vector<IVectorElement2D>& pattern);
-    // Shows the image on each page, rotated by `rotation`. Its size is derived from the resolution in the image file.
+    // Creates pages that show the image, rotated by `rotation`. Their size is derived from the resolution in the image
+    // file.
     static Ptr createFromImage(const QByteArray& image, Angle rotation, const QString& producer, const QString& author,
         const QString& title, quint32 pageCount);
     static Task<Ptr> buildDocument(QString producer, QString author, QString title, BuildDocumentsData buildData,
@@ -42,13 +43,14 @@ public:
 
     // The functions from here to `livePages` are only for other classes in src/pdf.
 
-    // Both throw if the document is disposed. `lockEngine` also throws if this happens while it waits for the lock.
+    // These two functions throw if the document is disposed. `lockEngine` also throws if this happens while it waits
+    // for the lock.
     std::shared_ptr<rudu::PDFDoc> ruduDocument() const;
     EngineLock lockEngine() const;
 
-    // All edits go through this function. It locks the engine and calls `work`, which adds its changes to `changes`.
-    // The events for these are raised after unlocking, even if `work` throws. There is no rollback, so `work` must
-    // check everything before its first change.
+    // All edits go through this function. It locks the engine and calls `work`, which changes the document and reports
+    // that to `changes`. The events are raised after unlocking, even if `work` throws. There is no rollback, so `work`
+    // must check everything before its first change.
     using EditWork = std::function<void(rudu::PDFDoc& engine, DocumentChanges& changes)>;
     void edit(const EditWork& work, std::source_location caller = std::source_location::current());
     // Like `edit`, but for work that does not change the document, and only reports changes that were detected while
@@ -57,8 +59,8 @@ public:
 
     // Returns the page as a PdfRuduPage. Throws if it is not part of this document, or was deleted.
     std::shared_ptr<PdfRuduPage> livePage(const std::shared_ptr<IPdfPage>& page) const;
-    std::shared_ptr<PdfRuduPage> livePage(quint32 pageNumber) const; // throws when there is none
-    std::shared_ptr<PdfRuduPage> findPage(int pageNumber) const; // null when there is no such page
+    std::shared_ptr<PdfRuduPage> livePage(quint32 pageNumber) const; // throws if there is no such page
+    std::shared_ptr<PdfRuduPage> findPage(int pageNumber) const; // null if there is no such page
     std::vector<std::shared_ptr<PdfRuduPage>> livePages() const;
 
     // Opening, closing, properties and saving. Defined in PdfRuduDocument.cpp.
@@ -184,7 +186,7 @@ private:
     const std::shared_ptr<IPrintManager> _printManager;
     const bool _isPasswordProtected;
     bool _isRepairDue = false; // the file has to be repaired after it was unlocked
-    bool _isRepairHandled = false; // whether the annotations were read after the repair; guarded by the engine's lock
+    bool _isRepairHandled = false; // whether the pages were updated after a repair by the engine; guarded by its lock
     std::atomic<bool> _hasLostContent = false;
     Published<rudu::PDFDoc> _engine; // null once the document is disposed
     Published<PageCache> _pages; // null until the document is unlocked, and once it is disposed

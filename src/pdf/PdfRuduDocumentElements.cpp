@@ -93,7 +93,8 @@ void detach(const ElementPtr& element)
         element->ruduPage()->detach(asViewport(element));
 }
 
-// Popups and replies are added and removed together with their annotation, so their area has to be redrawn, too.
+// Adds the areas of popups and replies, which have to be redrawn, too, because they are added and removed together with
+// their annotation.
 void addDependentRegions(const ElementPtr& element, ElementChangeArgs& args)
 {
     if (const auto annotation = asAnnotation(element))
@@ -181,7 +182,7 @@ std::shared_ptr<IPdfElement> createOn(const PagePtr& page, const std::shared_ptr
     return page->createViewport(std::dynamic_pointer_cast<IPdfViewport>(record), changes);
 }
 
-// Sorts by index. Keeps the order of elements with the same index, or without one.
+// Stable sort by index.
 template <class T> std::vector<T> sortedByIndex(const std::vector<T>& elements)
 {
     std::multimap<int, T> byIndex;
@@ -202,8 +203,8 @@ template <class F> void changeElement(const ElementPtr& element, DocumentChanges
     args.addElement(element);
 }
 
-// Changes the points of a shape that the user has dragged. Reports the changed regions, but unlike `changeElement` not
-// the element, because the caller updates it during the drag.
+// Changes the points of a shape. Unlike `changeElement`, only reports the changed regions, which is sufficient to
+// redraw the shape and the selection frame.
 template <class F> void reshape(PdfRuduShapeBase& shape, DocumentChanges& changes, F change)
 {
     shape.updateModificationDate();
@@ -300,7 +301,7 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
             ElementPtr element;
             const ElementMoveRequest* item;
             PagePtr source;
-            bool isCut; // was already removed from its page before the move, and is not added to the new one
+            bool isCut; // detached from its page, and stays so after the move
         };
         std::vector<Move> moves;
         std::vector<ElementPtr> movedElements;
@@ -313,9 +314,9 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
                 if (!isCut)
                     movedElements.push_back(element);
             }
-        // The undo of a move also restores the previous scale of a measured shape (`measure`). This has to happen
-        // before the shape is moved back, because `modifyMeasurement` only finds the original appearance at the
-        // position where it was replaced, and because new labels must be upright on the current page.
+        // The undo of a move also restores the previous scale of a measured shape. This happens before the shape is
+        // moved back, because `modifyMeasurement` finds the original appearance only at the position where it was
+        // replaced, and draws new labels upright for the current page.
         for (const auto& [element, item, source, isCut] : moves) {
             const auto shape = std::dynamic_pointer_cast<PdfRuduShapeBase>(element);
             if (!shape || !item->measure || source == livePage(item->targetPage))
@@ -384,8 +385,8 @@ PdfRuduDocument::Measures PdfRuduDocument::transformElements(
                     replaced[i] = changeMeasured(*shape, [&] { shape->transform(matrix); });
                     return;
                 }
-                // Undo also restores the previous scale. This has to happen before the shape is transformed back,
-                // because `modifyMeasurement` only finds the original appearance at the position where it was replaced.
+                // Undo also restores the previous scale. This happens before the shape is transformed back, because
+                // `modifyMeasurement` finds the original appearance only at the position where it was replaced.
                 if (shape && !measuresToRestore.empty() && measuresToRestore[i])
                     shape->modifyMeasurement(*measuresToRestore[i]);
                 live[i]->transform(matrix);

@@ -15,7 +15,7 @@ struct Candidate {
     std::optional<QDateTime> date;
 };
 
-// Annotations without a date come last, those with the highest index first.
+// Annotations without a date come last, in reverse order of their indexes.
 bool isMoreRecent(const Candidate& a, const Candidate& b)
 {
     if (a.date != b.date)

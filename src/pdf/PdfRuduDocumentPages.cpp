@@ -173,7 +173,7 @@ void PdfRuduDocument::insertPages(
     rudu::PDFDoc& engine, quint32 number, const PageCache::Pages& newPages, DocumentChanges& changes)
 {
     changePages(changes, [&](PageCache::Pages& pages) {
-        // The caller has checked this with the page count in the file, which may have been wrong.
+        // Checks the number again, because the caller used the page count in the file, which may have been wrong.
         checkNumbers(std::array{number}, pages.size() + 1, "startPage");
         auto position = pages.begin() + std::ptrdiff_t(number - 1);
         for (const auto& page : newPages) {

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Returns the size in points, with the rotation of the page.
+// Returns the size of the rotated page in points.
 Dimensions printedSize(const rudu::Page& page)
 {
     const Rectangle2D upright = page.cropBox().transform(page.defaultMatrix(true)).bounds();

@@ -17,7 +17,7 @@ std::shared_ptr<AnnotationValues> PdfRuduLink::readValues() const
     const auto document = ruduPage()->ruduDocument();
     using enum rudu::Destination::Fit;
     const rudu::Destination destination = action.destination();
-    // `findPage` returns null for a page beyond the page count, to which a link in a malformed file can lead.
+    // Links in malformed files may lead to a page number that does not exist.
     if (const auto page = document ? document->findPage(destination.page().number()) : nullptr) {
         values->targetPage = page;
         if (isAny(destination.fit(), {XYZ, FitH, FitBH}))

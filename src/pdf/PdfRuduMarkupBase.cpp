@@ -28,7 +28,7 @@ bool isSamePoint(const Point2D& a, const Point2D& b)
     return a.equalTo(b, coordinateTolerance);
 }
 
-// Whether there is no visible difference between two appearances.
+// Whether two appearances look the same, apart from rounding errors.
 bool looksLike(const DataAppearance::Ptr& a, const DataAppearance::Ptr& b)
 {
     if (!a || !b)
@@ -57,8 +57,8 @@ QString labelOf(const DataAppearance::Ptr& appearance)
     return texts.size() == 1 ? texts.front().text() : QString();
 }
 
-// Whether the contents are the label of a measurement, and not a comment. Other software may format it differently,
-// such as "1250.00 m" instead of "1.250,0m".
+// Whether the contents are the label of a measurement, and not a comment. Other software may format the label
+// differently, such as "1250.00 m" instead of "1.250,0m".
 bool isLabel(const QString& contents, const QString& label)
 {
     static const QRegularExpression size(

@@ -42,7 +42,8 @@ protected:
     virtual DataAppearance::Ptr buildAppearance(const Matrix2D& transformation = {}) = 0;
     // Transforms the geometry that an annotation has in addition to its bounds, such as the end points of a line.
     virtual void transformPoints(const Matrix2D&) { }
-    // Called before the appearance is replaced. Saves information that only the appearance contains.
+    // Called before the appearance is replaced. Copies style values to the annotation dictionary if only the appearance
+    // stream contains them.
     virtual void preserveAppearanceStyle() { }
 
     // Changes the values of the annotation. If this affects the appearance, shows the original appearance if it matches

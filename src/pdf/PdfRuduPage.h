@@ -23,7 +23,7 @@ public:
 
     PdfRuduPage(std::weak_ptr<PdfRuduDocument> document, const rudu::Page& page);
     // Creates a page that is read later. Until then, the UI thread gets the layout of `similar`, because it must not
-    // block. Other threads wait.
+    // block. Other threads read the page when they need it.
     PdfRuduPage(std::weak_ptr<PdfRuduDocument> document, quint32 pageNumber, const PdfRuduPage& similar);
     void read() const;
     bool isSimilar(const PdfRuduPage& other) const;
@@ -70,7 +70,7 @@ public:
     void setRotation(PageRotation absoluteRotation, DocumentChanges& changes);
 
     Annotations annotations(); // read from the file on the first call
-    AnnotationPtr annotation(int index); // throws when there is none
+    AnnotationPtr annotation(int index); // throws if the index is invalid
     // Returns the annotation of this page that corresponds to the given one, or null. It may be another object for the
     // same annotation, or a new annotation with the same id.
     AnnotationPtr liveAnnotation(const IPdfAnnotation& annotation);
@@ -79,14 +79,14 @@ public:
     void adopt(const AnnotationPtr& annotation); // moves an annotation to this page, but does not attach it
     void attach(const AnnotationPtr& annotation); // at its index, or at the end if that is negative
     void detach(const AnnotationPtr& annotation);
-    // Call this after the annotations of the page were changed in another way, for example by an import. Reuses the C++
-    // objects of annotations that still exist.
+    // Call this after the annotations were changed in the engine, for example by an import. Reuses the C++ objects of
+    // annotations that still exist.
     void reloadAnnotations();
     // Call this after the engine has repaired the document, because that replaces the direct objects of the page.
     void updateAfterRepair(DocumentChanges& changes);
 
     Viewports viewports();
-    ViewportPtr viewport(int index); // throws when there is none
+    ViewportPtr viewport(int index); // throws if the index is invalid
     // Adds a viewport, and applies its scale to the measured shapes in it, except for those in a smaller viewport.
     ViewportPtr createViewport(const std::shared_ptr<IPdfViewport>& record, DocumentChanges& changes);
     // Adds a viewport after those that contain it. Measured shapes keep their scale.
@@ -95,7 +95,7 @@ public:
     void detach(const ViewportPtr& viewport);
 
     // Defined in PdfRuduPageFlattening.cpp.
-    Annotations clearAnnotations(DocumentChanges& changes); // returns the removed ones
+    Annotations clearAnnotations(DocumentChanges& changes); // returns the removed annotations
     void flattenAnnotations(bool includeForms, DocumentChanges& changes);
     void flattenAnnotations(Annotations annotations, DocumentChanges& changes); // regardless of their type
 
@@ -122,7 +122,7 @@ private:
     Annotations releasedAnnotations() const; // those that still exist, because other objects refer to them
     // Reads the annotations from the file. Reuses the C++ objects in `known`.
     Annotations readAnnotations(const Annotations& known);
-    // Must be called for every change of the list. Updates the indexes of the annotations, and publishes the new list.
+    // Publishes a new list of annotations, and updates their indexes. Must be called for every change of the list.
     void setAnnotations(Annotations annotations);
     rudu::Obj viewportArray(); // created if it is missing
     void setViewports(Viewports viewports);

@@ -303,7 +303,7 @@ void PdfRuduPage::detach(const ViewportPtr& viewport)
     setViewports(std::move(list));
 }
 
-// Updates the measurements in a viewport, except for those in a smaller viewport with a scale of its own.
+// Applies the scale of a viewport to the measurements in it, except for those in a smaller viewport with its own scale.
 void PdfRuduPage::apply(const PdfRuduViewport& viewport, DocumentChanges& changes)
 {
     const auto measure = viewport.measurement();

@@ -68,8 +68,8 @@ void PdfRuduPage::flattenAnnotations(Annotations flattened, DocumentChanges& cha
     std::ranges::transform(flattened, std::back_inserter(flat), &PdfRuduAnnotationBase::ruduAnnotation);
     rudu::Page page = ruduPage();
     page.flatten(flat);
-    // Flattening has also removed the popups of these annotations. Keeps the C++ objects of the annotations that are
-    // left, which are still in the same order.
+    // Keeps the C++ objects of the remaining annotations, which are still in the same order. Flattening has also
+    // removed the popups of the flattened annotations.
     const std::vector<rudu::Annot> present = page.annots();
     Annotations left;
     for (const AnnotationPtr& annotation : annotations())

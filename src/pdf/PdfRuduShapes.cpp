@@ -93,7 +93,7 @@ DataAppearance::Ptr PdfRuduShapeBase::buildBox(const TShape& shape, const Matrix
         return DataAppearance::from(shape, rotation, box);
     if (!transformation.isIdentity())
         return nullptr;
-    // The shape was sheared when it was transformed together with others, and stays so when its style changes.
+    // Keeps the matrix of a shape that was sheared when it was transformed together with others.
     const auto present = appearance();
     auto newAppearance = DataAppearance::from(shape, {}, present->bounds().toPolygon());
     newAppearance->setMatrix(present->matrix());

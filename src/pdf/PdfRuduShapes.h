@@ -12,8 +12,8 @@ public:
     using PdfRuduMarkupBase::PdfRuduMarkupBase;
 
     ShapeStyle style() const final { return *values<ShapeValues>(); }
-    // Whether this program created the shape. If other software did, its appearance may contain more than the values of
-    // the shape describe.
+    // Whether this program created the shape. The appearance of other shapes may contain graphics that it cannot
+    // regenerate.
     bool isCreatedByQuillmark() const { return values<ShapeValues>()->isCreatedByQuillmark; }
 
     // The viewport around this area determines the scale of the shape.

@@ -108,7 +108,7 @@ std::vector<Point2D> transformed(std::vector<Point2D> points, const Matrix2D& ma
 // rotation of the page.
 double heightOfText(const DataAppearance& text, double fontSize, double top, const Matrix2D& toDisplay)
 {
-    constexpr double tolerance = 0.05; // part of a line that long descenders may extend below it
+    constexpr double tolerance = 0.05; // in lines; long descenders may extend this far below their line
     const double line = ICanvasService::lineHeight * fontSize;
     double lines = 0;
     for (const Path2D& path : text.paths())
@@ -153,7 +153,8 @@ std::shared_ptr<AnnotationValues> PdfRuduFreeText::readValues() const
     values->border =
         RuduExtensions::toPortable(frame ? frame->stroke.value_or(style.stroke) : style.stroke, values->opacity);
     values->leaderWidth = static_cast<float>(ruduAnnotation().borderWidth());
-    // If /BS and /Border are missing, `borderWidth` returns the default of one point, but the text gets no border here.
+    // If /BS and /Border are missing, `borderWidth` returns the default of one point, but the text box is drawn without
+    // a border.
     const bool hasBorder = ruduObject().find("BS") || ruduObject().find("Border");
     if (hasBorder && (!frame || frame->stroke))
         values->borderWidth = values->leaderWidth;

@@ -24,7 +24,7 @@ private:
     double scaleOfHeight(const Matrix2D& transformation) const;
 
     std::optional<bool> _hadContents; // false if there was only an appearance before the first change
-    std::optional<double> _height; // height that was chosen for the box, which may be larger now to fit its text
+    std::optional<double> _height; // height of the box before it was extended to fit its text
 };
 
 // A sticky note. Its bounds are the area in which viewers display it, upright on every page. The rotation that makes it

@@ -3,8 +3,8 @@
 #include <memory>
 #include <mutex>
 
-// A pointer to an object that one thread replaces as a whole while other threads read it. Readers only wait while the
-// pointer is copied, and can keep the old object.
+// A shared pointer that can be replaced while other threads read it. Readers only wait while the pointer is copied, and
+// can keep the old object.
 template <class T> class Published {
 public:
     Published() = default;

@@ -21,9 +21,9 @@ ColorComponents toPortable(const rudu::Color& color, double opacity = 1); // cla
 QByteArray toRudu(LineEndStyle style); // returns the PDF name
 LineEndStyle toPortable(const QByteArray& lineEnding);
 
-// These convert the corners of text markup. In files, they begin with the upper left corner and continue line by line.
-// This deviates from the PDF standard (counterclockwise order), but matches other software. `fromFileOrder` accepts
-// both orders.
+// Convert the order of the corners of text markup (/QuadPoints). In files, it is upper left, upper right, lower left,
+// lower right. This deviates from the PDF standard (counterclockwise), but matches other software. `fromFileOrder`
+// accepts both.
 TextQuad2D toFileOrder(const TextQuad2D& region);
 TextQuad2D fromFileOrder(const TextQuad2D& quad);
 
