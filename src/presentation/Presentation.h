@@ -23,7 +23,8 @@ struct PresentationServices {
     std::shared_ptr<IRotaryDialMenu> rotaryDialMenu = {};
 };
 
-// Services and state that all view models share. Owned by `WorkspaceViewModel`, which outlives all other view models.
+// Services and state that all view models share. Owned by `WorkspaceViewModel`, which outlives the view models that use
+// it.
 struct Presentation : PresentationServices {
     Presentation(PresentationServices services, IAppContext& context, IMain& main)
         : PresentationServices(std::move(services)), context(context), main(main)
@@ -33,8 +34,8 @@ struct Presentation : PresentationServices {
     IAppContext& context;
     IMain& main;
     PageBackground lastBackground; // background of the most recently created pages; default for new pages
-    // Elements that were copied from one document and can be pasted into any. They may refer to its pages, and so keep
-    // that document in memory after it is closed.
+    // Elements that were copied from one document and can be pasted into any. They may refer to pages of that document,
+    // and so keep it in memory after it is closed.
     using CopiedElements = std::vector<std::shared_ptr<IPdfElement>>;
     const std::shared_ptr<CopiedElements> copiedElements = std::make_shared<CopiedElements>();
 };

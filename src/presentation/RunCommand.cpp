@@ -6,8 +6,8 @@
 
 namespace {
 
-// Returns references to the owner and all of its parents. The references keep these view models alive while a command
-// runs, because the command may use them even after the user has closed their document or dialog.
+// Returns references that keep the owner and all of its parents alive while a command runs. The command may use them
+// even after the user has closed their document or dialog.
 std::vector<std::shared_ptr<NotifyBase>> keepOwnersAlive(NotifyBase& owner)
 {
     std::vector<std::shared_ptr<NotifyBase>> references;

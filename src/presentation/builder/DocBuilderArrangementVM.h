@@ -44,7 +44,7 @@ public:
     int docPageCount() const { return static_cast<int>(source->pdf->pageCount()); }
     const Pages& filteredPages() const { return _filteredPages; }
     void setFilteredPages(Pages pages);
-    void replaceSource(std::shared_ptr<const DocBuilderSource> newer); // the pages keep the source that they have
+    void replaceSource(std::shared_ptr<const DocBuilderSource> newer); // without changing the source of the pages
 
     // A text without page numbers selects all pages.
     const QString& includedPagesFilterString() const { return _includedPagesFilterString; }

@@ -20,12 +20,11 @@ public:
 
     explicit DocBuilderSourceManager(Presentation& presentation);
 
-    // Returns the current version of the file, including unsaved edits in its tab. Opens it if necessary, and asks the
-    // user for the password. Returns null if the user does not enter one.
+    // Returns the current version of the file, including unsaved edits in its tab. Opens the file if necessary. Returns
+    // null if a password is required and the user does not enter it.
     Task<Source> getOrOpen(std::shared_ptr<IFile> file);
     // Records that `copy` was created from the document in `tab`, so that later edits in that tab are included.
     void linkCopyToTab(const IFile& copy, const Tab& tab) { _copy = {copy.path(), tab, nullptr}; }
-    // Closes all sources that are not in `used`.
     void closeAllExcept(const std::set<Source>& used);
 
 private:
@@ -42,10 +41,9 @@ private:
     Task<bool> unlock(std::shared_ptr<IPdfDocument> pdf, QString fileName);
 
     Presentation& _presentation;
-    // Maps each version of a file (see `_versions`) to the task that opens it. Its result is the opened file.
+    // Tasks that open the files, by version (see `_versions`).
     std::map<QString, Task<Source>> _sources;
-    // Maps the path of each file to its version. The version is an ID of the last edit in a tab, or the path if there
-    // was no edit.
+    // Version of each file, by path. It is an ID of the last edit in a tab, or the path if there was no edit.
     std::map<QString, QString> _versions;
     Copy _copy;
     Subscription _tabsChanged;

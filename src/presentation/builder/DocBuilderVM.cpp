@@ -228,7 +228,7 @@ void DocBuilderVM::rotatePages(const RotatePagesRequest& request)
         asBuilderPage(page)->rotateTo(rotate(page->rotation(), PageRotation::Clockwise90, request.direction));
 }
 
-// Inserts the copies after the last one of the chosen pages, in the order of the document.
+// Inserts the copies after the last chosen page, in the order of the document.
 void DocBuilderVM::duplicatePages(const Thumbs& chosen)
 {
     const std::set<Thumb> originals(chosen.begin(), chosen.end());
@@ -270,7 +270,7 @@ Task<> DocBuilderVM::buildDocument()
 }
 
 // Includes the latest edits of the source files. If a file cannot be read, asks the user whether to create the document
-// without them. Returns false if the user declines.
+// without its latest edits. Returns false if the user declines.
 Task<bool> DocBuilderVM::refreshOrAsk()
 {
     QString reason;
@@ -289,7 +289,7 @@ Task<bool> DocBuilderVM::refreshOrAsk()
 
 Task<> DocBuilderVM::buildAndOpen()
 {
-    // There are no pages any more if the user has left the document builder meanwhile.
+    // The user may have left the document builder meanwhile, which discards all pages.
     if (!co_await refreshOrAsk() || !hasArrangement())
         co_return;
     const QString name = newDocumentTitle().trimmed().isEmpty() ? suggestedFileName() : newDocumentTitle();

@@ -40,7 +40,8 @@ public:
     bool hasArrangement() const { return !arrangements.isEmpty(); }
     // Appends all pages of the files. Shows a message if some files cannot be opened.
     Task<> addFiles(Files files);
-    Task<> addCopy(std::shared_ptr<IFile> copy, const std::shared_ptr<ContextDoc>& tab); // `copy` was made from `tab`
+    // Like `addFiles`, but for a copy of the document in `tab`.
+    Task<> addCopy(std::shared_ptr<IFile> copy, const std::shared_ptr<ContextDoc>& tab);
     Task<> refresh(); // includes edits that were made in tabs after the files were added
     // Discards all pages, after the user has confirmed that. Returns false if the user wants to keep them.
     Task<bool> confirmDiscard();
@@ -76,8 +77,8 @@ private:
 
     Presentation& _presentation;
     DocBuilderSourceManager _sources;
-    // Number of running calls that open files. Unless it is 0, no source may be closed, because its pages may not be in
-    // the list yet.
+    // Number of running calls that open files. Sources may only be closed while it is 0, because the pages of a new
+    // source may not be in the list yet.
     int _runningOpens = 0;
     int _resets = 0; // incremented when all pages are discarded, so that a running addFiles() adds no more
     std::map<const DocBuilderArrangementVM*, Subscription> _filterChanges;

@@ -10,8 +10,8 @@ class CreateSignatureVM : public DialogViewModelBase {
     Q_PROPERTY(QString name READ name WRITE setName NOTIFY nameChanged)
     Q_PROPERTY(QString company READ company WRITE setCompany NOTIFY companyChanged)
     Q_PROPERTY(PathGeometry2D pathData READ pathData WRITE setPathData NOTIFY pathDataChanged) // stroke outlines
-    PROPERTY(double, width, setWidth) // width of the drawing area
-    PROPERTY(double, height, setHeight) // height of the drawing area
+    PROPERTY(double, width, setWidth) // width and height of the drawing area
+    PROPERTY(double, height, setHeight)
     COMMAND(commandSave, [this] { submit(); }, false) // enabled when the form is complete
     COMMAND(commandReset, [this] { reset(); })
 
@@ -35,7 +35,7 @@ private:
 
     QString _name;
     QString _company;
-    // Without a value, the signature cannot be saved. It has a value after the first stroke, but also after `reset`,
-    // which sets an empty drawing.
+    // Has no value before the first stroke, so that the signature cannot be saved. `reset` sets an empty drawing, which
+    // can be saved.
     std::optional<PathGeometry2D> _pathData;
 };

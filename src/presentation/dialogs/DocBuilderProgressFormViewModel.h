@@ -23,7 +23,7 @@ public:
 
 private:
     Task<> build();
-    // Requests the end of the work. The dialog ends later, when the work has stopped or is finished.
+    // Requests cancellation. The dialog ends later, when the work has stopped or is finished.
     void cancel() override;
 
     IAppContext& _context;

@@ -13,7 +13,7 @@ class ImportPagesFormViewModel : public DialogViewModelBase {
 
     Q_PROPERTY(QString formTitle READ formTitle CONSTANT)
     Q_PROPERTY(QString importButtonLabel READ importButtonLabel NOTIFY importButtonLabelChanged)
-    PROPERTY(QString, fileName, setFileName) // name of the other document; empty until the user has picked one
+    PROPERTY(QString, fileName, setFileName) // name of the document that the user has picked, or empty
     LIST(Thumb, pages)
     LIST(Thumb, selectedPages)
     SELECTION(BeforeOrAfter, selectedPlacement)

@@ -9,7 +9,7 @@ struct MarkupFilter {
     static inline const QString allAuthors = QStringLiteral("All authors");
 
     QString author = allAuthors;
-    QString pages; // such as "1-3, 7"; empty: all
+    QString pages; // such as "1-3, 7"; empty for all pages
     bool isDateEnabled = false;
     QDateTime startDate = QDateTime(QDate(1990, 1, 1), QTime(0, 0));
     QDateTime endDate = QDateTime::currentDateTime();

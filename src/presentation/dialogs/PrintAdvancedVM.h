@@ -2,7 +2,7 @@
 
 #include <presentation/dialogs/DialogViewModelBase.h>
 
-// Asks which pages are to be printed.
+// Asks whether to print only the pages with annotations.
 class PrintAdvancedVM : public DialogViewModelBase {
     Q_OBJECT
     VIEW_MODEL(PrintAdvancedModal, PrintAdvanced)

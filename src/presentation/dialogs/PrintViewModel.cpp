@@ -69,8 +69,9 @@ CreateImageHandler PrintViewModel::preview(int pageNumber, const PrintChoices& c
     return hasPaper ? _task->preview(static_cast<quint32>(pageNumber), choices) : nullptr;
 }
 
-// Loads the paper sizes of the selected printer. Until then, the user cannot print, and cannot choose a paper, because
-// that choice would be lost. Ignores the sizes if the user has selected another printer or closed the dialog meanwhile.
+// Loads the paper sizes of the selected printer. Until they are known, the user can neither print nor choose a paper,
+// because that choice would be lost. Ignores them if the user has selected another printer or closed the dialog
+// meanwhile.
 Task<> PrintViewModel::loadPaperSizes()
 {
     const std::weak_ptr weakSelf(sharedFrom(this));

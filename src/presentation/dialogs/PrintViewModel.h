@@ -12,7 +12,7 @@ class PrintViewModel : public DialogViewModelBase {
     Q_PROPERTY(int pageCount READ pageCount CONSTANT)
     SELECTION(QString, printer)
     PROPERTY(int, copies, setCopies, 1)
-    PROPERTY(bool, hasAllPages, setHasAllPages, true) // false: prints the pages between `fromPage` and `toPage`
+    PROPERTY(bool, hasAllPages, setHasAllPages, true) // if false, prints the pages between `fromPage` and `toPage`
     PROPERTY(int, fromPage, setFromPage, 1)
     PROPERTY(int, toPage, setToPage, 1)
     SELECTION(PrinterPaper, paper)

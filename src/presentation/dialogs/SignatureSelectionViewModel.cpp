@@ -68,8 +68,8 @@ Task<bool> SignatureSelectionViewModel::showForm(std::shared_ptr<CreateSignature
     co_return isSaved;
 }
 
-// Adds the signature to the tools controller, which saves it. `signatures` mirrors the list of that controller. The new
-// entry at its end is then selected.
+// Stores the signature, and selects it in the list. `signatures` mirrors the list of the tools controller, which
+// appends new signatures.
 Task<bool> SignatureSelectionViewModel::store(std::shared_ptr<CreateSignatureVM> form)
 {
     const auto work = [this, form]() -> Task<> {

@@ -23,10 +23,10 @@ class ViewportFormViewModel : public DialogViewModelBase {
 public:
     explicit ViewportFormViewModel(bool isMetricDefault);
 
-    // Sets the length that the user has drawn on the page. It is converted when the user selects another unit, until
-    // the user enters another number.
+    // Sets the length that the user has drawn on the page. Selecting another unit converts it, unless the user has
+    // entered another number.
     void setMeasured(Length length);
-    // Selects the real-world unit of an existing scale. Ignores a scale of 1:1, which only gives the size of the paper.
+    // Selects the real-world unit of an existing scale. Ignores a scale of 1:1, which measures the paper itself.
     void setUnitOf(const IPdfMeasure& scale, double resolution);
 
     static QStringList fromUnits();

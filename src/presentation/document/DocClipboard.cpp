@@ -53,7 +53,7 @@ bool moveIntoPage(const Rectangle2D& shown, Copies copies, bool areWhole)
         copy->transform(Matrix2D::createTranslation(offset));
     if (std::erase_if(copies, isShown) > 0)
         moveIntoPage(shown, std::move(copies), areWhole);
-    else if (copies.size() > 1) // no copy is on the page, which lies in a gap between them
+    else if (copies.size() > 1) // the page lies in a gap between the copies, so each is moved separately
         for (const auto& copy : copies)
             moveIntoPage(shown, {copy}, areWhole);
     return true;
@@ -327,7 +327,7 @@ Task<std::vector<DocClipboard::Clip>> DocClipboard::readClipboard(std::shared_pt
         QString failure; // for the log
         QString name;
         Task<Record> record;
-        // If true, ignored when the clipboard also contains text: spreadsheets, for example, add an image of the text.
+        // Ignored if the clipboard also contains text, because spreadsheets, for example, add an image of the text.
         bool isFallback = false;
     };
     std::vector<ClipSource> sources;

@@ -8,7 +8,7 @@
 class DocVM;
 
 // Copies the selection of a document: annotations within this program, text to the system clipboard. Pastes both onto
-// the current page. Also inserts images there, which come from the system clipboard, from files or from the camera.
+// the current page. Also inserts images from the system clipboard, from files and from the camera.
 class DocClipboard {
 public:
     explicit DocClipboard(DocVM& document);
@@ -20,7 +20,7 @@ public:
     Task<> replaceCopiesByRecords();
 
     Task<> paste();
-    // Cancels the latest paste or insertion while its data is still being read. Returns false if there is none: then,
+    // Cancels the latest paste or insertion while its data is still being read. Returns false if there is none, so that
     // undo has to revert the latest change of the document.
     bool cancelPending();
     Task<> insertFromFile();
@@ -57,7 +57,7 @@ private:
     Task<Record> createTextFromClipboard(std::shared_ptr<IPdfPage> page);
     Rectangle2D maxImageBounds(const IPdfPage& page) const;
     Task<Record> createImageFromClipboard(std::shared_ptr<IPdfPage> page);
-    // Returns null if `page` is null, because the document has no pages.
+    // Returns null if `page` is null, as in a document without pages.
     Task<Record> createImageFromFile(std::shared_ptr<IFile> file, std::shared_ptr<IPdfPage> page);
     Task<> insertImage(std::shared_ptr<IFile> file);
 
@@ -67,5 +67,5 @@ private:
     MovedPaste _moved; // empty if the last paste was not moved, or if the user has copied since
     std::vector<std::weak_ptr<bool>> _pendingPastes;
     QElapsedTimer _sinceLatestPaste; // time since the user started the latest paste or insertion
-    AsyncLock _pasteLock; // for one paste at a time, because the position of copies depends on the previous one
+    AsyncLock _pasteLock; // serializes pastes, because the position of copies depends on the previous paste
 };

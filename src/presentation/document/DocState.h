@@ -2,7 +2,7 @@
 
 #include <context/documents/ContextDoc.h>
 
-// Gives a DocVM access to its document.
+// Interface through which a DocVM accesses its document.
 class IDocVMDocDelegate {
 public:
     virtual ~IDocVMDocDelegate() = default;
@@ -16,7 +16,7 @@ public:
     virtual Task<QByteArray> getThumb(quint32 pageId, quint32 width, quint32 height, std::stop_token token) const = 0;
 };
 
-// Access to an open document of the documents controller.
+// Accesses an open document of the documents controller.
 class DocState : public IDocVMDocDelegate {
 public:
     explicit DocState(std::shared_ptr<ContextDoc> contextDoc) : _contextDoc(std::move(contextDoc)) { }

@@ -462,8 +462,8 @@ void DocVM::setScrollOffset(const Point2D& offset)
         saveViewSettingsSoon();
 }
 
-// This setting and the next one are not written at once, but together with the next change of the page, the zoom or the
-// scroll position, or when the document is hidden.
+// The visibility of annotations and the night mode are only written together with the next change of the page, the zoom
+// or the scroll position, or when the document is hidden.
 void DocVM::setIncludeAnnotations(bool include)
 {
     if (!setProperty(_includeAnnotations, include, {"includeAnnotations"}))

@@ -79,7 +79,7 @@ class DocVM : public ViewModelPartBase,
     COMMAND(commandScrollDown, [this] { setScrollOffset(_scrollOffset + Point2D(0, 20)); })
     COMMAND(commandScrollUp, [this] { setScrollOffset(_scrollOffset - Point2D(0, 20)); })
 
-    // For the panel with layout and fit.
+    // For the panel that selects the layout and the fit mode.
     SETTING(defaultDocLayoutMode)
     SETTING(defaultPageViewMode)
     Q_PROPERTY(bool isContinuousMode READ isContinuousMode WRITE setIsContinuousMode NOTIFY isContinuousModeChanged)
@@ -149,7 +149,7 @@ class DocVM : public ViewModelPartBase,
     // Pastes from the system clipboard, or else the annotations that were copied in this program.
     COMMAND(commandPasteCopiedElements, [this] { _clipboard.paste().forget(); })
     COMMAND(commandDeleteSelectedElements, [this] { deleteSelectedReportingErrors().forget(); })
-    COMMAND(commandSelectText, [this] { selectText().forget(); }) // all text of the current page
+    COMMAND(commandSelectText, [this] { selectText().forget(); }) // selects all text of the current page
     COMMAND(commandClearClipboard, [this] { _clipboard.clear(); })
 
 public:
@@ -166,7 +166,7 @@ public:
     void setScale(double scale);
     bool isFitted() const { return _isFitted; } // `scale` follows from `pageFitMode`, not from a zoom by the user
     void setIsFitted(bool isFitted);
-    int currentPage() const { return _currentPage; } // 1 is the first
+    int currentPage() const { return _currentPage; } // page number, starting at 1
     void changePage(int page);
     void showBeginningOf(int page); // goes to the top of the page, even if it is the current one
     // These two add the current position to the navigation history, so that the user can go back.
@@ -203,8 +203,8 @@ public:
     bool isFitToPage() const { return _pageFitMode == PageFitMode::FitPage; }
     bool isFitToWidth() const { return _pageFitMode == PageFitMode::FitWidth; }
     bool isFitToHeight() const { return _pageFitMode == PageFitMode::FitHeight; }
-    // Only the continuous mode can be turned off. The others ignore false, because a layout or fit ends when another
-    // one is selected.
+    // Only the continuous mode can be turned off. The other setters ignore false, because a layout or fit ends when
+    // another one is selected.
     void setIsContinuousMode(bool isContinuous);
     void setIsSinglePage(bool isSingle);
     void setIsDoublePage(bool isDouble);

@@ -38,7 +38,7 @@ Task<> DocVM::stepAndShowChange(Task<> (DataEditor::*step)())
         const auto page = getPage(static_cast<int>(number));
         return view && page && view->isRegionVisible(number, page->cropBounds());
     };
-    std::map<quint32, Rectangle2D> changedRegions; // by page number; only pages of which a part is visible
+    std::map<quint32, Rectangle2D> changedRegions; // by page number; only for pages that are at least partly visible
     std::vector<Subscription> regionSubscriptions;
     const auto watchRegions = [&](int number) {
         regionSubscriptions.push_back(subscribeOnUi(getPage(number)->annotationsChanged,
@@ -83,8 +83,8 @@ Task<> DocVM::redo()
 }
 
 // Saves the document. The documents controller shows all questions and messages about that. If the user saves again
-// meanwhile, there may be new changes, so the document is saved a second time. The second save follows without a pause,
-// because a document that is being closed only waits for a save that is already running.
+// meanwhile, there may be new changes, so the document is saved a second time. The second save starts immediately,
+// because closing the document only waits for a save that is already running.
 Task<> DocVM::save()
 {
     _isSaveRequested = true;

@@ -15,7 +15,7 @@ public:
     std::optional<double> fontSize() const;
 
     using Args = std::shared_ptr<const IAnnotEditArgs>;
-    Args withColor(ColorComponents color) const; // keeps its opacity
+    Args withColor(ColorComponents color) const; // keeps the opacity of the annotation
     Args withOpacity(double opacity) const;
     Args withSize(double size) const; // sets the font size of a text, and the thickness of other annotations
 

@@ -2,7 +2,7 @@
 
 #include <framework/Task.h>
 
-// The functions of the workspace that the view model of a document calls.
+// Interface that the workspace implements for the view model of a document.
 class IDocVMAppDelegate {
 public:
     virtual ~IDocVMAppDelegate() = default;

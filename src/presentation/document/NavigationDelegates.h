@@ -6,8 +6,8 @@
 #include <document/SearchQueries.h>
 #include <framework/ModalService.h>
 
-// The functions of the document's view model that the panels for navigation call. Bookmarks, search results and markup
-// are read on the thread pool.
+// Interfaces that DocVM implements for the navigation panels. Bookmarks, search results and markup are read on the
+// thread pool.
 
 // A bookmark and its descendants.
 struct BookmarkBranch {
@@ -23,7 +23,7 @@ public:
 
     virtual int getCurrentPage() const = 0;
     virtual int getPageCount() const = 0;
-    virtual std::shared_ptr<IPdfPage> getPage(int pageNumber) const = 0; // null when there is none
+    virtual std::shared_ptr<IPdfPage> getPage(int pageNumber) const = 0; // null if there is no such page
     virtual void gotoBookmark(Bookmark bookmark) = 0;
     virtual Task<Bookmark> addBookmark(std::shared_ptr<DataBookmark> data) = 0;
     virtual Task<> updateBookmark(Bookmark bookmark, std::shared_ptr<DataBookmark> data) = 0;
@@ -49,7 +49,7 @@ public:
     virtual ~IDocSearchVMDelegate() = default;
 
     virtual int getCurrentPage() const = 0;
-    virtual std::shared_ptr<IPdfPage> getPage(int pageNumber) const = 0; // null when there is none
+    virtual std::shared_ptr<IPdfPage> getPage(int pageNumber) const = 0; // null if there is no such page
     // Calls `found` on the thread pool for each match, in the order of the document.
     virtual Task<> searchText(QString pattern, bool isCaseSensitive, bool matchWord,
         std::function<void(const DocumentSearchResult&)> found, std::stop_token token) = 0;

@@ -4,12 +4,12 @@
 #include <document/IPdfPage.h>
 #include <document/PageDestination.h>
 
-// The functions of the document's view model that PageNavigationHistory calls.
+// Interface that DocVM implements for PageNavigationHistory.
 class IPageNavigationHistoryDelegate {
 public:
     virtual ~IPageNavigationHistoryDelegate() = default;
 
-    virtual std::shared_ptr<IPdfPage> getPage(int pageNumber) const = 0; // null when there is none
+    virtual std::shared_ptr<IPdfPage> getPage(int pageNumber) const = 0; // null if there is no such page
     // Shows a destination without adding it to the history. Without a `zoomPoint`, only changes the current page.
     // Without a `zoom`, applies the current fit mode.
     virtual void show(PageDestination destination) = 0;
@@ -24,7 +24,7 @@ public:
     {
     }
 
-    // Adds a jump. It may stay on the same page, as a jump to a footnote does.
+    // Adds a jump, which may stay on the same page, such as a jump to a footnote.
     void addPageJump(const PageDestination& from, const PageDestination& to);
     // Go back and forward. `from` is the current position, to which the user can return.
     void undoChange(const PageDestination& from);

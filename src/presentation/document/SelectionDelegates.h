@@ -6,7 +6,7 @@
 class ContextDoc;
 class IAnalytics;
 
-// The functions of the document's view model that the panels for editing annotations call.
+// Interface that DocVM implements for the panels that edit annotations.
 class IEditAnnotsVMDelegate {
 public:
     using Elements = std::vector<std::shared_ptr<IPdfElement>>;
@@ -18,7 +18,7 @@ public:
     virtual Elements getSelectedElements() const = 0;
 };
 
-// The functions of the document's view model that the selection menu calls.
+// Interface that DocVM implements for the selection menu.
 class ISelectionMenuVMDelegate {
 public:
     using Elements = std::vector<std::shared_ptr<IPdfElement>>;

@@ -304,8 +304,6 @@ Task<> SelectionMenuVM::editViewport(std::shared_ptr<IPdfViewport> viewport)
     co_await _delegate.contextDoc()->updateElements(elements, records);
 }
 
-// Text markup
-
 template <class Record> Task<> SelectionMenuVM::addTextMarkup(ColorComponents color)
 {
     std::vector<std::shared_ptr<DataMarkupBase>> records;

@@ -20,7 +20,7 @@ public:
     QString name() const { return _data->name; }
     QString folder() const { return extractFolderName(_data->path); }
 
-    static QString extractFolderName(const QString& path); // empty when there is none
+    static QString extractFolderName(const QString& path); // empty if the path contains no folder
 
 protected:
     DirectoryItemViewModelBase(Presentation& presentation, std::shared_ptr<UserItemBase> data)

@@ -47,7 +47,7 @@ private:
     SingleSelectBase* partsInQml() const { return parts.get(); }
 
     const std::shared_ptr<MenuItem> _option;
-    AsyncLock _listingLock; // one listing at a time
+    AsyncLock _listingLock; // serializes the listing of the folder
     std::stop_source _listing;
     AsyncCapacitor _changeThrottler{true, std::chrono::seconds(2)};
     Subscription _contentChanged;

@@ -23,7 +23,7 @@ class FileViewModel : public DirectoryItemViewModelBase {
     COMMAND(commandOpen, [this] { open().forget(); })
     COMMAND(commandPin, [this] { changePin(true).forget(); }, false)
     COMMAND(commandUnpin, [this] { changePin(false).forget(); }, false)
-    COMMAND(commandRemove, [this] { remove().forget(); }) // removes it from the recent files
+    COMMAND(commandRemove, [this] { remove().forget(); }) // removes the file from the recent files
 
 public:
     FileViewModel(Presentation& presentation, std::shared_ptr<UserFile> file, bool isRemoveEnabled = false);
@@ -54,8 +54,8 @@ private:
     Task<> remove();
 
     const bool _isRemoveEnabled;
-    const bool _isRecentFile; // true for a recent file, false for a file in a pinned folder
+    const bool _isRecentFile; // false for a file in a pinned folder
 };
 
-// To be called after the user has opened a file. Counts it for analytics, or shows the document if it was open already.
+// Call this after the user has opened a file. Counts it for analytics, or shows the document if it was open already.
 void onFileOpened(Presentation& presentation, ContextResponseType status, FileOpenMethod method);

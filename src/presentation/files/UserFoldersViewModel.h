@@ -2,8 +2,8 @@
 
 #include <presentation/files/DirectoryViewModel.h>
 
-// The part of the explorer that lists the folders that the user has pinned. It contains them only while it is active,
-// and restores their selected items when it is activated again.
+// The explorer's list of pinned folders. It is only filled while it is active, and restores the selection when it is
+// activated again.
 class UserFoldersViewModel : public ViewModelPartBase {
     Q_OBJECT
     VIEW_MODEL(UserFolders)
@@ -32,6 +32,6 @@ private:
 
     Presentation& _presentation;
     DirectoryViewModel::SelectionQueue _lastSelection;
-    AsyncLock _changeLock; // for one change of the list at a time
+    AsyncLock _changeLock; // serializes changes of the list
     Subscription _directoriesChanged;
 };

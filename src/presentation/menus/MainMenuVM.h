@@ -4,8 +4,8 @@
 #include <presentation/menus/TabsViewModel.h>
 #include <presentation/navigation/DocNavigationVM.h>
 
-// Visible part of the main menu. `Full`: the panel is open. Otherwise, only the strip of buttons is visible. It covers
-// a part of the document if `Minimized`, and is next to the document if `Normal`.
+// Visible part of the main menu: the strip of buttons with an open panel (`Full`), or only the strip, which covers a
+// part of the document (`Minimized`) or is next to it (`Normal`).
 namespace MainMenuVisibilities {
 Q_NAMESPACE
 QML_NAMED_ELEMENT(MainMenuVisibility)
@@ -79,8 +79,8 @@ public:
     void notifyDocNameChanged(QUuid docId) { updateTabs(&TabsViewModel::notifyDocNameChanged, docId); }
     void refreshFirstPage(QUuid docId) { updateTabs(&TabsViewModel::refreshThumb, docId); }
     void setDocHasUnsavedChanges(QUuid docId, bool hasUnsavedChanges);
-    // Called when the workspace has replaced the view model of the document. That happens some time after the documents
-    // controller has selected another document.
+    // Called after the workspace has replaced the view model of the document, which happens some time after another
+    // document was selected.
     void refreshSelectedDoc();
 
     Task<> showNavigationMenu(int index);
@@ -102,7 +102,7 @@ private:
     bool redirectToUiThread(
         void (MainMenuVM::*command)(), const std::source_location& caller = std::source_location::current());
 
-    Task<> show(SubMenu chosen); // null: the previous panel, or the tabs if there is none
+    Task<> show(SubMenu chosen); // null shows the previous panel, or the tabs if there is none
     Task<> hide();
     Task<> showTabbedDocuments();
     Task<> showPages();

@@ -7,7 +7,7 @@
 class DocNavigationVM;
 class DocVM;
 
-// The functions of the workspace that the main menu and its panels call. Documents are identified by their ids. A
+// Interfaces that the workspace implements for the main menu and its panels. Documents are identified by their ids. A
 // document that was closed has no name, no thumbnail and no changes.
 
 class ITabItemVMDelegate {
@@ -25,21 +25,21 @@ class IDocOptVMDelegate {
 public:
     virtual ~IDocOptVMDelegate() = default;
 
-    virtual std::shared_ptr<DocVM> getSelectedDocVM() const = 0; // null while none is shown
+    virtual std::shared_ptr<DocVM> getSelectedDocVM() const = 0; // null while no document is shown
 };
 
 class ITabsViewModelDelegate : public ITabItemVMDelegate, public IDocOptVMDelegate {
 public:
     virtual Task<> selectDoc(QUuid docId) = 0;
     virtual std::vector<QUuid> getDocIds() const = 0; // in the order of the tabs
-    virtual QUuid getSelectedDocId() const = 0; // of the document that is shown; null without one
+    virtual QUuid getSelectedDocId() const = 0; // null while no document is shown
     virtual bool hasUnsavedChanges(QUuid docId) const = 0;
 };
 
 class IMainMenuDelegate : public ITabsViewModelDelegate {
 public:
-    virtual std::shared_ptr<IViewModel> getPageManagerVM() = 0; // null when there is none
-    virtual std::shared_ptr<DocNavigationVM> getDocNavigationVM() const = 0; // of the shown document; null without one
+    virtual std::shared_ptr<IViewModel> getPageManagerVM() = 0; // null while no document is shown
+    virtual std::shared_ptr<DocNavigationVM> getDocNavigationVM() const = 0; // null while no document is shown
     virtual void saveDocument() = 0;
     virtual int getDocCount() const = 0;
 };

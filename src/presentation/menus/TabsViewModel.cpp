@@ -63,7 +63,8 @@ std::shared_ptr<TabItemVM> TabsViewModel::tryGetTab(QUuid docId) const
     return found == tabbedDocs.end() ? nullptr : *found;
 }
 
-// Updates the names of all tabs: a tab also shows the folder of its document while another one has the same name.
+// Updates the names of all tabs, because a tab also shows the folder of its document while another tab has the same
+// name.
 void TabsViewModel::refreshNames()
 {
     for (const auto& tab : tabbedDocs)

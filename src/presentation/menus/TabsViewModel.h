@@ -32,7 +32,7 @@ public:
     void addDocs(const std::vector<QUuid>& docIds);
     void removeDocs(const std::vector<QUuid>& docIds);
     void clearDocs();
-    std::shared_ptr<TabItemVM> tryGetTab(QUuid docId) const; // null when there is none
+    std::shared_ptr<TabItemVM> tryGetTab(QUuid docId) const; // null if the document has no tab
     void notifyDocNameChanged(QUuid /*docId*/) { refreshNames(); }
     void refreshThumb(QUuid docId);
     void setIsDocUnsavedState(QUuid docId, bool hasUnsavedChanges);

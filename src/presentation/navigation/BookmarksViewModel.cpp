@@ -36,7 +36,7 @@ void updateNodes(TreeNodeBase& parent, const Branches& branches)
     std::unordered_set<std::shared_ptr<IPdfBookmark>> bookmarks;
     for (const BookmarkBranch& branch : branches)
         bookmarks.insert(branch.bookmark);
-    for (int first = parent.count(); first > 0; --first) { // removes adjacent nodes at once
+    for (int first = parent.count(); first > 0; --first) { // removes adjacent nodes in one step
         const int end = first;
         while (first > 0 && !bookmarks.contains(dataOf(parent.items()[first - 1])))
             --first;
@@ -61,7 +61,7 @@ void updateNodes(TreeNodeBase& parent, const Branches& branches)
         parent.insert(index, std::move(added));
         index += count;
     }
-    parent.removeRange(index, parent.count() - index); // old nodes of bookmarks that were added again further up
+    parent.removeRange(index, parent.count() - index); // old nodes of bookmarks that were moved further up
 }
 
 } // namespace

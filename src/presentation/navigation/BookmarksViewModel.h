@@ -5,7 +5,7 @@
 #include <presentation/ViewType.h>
 #include <services/LoadingState.h>
 
-// A bookmark as a row of the panel.
+// A row of the bookmarks panel.
 class BookmarksItemViewModel : public TreeNodeBase {
     Q_OBJECT
     QML_ELEMENT
@@ -90,6 +90,6 @@ private:
     IBookmarksDelegate& _document;
     Item _selected;
     bool _isPageSyncingActive = false;
-    AsyncLock _bookmarkLock; // for one update at a time
+    AsyncLock _bookmarkLock; // serializes updates
     bool _isStale = false; // true if the outline may have changed since the last update began
 };

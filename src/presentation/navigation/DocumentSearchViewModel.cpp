@@ -70,7 +70,7 @@ void DocumentSearchViewModel::clearSearch()
 {
     _search.request_stop();
     _pendingDirection = 0;
-    setLoadingState(LoadingState::Idle); // first, otherwise the view would report that nothing was found
+    setLoadingState(LoadingState::Idle); // must come first, otherwise the view would report that nothing was found
     select(-1);
     results.clear();
     enableCommands();

@@ -4,14 +4,14 @@
 #include <presentation/ViewType.h>
 #include <services/LoadingState.h>
 
-// A search result as a row of the panel.
+// A row of the search panel.
 class DocumentSearchItemViewModel : public NotifyBase {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Belongs to the list of hits.")
     Q_PROPERTY(int pageNumber READ pageNumber NOTIFY pageNumberChanged)
     Q_PROPERTY(QString text READ text CONSTANT) // the match, with the text around it
-    Q_PROPERTY(QString styledText READ styledText CONSTANT) // the same, with the match in bold
+    Q_PROPERTY(QString styledText READ styledText CONSTANT) // the same as HTML, with the match in bold
 
 public:
     explicit DocumentSearchItemViewModel(const DocumentSearchResult& hit)
@@ -56,11 +56,11 @@ class DocumentSearchViewModel : public ViewModelPartBase {
     PROPERTY(bool, isCaseSensitive, setIsCaseSensitive) // this and the next one apply to the next search
     PROPERTY(bool, isWholeWord, setIsWholeWord)
     Q_PROPERTY(ObservableCollectionBase* results READ resultsInQml CONSTANT)
-    Q_PROPERTY(int selectedIndex READ selectedIndex NOTIFY selectedIndexChanged) // -1: none
+    Q_PROPERTY(int selectedIndex READ selectedIndex NOTIFY selectedIndexChanged) // -1 if no result is selected
     PROPERTY(LoadingStates::LoadingState, loadingState, setLoadingState)
     COMMAND(commandSearch, [this] { search().forget(); }, false) // enabled while `query` is not empty
-    // Executed when the user presses Enter. Starts a search if the text or the options have changed, otherwise selects
-    // the next result. The first result to be selected is on the current page or after it.
+    // These two start a search if the text or the options have changed. Otherwise, they select the next or previous
+    // result, beginning at the current page if no result is selected yet.
     COMMAND(commandFindNext, [this] { find(1); })
     COMMAND(commandFindPrevious, [this] { find(-1); })
     COMMAND(commandNext, [this] { select(_selectedIndex + 1); }, false)
@@ -102,8 +102,8 @@ private:
 
     IDocSearchVMDelegate& _document;
     QString _query;
-    std::stop_source _search; // the latest search
-    std::tuple<QString, bool, bool> _searched; // text and options of the search that gave `results`
+    std::stop_source _search; // cancels the latest search
+    std::tuple<QString, bool, bool> _searched; // text and options of the search that found `results`
     int _selectedIndex = -1;
     // If 1 or -1, the running search selects the next or previous result as soon as it is found.
     int _pendingDirection = 0;

@@ -6,7 +6,7 @@
 #include <presentation/Selection.h>
 #include <services/LoadingState.h>
 
-// A row of the panel: a page with markup, and its latest markup.
+// A row of the markup panel: a page, and its latest markup.
 class MarkupHistoryItemViewModel : public NotifyBase {
     Q_OBJECT
     QML_ELEMENT
@@ -15,10 +15,10 @@ class MarkupHistoryItemViewModel : public NotifyBase {
     Q_PROPERTY(int markupCount READ markupCount CONSTANT)
     Q_PROPERTY(ToolTypes::ToolType type READ type CONSTANT) // tool that creates such markup
     Q_PROPERTY(QString icon READ icon CONSTANT)
-    Q_PROPERTY(QVariant color READ colorInQml CONSTANT) // transparent if it has none
+    Q_PROPERTY(QVariant color READ colorInQml CONSTANT) // transparent if the markup has no color
     Q_PROPERTY(QString author READ author CONSTANT)
     Q_PROPERTY(QString dateLabel READ dateLabel CONSTANT)
-    Q_PROPERTY(QString note READ note CONSTANT) // text of the latest markup with a text
+    Q_PROPERTY(QString note READ note CONSTANT) // latest text in the markup of the page
 
 public:
     explicit MarkupHistoryItemViewModel(MarkupHistoryData::PageData data);
@@ -105,7 +105,7 @@ private:
 
     IMarkupHistoryVMDelegate& _document;
     MarkupFilter _filter;
-    AsyncLock _loadLock; // for one load at a time
+    AsyncLock _loadLock; // serializes loads
     bool _isStale = false; // true if the markup may have changed since the last load began
     std::stop_source _loading;
     Subscription _sortChanged;

@@ -41,7 +41,7 @@ public:
     void insert(int index, const Node& item) { insert(index, Nodes{item}); }
     void insertStart(const Node& item) { insert(0, item); }
     void insertEnd(const Node& item) { insert(count(), item); }
-    void remove(const Node& item); // also collapses it
+    void remove(const Node& item); // also collapses the removed node
     void removeRange(int index, int count);
     void removeAll() { removeRange(0, count()); }
 
@@ -66,8 +66,8 @@ private:
     bool _isExpanded = false;
 };
 
-// The root of a tree. Its flat list contains the visible nodes, whose ancestors are all expanded. Parents come before
-// their children.
+// The root of a tree. Its flat list contains the visible nodes in pre-order. A node is visible if all of its ancestors
+// are expanded.
 class TreeRoot : public TreeNodeBase {
     Q_OBJECT
     QML_ELEMENT

@@ -1,6 +1,6 @@
 #pragma once
 
-// The functions of the workspace that the page manager calls, in addition to the commands of IMain.
+// Interface that the workspace implements for the page manager, in addition to the commands of IMain.
 class IPageManagerVmDelegate {
 public:
     virtual ~IPageManagerVmDelegate() = default;

@@ -15,7 +15,7 @@ class IThumbVM : public NotifyBase {
     QML_UNCREATABLE("Belongs to a list of pages.")
     PROPERTY(int, pageNumber, setPageNumber)
     PROPERTY(QString, description, setDescription)
-    PROPERTY(bool, isHero, setIsHero) // highlighted: the current page, or the first one of a file
+    PROPERTY(bool, isHero, setIsHero) // highlights the current page, or the first page of each file
     PROPERTY(double, rotationInDegrees, setRotationInDegrees) // rotation of the image in the view
     OBSERVABLE(bool, isSelected)
     Q_PROPERTY(QSizeF imageSize READ imageSize NOTIFY createThumbnailHandlerChanged) // only the aspect ratio matters
@@ -36,7 +36,7 @@ public:
     PageRotation rotation() const { return _rotation; }
     void setRotation(PageRotation rotation) { _rotation = rotation; }
 
-    // To be called when the page looks different. Views are notified later, not during the call.
+    // Call this when the page looks different. Views are notified asynchronously.
     void refreshThumbnail()
     {
         postToUi([weak = weak_from_this()] {

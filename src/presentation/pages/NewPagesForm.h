@@ -3,7 +3,7 @@
 #include <document/PageStructureArgs.h>
 #include <presentation/pages/PaperForm.h>
 
-// Base of the forms for inserting pages: how many pages, their look and size, and whether they are inserted before or
+// The fields of a form for inserting pages: number, look and size of the pages, and whether they are inserted before or
 // after a given page.
 class NewPagesForm : public PaperForm {
     Q_OBJECT

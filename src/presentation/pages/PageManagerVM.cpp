@@ -30,7 +30,8 @@ QString errorMessage(const char* what)
     return QStringLiteral("An error occurred while %1. If this persists, please contact Quillmark support.").arg(what);
 }
 
-// Finds a longest increasing subsequence. Its elements can stay where they are while the others are moved.
+// Returns which values belong to a longest increasing subsequence. Their thumbnails can stay where they are while the
+// others are moved.
 std::vector<bool> longestIncreasingSubsequence(const std::vector<int>& values)
 {
     std::vector<int> ends; // for each length, the index at which the subsequence with the smallest last value ends

@@ -39,8 +39,9 @@ class PageManagerVM : public ViewModelBase, public IInsertPageOptionsVMDelegate 
     COMMAND_WITH(Thumbs, commandClearAnnots, [this](const Thumbs& pages) { clearAnnotations(pages).forget(); })
     COMMAND_WITH(Thumbs, commandFlattenAnnots, [this](const Thumbs& pages) { flattenAnnotations(pages).forget(); })
     DEPENDENT_PROPERTY(InsertPageOptionsViewModel, insertOptions, setInsertOptions)
-    COMMAND_WITH(Thumb, commandInsertPages, [this](const Thumb& page) { beginInserting(page); }) // next to this page
-    // Copies pages of another document next to this page, or next to the current one if null.
+    // Prepares `insertOptions` for inserting pages next to this page.
+    COMMAND_WITH(Thumb, commandInsertPages, [this](const Thumb& page) { beginInserting(page); })
+    // Copies pages of another document next to this page, or next to the current page if it is null.
     COMMAND_WITH(Thumb, commandImportPages, [this](const Thumb& page) { importPages(page); })
     COMMAND(commandMergeDoc, [this] { _presentation.main.commandOpenSelectedDocInDocBuilder.execute(); })
     // The view executes this command after it has moved the thumbnails.

@@ -4,19 +4,19 @@
 #include <document/IPdfPage.h>
 #include <presentation/pages/PaperForm.h>
 
-// The functions through which the forms for inserting, rotating and deleting pages access the document.
+// Interfaces through which the forms for inserting, rotating and deleting pages access the document.
 
 class IPageOptionsDelegate {
 public:
     virtual ~IPageOptionsDelegate() = default;
 
-    virtual int getCurrentPage() const = 0; // 0: none is shown
+    virtual int getCurrentPage() const = 0; // 0 if no page is shown
     virtual int getPageCount() const = 0;
 };
 
 class IInsertPageOptionsVMDelegate : public virtual IPageOptionsDelegate {
 public:
-    virtual std::shared_ptr<IPdfPage> getPage(int pageNumber) const = 0; // null when there is none
+    virtual std::shared_ptr<IPdfPage> getPage(int pageNumber) const = 0; // null if there is no such page
     virtual std::shared_ptr<DataEditor> getDataEditor() const = 0;
     virtual const std::vector<ColorOption>& getColorOptions() const = 0;
     virtual const std::vector<PaperSize>& getPaperSizes() const = 0;

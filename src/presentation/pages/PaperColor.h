@@ -15,14 +15,14 @@ class PaperColor : public NotifyBase {
     SELECTION(ColorOption, option)
     OBSERVABLE(ColorComponents, customColor, 0xFF608B8B)
     Q_PROPERTY(QString customText READ customText WRITE setCustomText NOTIFY customTextChanged) // such as 608B8B
-    Q_PROPERTY(QVariantList colors READ colors NOTIFY customTextChanged) // colors of the options
+    Q_PROPERTY(QVariantList colors READ colors NOTIFY customTextChanged)
     Q_PROPERTY(bool isCustom READ isCustom NOTIFY isCustomChanged)
 
 public:
     explicit PaperColor(std::vector<ColorOption> options);
 
     ColorComponents value() const { return isCustom() ? customColor.value() : option.value().color; }
-    void set(ColorComponents color); // as the custom color if it is not among the options
+    void set(ColorComponents color); // selects the custom color if no option has this color
     bool isCustom() const { return option.value().type == ColorOption::Type::CustomColor; }
 
     QString customText() const { return customColor.value().hexRgb(); }

@@ -1,6 +1,7 @@
 #pragma once
 
-// The functions of the workspace for favorites that are actions, not tools. They apply to the current document.
+// Interface that the workspace implements for favorites that are actions, not tools. They apply to the current
+// document.
 class IFavouriteToolsVMDelegate {
 public:
     virtual ~IFavouriteToolsVMDelegate() = default;

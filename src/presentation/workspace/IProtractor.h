@@ -15,7 +15,7 @@ class IProtractor : public ViewModelBase {
 
 public:
     Observable<Angle> protractorAngle; // counterclockwise; may exceed a full rotation
-    Observable<Rectangle2D> protractorBounds; // its position; empty before it was shown
+    Observable<Rectangle2D> protractorBounds; // empty before the protractor was shown
 
     virtual const ObservableReadOnly<IProtractor, bool>& isProtactorActive() const = 0;
     // Shows the protractor. Returns false if there is no document.

@@ -77,7 +77,7 @@ Task<> WorkspaceViewModel::onInitialize()
 
 Task<> WorkspaceViewModel::onActivate()
 {
-    openWaitingFiles().forget(); // not awaited: a question about a file may stay open for hours
+    openWaitingFiles().forget(); // not awaited, because a question about a file may stay open for hours
     return completedTask();
 }
 
@@ -91,8 +91,8 @@ Task<> WorkspaceViewModel::onDeactivate()
     co_await _context.suspend();
 }
 
-// Closes messages, because a save may be waiting for the answer, and accepts the text of a note that is being typed, so
-// that it is stored with its document.
+// Closes messages, because a save may be waiting for an answer. Submits a note that is being typed, so that it is
+// stored with its document.
 Task<> WorkspaceViewModel::endDialogs()
 {
     while (const auto dialog = _modal->current().value()) {
@@ -133,7 +133,7 @@ Task<> WorkspaceViewModel::showSelectedDocument()
     while (old && isInStroke(*old->contextDoc())) // waits for the end of a stroke on the old page
         co_await delay(10ms);
     if (document != _context.documents().selectedContextDoc().value())
-        co_return; // another document was selected meanwhile: the next call shows it
+        co_return; // another document was selected meanwhile, which the next call shows
     setDocumentVM(next);
     _protractorVM->setDocAvailability(next != nullptr);
     onDocumentChanged();
@@ -383,7 +383,7 @@ Task<> WorkspaceViewModel::closeAllDocuments()
     co_await runReportingErrors(_context, *this, QStringLiteral("Unable to close"), work);
 }
 
-// Files
+// Opening files
 
 Task<> WorkspaceViewModel::openFile(std::shared_ptr<UserFile> file)
 {
@@ -493,7 +493,7 @@ void WorkspaceViewModel::applyFavouritesSetting()
     toggleFavourites(state == OpenByDefault || (state == RememberState && settings.enableFavoritesToolbox.value()));
 }
 
-// Other screens
+// Showing other screens
 
 void WorkspaceViewModel::showTabbedDocuments()
 {
@@ -536,7 +536,7 @@ Task<> WorkspaceViewModel::openSelectedDocInDocBuilder()
     const auto work = [this, document = shown->contextDoc()]() -> Task<> {
         co_await _modal->enqueue(makeShared<MergePromptFormVM>());
         const auto file = (co_await _context.documents().cloneDocScratchToTempFile(document)).result;
-        // The document builder only needs this file to open it. Later changes are read from the tab.
+        // Deletes the copy after the document builder has opened it. Later changes are read from the tab.
         const ScopedRelease removal([file] { withLoggedFailure(file->remove(true)).forget(); });
         showDocBuilder();
         if (co_await _docBuilder->confirmDiscard())
@@ -563,7 +563,7 @@ void WorkspaceViewModel::showWorkspace()
         setOverlayVM(nullptr);
     else if (!std::dynamic_pointer_cast<LandingViewModel>(overlayVM()))
         setOverlayVM(makeShared<LandingViewModel>(_presentation));
-    if (getDocCount() > 0 && !documentVM()) // no document is selected: the user has to choose one
+    if (getDocCount() > 0 && !documentVM()) // no document is selected, so the user has to choose one
         showTabbedDocuments();
 }
 

@@ -36,7 +36,7 @@ class WorkspaceViewModel : public IMain,
 
     // The current document
     PROPERTY(QString, docTitle, setDocTitle)
-    PROPERTY(int, currentPage, setCurrentPage) // 1 is the first, 0 without a document
+    PROPERTY(int, currentPage, setCurrentPage) // starting at 1; 0 without a document
     PROPERTY(double, viewerScale, setViewerScale)
     PROPERTY(QString, zoomLevelLabel, setZoomLevelLabel)
     Q_PROPERTY(int pageCount READ getPageCount NOTIFY pageCountChanged)
@@ -145,7 +145,7 @@ private:
     void removeTabs(const std::vector<Document>& documents);
     void countTabs();
     void enableSave();
-    Document findDocument(QUuid docId) const; // null if it has no tab
+    Document findDocument(QUuid docId) const; // null if the document has no tab
     Task<> clearRecentFiles();
     void updateFavouritesVisibility(bool isVisible);
     void applyFavouritesSetting();
@@ -182,18 +182,18 @@ private:
     std::shared_ptr<ExplorerViewModel> _explorer; // this and the next two are created when first shown
     std::shared_ptr<SettingsViewModel> _settings;
     std::shared_ptr<DocBuilderVM> _docBuilder; // keeps its pages while another screen is shown
-    std::shared_ptr<PageManagerVM> _pageManager; // of the current document
+    std::shared_ptr<PageManagerVM> _pageManager; // page manager of the current document; created when first shown
 
     const std::shared_ptr<ProtractorViewModel> _protractorVM;
 
-    AsyncLock _documentLocker; // for one change of the current document at a time
+    AsyncLock _documentLocker; // serializes `showSelectedDocument`
     struct WaitingFiles {
         Files files;
         TaskSource<> opened;
     };
-    std::deque<WaitingFiles> _startupQueue; // requested while the workspace was inactive
+    std::deque<WaitingFiles> _startupQueue; // files to open when the workspace becomes active
     bool _isOpeningWaitingFiles = false;
     std::vector<Subscription> _subscriptions;
-    std::vector<Subscription> _documentSubscriptions; // to the current document
+    std::vector<Subscription> _documentSubscriptions; // for events of the current document
     std::map<QUuid, std::vector<Subscription>> _tabSubscriptions;
 };
