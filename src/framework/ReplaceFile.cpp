@@ -150,6 +150,12 @@ private:
 
 OrphanedTempFiles orphanedTempFiles;
 
+// No permission to create files in a folder.
+class NewFileRefusedError : public AccessDeniedError {
+public:
+    using AccessDeniedError::AccessDeniedError;
+};
+
 // Writes a complete, synced file with a unique name, and returns its path. If the file system supports O_TMPFILE, the
 // file has no name while it is being written, so that a killed process rarely leaves a temporary file.
 QString writeNewFile(const QString& folder, bool isPrivate, const std::function<void(QIODevice&)>& write)
@@ -164,7 +170,10 @@ QString writeNewFile(const QString& folder, bool isPrivate, const std::function<
         if (!isDone)
             throw StorageError(QStringLiteral("Cannot write to “%1”: %2").arg(folder, file.errorString()));
     };
-    check(file.open(QIODevice::WriteOnly));
+    const bool isOpen = file.open(QIODevice::WriteOnly);
+    if (!isOpen && (errno == EACCES || errno == EPERM))
+        throw NewFileRefusedError(QStringLiteral("Cannot write to “%1”: %2").arg(folder, file.errorString()));
+    check(isOpen);
     if (isPrivate)
         ::fchmod(file.handle(), S_IRUSR | S_IWUSR);
     write(file);
@@ -413,11 +422,20 @@ void replace(const QString& path, const std::function<void(QIODevice&)>& write, 
         throw AccessDeniedError(QStringLiteral("“%1” is read-only.").arg(QFileInfo(path).fileName()));
 
     const bool usesGio = needsGioUpload(target);
-    const bool isInTargetFolder = !usesGio && canAddFilesTo(folder);
+    bool isInTargetFolder = !usesGio && canAddFilesTo(folder);
     if (!isInTargetFolder && !usesGio && !old)
         throwStorageError(folder, errno);
 
-    const auto newFile = writeNewFile(isInTargetFolder ? folder : QDir::tempPath(), usesGio || old, write);
+    QString newFile;
+    try {
+        newFile = writeNewFile(isInTargetFolder ? folder : QDir::tempPath(), usesGio || old, write);
+    } catch (const NewFileRefusedError&) {
+        if (!isInTargetFolder || !old)
+            throw;
+        // On some network mounts, the folder looks writable, although the server refuses new files.
+        isInTargetFolder = false;
+        newFile = writeNewFile(QDir::tempPath(), true, write);
+    }
     const auto name = QFile::encodeName(newFile);
     const auto removeTempFile = qScopeGuard([&] { ::unlink(name.constData()); });
     // Throws instead of overwriting a change by another user or a cloud client.
