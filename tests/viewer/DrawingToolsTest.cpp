@@ -532,6 +532,7 @@ TEST_F(WritingToolsTest, clicksAndDragsFarFromTheTextMarkNothing)
     take(ToolType::TextHighlight);
     drag({90, 54}, {92, 55}); // the hand trembles during a click
     drag({60, 200}, {160, 210}); // does not touch the text
+    drag({230, 54}, {330, 60}); // beside a line
     EXPECT_TRUE(annotations().empty());
     drag({60, 200}, {90, 54}); // ends in the text
     EXPECT_EQ(annotations().size(), 1);
@@ -593,6 +594,9 @@ TEST_F(WritingToolsTest, textIsSelectedByLettersOrWords)
     drag({36, 84}, {90, 54}); // starts in the margin
     ASSERT_EQ(selectedText.count(), 1);
     EXPECT_EQ(selectedText.at(0)->toString(), "two three");
+    drag({230, 54}, {240, 84}); // goes down beside the text
+    ASSERT_EQ(selectedText.count(), 1);
+    EXPECT_EQ(selectedText.at(0)->toString(), "four five six");
     drag({90, 54}, {125, 84}, Qt::ShiftModifier);
     ASSERT_EQ(selectedText.count(), 1);
     EXPECT_EQ(selectedText.at(0)->toString(), "two three four five");

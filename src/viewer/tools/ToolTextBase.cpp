@@ -23,6 +23,24 @@ Point2D centeredOnLine(const IPdfTextElement& text, const Point2D& point)
     return point + up * (1 - (point - quad.point1).dot(up) / up.dot(up));
 }
 
+// Whether the whole drag lies before or after the nearest text, for example on the notes of a score. Returns false for
+// drags that go down beside several lines, because these select whole lines.
+bool isBesideText(const IPdfTextElement& text, const Line2D& drag)
+{
+    const auto lineAt = [&](const Point2D& point) {
+        return text.findNearestElement(point, TextElementType::Line, lineTolerance)->quad();
+    };
+    const auto [first, upright] = lineAt(drag.point1).normalize();
+    const Rectangle2D last = lineAt(drag.point2).transform(upright).bounds();
+    const Rectangle2D bounds = drag.transform(upright).toRectangle();
+    const auto isBeside = [&](const Rectangle2D& line) {
+        return bounds.minX() > line.maxX() || bounds.maxX() < line.minX();
+    };
+    const bool isSameRow = last.center().y > first.minY() && last.center().y < first.maxY();
+    const bool selectsLines = !isSameRow && bounds.height() > bounds.width();
+    return isBeside(first) && isBeside(last) && !selectsLines;
+}
+
 bool isBackwards(const TextSelectionArgs& selection)
 {
     return !selection.elements().empty() && selection.correctedLine().point1 == selection.elements().back()->caretEnd();
@@ -53,7 +71,7 @@ void ToolTextBase::onDragStarted(const Point2D&)
 }
 
 // Returns where the selection can start (see `_start`), or nothing if the whole drag is far above or below the nearest
-// text, for example on handwriting.
+// text, for example on handwriting, or beside it, for example on the notes of a score.
 std::optional<Line2D> ToolTextBase::findStart(const IPdfTextElement& text, const Line2D& drag) const
 {
     constexpr double farthest = 40; // device-independent pixels
@@ -65,13 +83,16 @@ std::optional<Line2D> ToolTextBase::findStart(const IPdfTextElement& text, const
     const Rectangle2D dragBounds = drag.transform(upright).toRectangle();
     const bool isFar =
         dragBounds.minY() > box.maxY() + farthest * pixel || dragBounds.maxY() < box.minY() - farthest * pixel;
-    if (isFar)
+    if (isFar || isBesideText(text, drag))
         return std::nullopt;
     // A backward selection excludes the nearest character if that is a space, or if the drag starts in the margin
-    // before it. A forward selection excludes a space if the drag starts in its second half.
+    // before it. A forward selection excludes a space if the drag starts in its second half, and the last character of
+    // a line if the drag starts after it.
     const bool isBlank = character->toString().trimmed().isEmpty();
     const double x = drag.point1.transform(upright).x;
-    const bool skipsForward = isBlank && x > box.center().x;
+    const auto line = text.findNearestElement(drag.point1, TextElementType::Line, lineTolerance);
+    const bool isAfterLine = x > box.maxX() && character->caretEnd() == line->caretEnd();
+    const bool skipsForward = isAfterLine || (isBlank && x > box.center().x);
     const bool skipsBackward = isBlank || x < box.minX();
     return Line2D(skipsForward ? character->caretEnd() : character->caretStart(),
         skipsBackward ? character->caretStart() : character->caretEnd());
