@@ -19,7 +19,7 @@ public:
     Task<> send(QString title, QString message, QString dismissLabel) override;
 
 protected:
-    Task<int> show(QString title, QString message, std::vector<QString> labels, int enterAnswer) override;
+    Task<int> show(QString title, QString message, std::vector<QString> labels, Enter enter) override;
 
 private:
     const Workspace _workspace; // returns null before there is a workspace

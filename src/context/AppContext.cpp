@@ -230,7 +230,7 @@ Task<std::vector<std::exception_ptr>> AppContext::storeData()
         const auto message = QStringLiteral("%1If you close Quillmark now, these changes will be lost.");
         const auto shouldRetry = co_await _notifications.confirm(QStringLiteral("Unable to keep changes"),
             message.arg(textOf(failures)), QStringLiteral("Try again"), QStringLiteral("Close anyway"),
-            QStringLiteral("Don't close"), Enter::Accepts);
+            QStringLiteral("Don't close"), Enter::Saves);
         if (!shouldRetry)
             throw CanceledError();
         if (!*shouldRetry)

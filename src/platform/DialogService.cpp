@@ -34,10 +34,10 @@ Task<int> DialogService::ask(QString title, QString message, std::vector<QString
     static AsyncLock dialogLock;
     const auto lock = co_await dialogLock.lock();
     co_await toUi();
-    co_return co_await show(std::move(title), std::move(message), std::move(labels), enter == Enter::Accepts ? 0 : 1);
+    co_return co_await show(std::move(title), std::move(message), std::move(labels), enter);
 }
 
-Task<int> DialogService::show(QString title, QString message, std::vector<QString> labels, int enterAnswer)
+Task<int> DialogService::show(QString title, QString message, std::vector<QString> labels, Enter enter)
 {
     QMessageBox box;
     box.setTextFormat(Qt::RichText);
@@ -51,7 +51,7 @@ Task<int> DialogService::show(QString title, QString message, std::vector<QStrin
         buttons.push_back(box.addButton(buttonText(label), role));
         buttons.back()->setMinimumSize(buttons.back()->sizeHint().expandedTo({88, 44})); // large enough for touch
     }
-    box.setDefaultButton(static_cast<QPushButton*>(buttons.at(enterAnswer)));
+    box.setDefaultButton(static_cast<QPushButton*>(buttons.at(enter == Enter::Rejects ? 1 : 0)));
     box.setEscapeButton(buttons.back());
 
     const TaskSource<> closed;

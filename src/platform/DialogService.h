@@ -23,7 +23,7 @@ public:
 
 protected:
     // Returns the index of the clicked button. Escape chooses the last one.
-    virtual Task<int> show(QString title, QString message, std::vector<QString> labels, int enterAnswer);
+    virtual Task<int> show(QString title, QString message, std::vector<QString> labels, Enter enter);
 
 private:
     Task<int> ask(QString title, QString message, std::vector<QString> labels, Enter enter = Enter::Accepts);

@@ -8,8 +8,9 @@
 class DialogOption;
 
 // Button of a `confirm` dialog that the Enter key presses. Choose the one that cannot cause a loss of data. The Escape
-// key always presses the last button.
-enum class Enter { Rejects, Accepts };
+// key always presses the last button. `Saves` is like `Accepts`, but the rejecting button is red, because it discards
+// changes.
+enum class Enter { Rejects, Accepts, Saves };
 
 // Shows message dialogs, one at a time. Texts are shown as plain text.
 class IDialogService {

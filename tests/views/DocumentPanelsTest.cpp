@@ -220,27 +220,29 @@ TEST_F(DocumentPanelsTest, cancelClosesEachDialog)
 
 TEST_F(DocumentPanelsTest, messageReturnsTheChosenAnswer)
 {
-    const auto ask = [](QStringList answers, int enterAnswer = 0) {
+    const auto ask = [](QStringList answers, Enter enter) {
         return makeShared<MessageViewModel>("Save Changes?",
-            "There are unsaved changes. Would you like to save this document?", std::move(answers), enterAnswer);
+            "There are unsaved changes. Would you like to save this document?", std::move(answers), enter);
     };
     resize(480, 400);
-    const auto question = ask({"Save", "Discard Changes", "Cancel"});
+    const auto question = ask({"Save", "Discard Changes", "Cancel"}, Enter::Saves);
     show(*question);
     takePictures();
+    EXPECT_TRUE(item("answer1").property("dangerous").toBool());
     press("answer1");
     EXPECT_TRUE(question->task().isDone());
     EXPECT_EQ(question->chosen(), 1);
     hide();
 
-    const auto wide = ask({"Yes, open it", "Yes & don't show this again", "Cancel"});
+    const auto wide = ask({"Yes, open it", "Yes & don't show this again", "Cancel"}, Enter::Accepts);
     show(*wide);
+    EXPECT_FALSE(item("answer1").property("dangerous").toBool());
     EXPECT_GT(item("answer1").y(), item("answer0").y()); // the window is too narrow for both in one row
     wide->commandCancel.execute();
     EXPECT_EQ(wide->chosen(), 2);
     hide();
 
-    const auto dangerous = ask({"Yes", "No"}, 1);
+    const auto dangerous = ask({"Yes", "No"}, Enter::Rejects);
     show(*dangerous);
     EXPECT_FALSE(item("answer0").hasFocus());
     EXPECT_TRUE(item("answer1").hasFocus());

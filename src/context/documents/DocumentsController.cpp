@@ -395,7 +395,7 @@ Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool f
         const auto isSaved = co_await context().notifications().confirm(QStringLiteral("Save Changes?"),
             reason.arg(document->sourceName.value()) + QStringLiteral(" Would you like to save this document?"),
             context().settings().isForceSaveAs.value() ? QStringLiteral("Save As") : QStringLiteral("Save"),
-            QStringLiteral("Discard Changes"), QStringLiteral("Cancel"));
+            QStringLiteral("Discard Changes"), QStringLiteral("Cancel"), Enter::Saves);
         if (!isSaved)
             co_return ContextResponseType::Canceled;
         if (!*isSaved)
@@ -458,7 +458,7 @@ Task<ContextResponse> DocumentsController::removeAllContextDocs()
             createCountLabel(qint64(modified.size()), {}, QStringLiteral("1 document"), QStringLiteral("%1 documents"));
         const auto areSaved = co_await context().notifications().confirm(QStringLiteral("Save Changes?"),
             QStringLiteral("There are unsaved changes in %1. Would you like to save?").arg(label),
-            QStringLiteral("Save All"), QStringLiteral("Discard Changes"), QStringLiteral("Cancel"));
+            QStringLiteral("Save All"), QStringLiteral("Discard Changes"), QStringLiteral("Cancel"), Enter::Saves);
         if (!areSaved)
             co_return ContextResponseType::Canceled;
         if (!*areSaved)

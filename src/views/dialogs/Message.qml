@@ -28,7 +28,7 @@ DialogFrame {
                 objectName: "answer" + answer
                 text: dialog.viewModel.answers[answer]
                 primary: answer === dialog.viewModel.enterAnswer
-                dangerous: answer === 0 && !primary // Enter never chooses a destructive answer
+                dangerous: answer === dialog.viewModel.dangerousAnswer
                 focus: primary
                 command: dialog.viewModel.commandAnswer
                 commandParameter: answer
