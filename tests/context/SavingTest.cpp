@@ -383,6 +383,20 @@ TEST_F(SavingTest, saveAsMovesCompleteWorkingCopy)
     EXPECT_EQ(turns(*documents().tabbedDocs().at(0)), 2);
 }
 
+TEST_F(SavingTest, bothFilesHaveTheViewSettingsAfterSaveAs)
+{
+    const auto doc = openTab("a.pdf");
+    const auto settings = [&] { return doc->cacheDirectory()->path() + u'/' + DocumentScratch::viewSettingsName; };
+    const auto former = settings();
+    replaceFile(former, "{}");
+    createPdf("b.pdf", 9);
+    pick("b.pdf");
+    EXPECT_EQ(saveAs(doc), Response::Successful);
+    EXPECT_NE(settings(), former);
+    EXPECT_TRUE(QFile::exists(settings()));
+    EXPECT_TRUE(QFile::exists(former));
+}
+
 TEST_F(SavingTest, savesWithoutSourceNote)
 {
     const auto doc = openTab("a.pdf");

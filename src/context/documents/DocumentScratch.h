@@ -10,6 +10,7 @@ public:
     static constexpr auto fileName = "Document.pdf";
     static constexpr auto oldVersionName = "Old version.pdf";
     static constexpr auto crashMarkName = "Opening.txt";
+    static constexpr auto viewSettingsName = "ViewSettings.json"; // written by `DocVM`
 
     DocumentScratch(std::shared_ptr<IDirectory> directory, std::shared_ptr<IPdfService> pdfService);
 

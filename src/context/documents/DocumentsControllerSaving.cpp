@@ -41,6 +41,15 @@ Task<> deletePagesWithoutAnnotations(std::shared_ptr<IPdfDocument> document)
         document->deletePages(PagesDeleteArgs(pages));
 }
 
+// Copies the view settings of a document back to the folder of its former file, because "Save as" has renamed that
+// folder. Otherwise, the former file would open on its first page.
+Task<> copyViewSettings(std::shared_ptr<ContextDoc> document, std::shared_ptr<IDirectory> scratch, QString formerKey)
+{
+    const auto name = DocumentScratch::viewSettingsName;
+    if (const auto settings = co_await document->cacheDirectory()->getFile(name))
+        co_await (co_await scratch->createOrOpenDirectory(formerKey))->addCopy(settings, name);
+}
+
 // Returns the proposed name for a file with only the annotated pages. It differs from the name of the document, so that
 // accepting it does not overwrite the complete document.
 QString annotatedPagesName(const QString& name)
@@ -302,6 +311,7 @@ Task<std::shared_ptr<IFile>> DocumentsController::chooseTarget(Doc document, QSt
 // Writes the document to `target`, and makes it the source file of the document.
 Task<> DocumentsController::saveToTarget(Doc document, std::shared_ptr<IFile> target, SaveAsOptions options)
 {
+    const bool hadFile = !document->isTemporary(); // must be read first, because deleting pages detaches the document
     const auto saved =
         co_await document->saveScratchAndCopyTo(target, options.isOptimized, options.isAnnotatedPagesOnly);
     if (options.isOptimized)
@@ -328,7 +338,10 @@ Task<> DocumentsController::saveToTarget(Doc document, std::shared_ptr<IFile> ta
         source = UserPdfFile::create(target);
         source->key = key;
     }
+    const auto formerKey = document->sourceKey();
     co_await document->updateSourceFile(key, source, saved);
+    if (hadFile && document->scratch()->key() != formerKey) // otherwise, the folder was not renamed
+        co_await withLoggedFailure(copyViewSettings(document, _scratchDirectory, formerKey));
 }
 
 Task<bool> DocumentsController::confirmAllPages(QString operation)

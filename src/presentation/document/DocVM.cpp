@@ -16,8 +16,6 @@
 
 namespace {
 
-const auto cacheFilename = QStringLiteral("ViewSettings.json");
-
 // Lock for reading and writing the files with view settings. When a document is shown again, its settings must not be
 // read before its previous view model has written them. All documents share one lock, because "Save as" may rename the
 // data folder that contains the settings.
@@ -196,7 +194,7 @@ Task<bool> DocVM::loadCachedViewSettings()
     const auto lock = co_await viewSettingsLock().lock();
     try {
         const auto directory = _docDelegate->getCacheDir();
-        const auto file = directory ? co_await directory->getFile(cacheFilename) : nullptr;
+        const auto file = directory ? co_await directory->getFile(DocumentScratch::viewSettingsName) : nullptr;
         if (!file)
             co_return false;
         const auto json = QJsonDocument::fromJson((co_await file->readText()).toUtf8());
@@ -250,7 +248,8 @@ Task<> DocVM::saveCachedViewSettings()
             {"PageFitMode", static_cast<int>(_pageFitMode)}, {"IsNightMode", _isNightMode},
             {"AreAnnotationsVisible", _includeAnnotations}, {"IsFitted", _isFitted},
             {"OverlayMode", static_cast<int>(selectedOverlayMode())}};
-        const auto file = co_await directory->createFile(cacheFilename, CollisionOption::OpenIfExists);
+        const auto file =
+            co_await directory->createFile(DocumentScratch::viewSettingsName, CollisionOption::OpenIfExists);
         co_await file->writeText(QString::fromUtf8(QJsonDocument(json).toJson()));
     } catch (...) {
         _hasUnsavedViewSettings = true; // so that the next change writes the settings again

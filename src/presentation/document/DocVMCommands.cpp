@@ -111,8 +111,10 @@ Task<> DocVM::saveAndClose()
 void DocVM::saveAs(SaveAsOptions options)
 {
     trackEvent(QStringLiteral("Save As Document"));
-    run(commandSaveAs, "Unable to save",
-        [this, options]() -> Task<> { co_await _context.documents().saveDocumentAs(contextDoc(), options); });
+    run(commandSaveAs, "Unable to save", [this, options]() -> Task<> {
+        co_await saveCachedViewSettings(); // `saveDocumentAs` also copies them for the former file
+        co_await _context.documents().saveDocumentAs(contextDoc(), options);
+    });
 }
 
 void DocVM::share()
