@@ -494,6 +494,8 @@ void DocumentViewer::setTriggerPageNavigation(const PageDestination& destination
         const bool isZoomKept = destination.fitMode == PageFitMode::Zoom;
         if (!isZoomKept)
             _layout->goTo(page.pageNumber(), destination.fitMode, true);
+        else if (!destination.zoom)
+            keepFitOn(page.pageNumber());
         if (isZoomKept || destination.zoom || destination.zoomPoint) {
             const double scale = destination.zoom.value_or(_layout->scale());
             const double room = (width() - _margin) / scale;
@@ -511,6 +513,13 @@ void DocumentViewer::setTriggerPageNavigation(const PageDestination& destination
         _requestedPage = page.pageNumber();
     }
     Q_EMIT triggerPageNavigationChanged();
+}
+
+// Fits this page if the current one is fitted, because it may have another size.
+void DocumentViewer::keepFitOn(int pageNumber)
+{
+    if (_layout->isFitted())
+        _layout->goTo(pageNumber, _layout->fitMode(), true);
 }
 
 void DocumentViewer::runAfterStroke(std::function<void()> move)
@@ -826,12 +835,15 @@ void DocumentViewer::showRegion(quint32 pageNumber, const Rectangle2D& region)
         if (!_layout || !page)
             return;
         constexpr double room = 48; // for controls that cover the edges of the view
+        const auto corner = [&] { return _layout->cornerOn(*page).transform(page->layoutMatrix()) * _layout->scale(); };
+        const double top = corner().y; // calculated before `keepFitOn`, so that a region on another page is centered
+        const bool isOnScreen = _layout->visiblePages().contains(page->pageNumber());
+        if (!isOnScreen)
+            keepFitOn(page->pageNumber());
         const double scale = _layout->scale();
         const Rectangle2D wanted = region.pad(room / scale).intersect(page->cropBounds());
         const Rectangle2D place = wanted.transform(page->layoutMatrix()).bounds().scale(scale);
-        const Point2D corner = _layout->cornerOn(*page).transform(page->layoutMatrix()) * scale;
-        const Rectangle2D view = Rectangle2D::from(corner, width(), height());
-        const bool isOnScreen = _layout->visiblePages().contains(page->pageNumber());
+        const Rectangle2D view = Rectangle2D::from({corner().x, top}, width(), height());
         if (isOnScreen && page->visiblePage().contains(wanted) && place.minX() >= view.minX() + _coveredWidth) {
             _requestedPage = page->pageNumber();
             return;

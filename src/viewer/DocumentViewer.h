@@ -253,6 +253,7 @@ private:
     void showDocument();
     void updateDocument();
     void makeCurrent(int page);
+    void keepFitOn(int pageNumber);
     void createPages();
     void prepare(std::shared_ptr<IPdfPage> page);
     std::shared_ptr<DocumentViewerPage> createPage(std::shared_ptr<IPdfPage> page);
