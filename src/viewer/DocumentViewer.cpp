@@ -50,7 +50,9 @@ DocumentViewer::~DocumentViewer()
 void DocumentViewer::componentComplete()
 {
     QQuickItem::componentComplete();
-    load();
+    // Queued, because the window sets the margin only after it has created the viewer. Otherwise, a restored scroll
+    // position would be limited to an area without the margin.
+    QMetaObject::invokeMethod(this, &DocumentViewer::load, Qt::QueuedConnection);
 }
 
 void DocumentViewer::itemChange(ItemChange change, const ItemChangeData& data)
