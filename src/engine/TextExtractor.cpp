@@ -72,7 +72,7 @@ constexpr int sameGlyph = 1 << 24;
 constexpr int unmappedGlyph = 1 << 25;
 
 // Wraps one of the device's text functions. Adds the flags `sameGlyph` and `unmappedGlyph` to the character codes, and
-// missing glyph widths to the fonts.
+// missing glyph widths to the fonts. In filled text, also turns empty glyphs into spaces.
 template <auto function, bool isFilled = false> void wrapTextFunction(fz_device& device)
 {
     static const auto read = device.*function;
