@@ -85,8 +85,8 @@ Q_ENUM_NS(PageFitMode)
 using PageFitModes::PageFitMode;
 
 // The paper patterns that are drawn over a page or into a new one. To add a pattern, extend this enumeration, then
-// `createGraphic` in `DocumentExtensions.cpp`, the names in `TranslationController.cpp`, and the icons in
-// `PaperNames.cpp` and `IconMap.qml`. `PaperPatterns.cpp` generates the lines.
+// `createGraphic` in `DocumentExtensions.cpp`, the names in `TranslationController.cpp`, the icons in `PaperNames.cpp`
+// and `IconMap.qml`, and the menus in `IMain::pageGridModes`. `PaperPatterns.cpp` generates the lines.
 namespace PageOverlayModes {
 Q_NAMESPACE
 QML_NAMED_ELEMENT(PageOverlayMode)

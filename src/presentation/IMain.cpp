@@ -1,7 +1,5 @@
 #include <presentation/IMain.h>
 
-#include <QMetaEnum>
-
 void IMain::toggleFavourites()
 {
     toggleFavourites(!areFavouritesVisible());
@@ -44,12 +42,9 @@ const std::vector<ColorOption>& IMain::colorOptions()
 
 const std::vector<PageOverlayMode>& IMain::pageGridModes()
 {
-    static const auto modes = [] {
-        const auto enumeration = QMetaEnum::fromType<PageOverlayMode>();
-        std::vector<PageOverlayMode> values;
-        for (int i = 0; i < enumeration.keyCount(); ++i)
-            values.push_back(static_cast<PageOverlayMode>(enumeration.value(i)));
-        return values;
-    }();
+    using enum PageOverlayMode;
+    static const std::vector modes{None, Notebook, GreggRuled, PitmanRuled, GridLightBlueOneEighthInch,
+        GridLightBlueOneQuarterInch, GridLightBlueOneHalfCentimeter, GridLightBlueOneCentimeter, GridEngineering,
+        IsometricLightBlueOneHalfInch, IsometricLightBlueOneCentimeter};
     return modes;
 }
