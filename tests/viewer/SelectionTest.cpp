@@ -744,6 +744,28 @@ TEST_F(FilledPageTest, tabMovesBetweenFields)
     EXPECT_EQ(field<IPdfWidgetTextBox>(1)->text(), "left");
 }
 
+// The document undoes edits from earlier visits of a field, because other fields may have changed since.
+TEST_F(FilledPageTest, textControlOnlyUndoesEditsSinceItGotTheFocus)
+{
+    const auto isUndoKeyUsed = [this] {
+        QKeyEvent undo(QEvent::ShortcutOverride, Qt::Key_Z, Qt::ControlModifier);
+        undo.ignore();
+        QCoreApplication::sendEvent(&desk.window, &undo);
+        return undo.isAccepted();
+    };
+    desk.window.requestActivate();
+    for (const QPointF field : {QPointF(100, 190), QPointF(300, 170)}) { // a single line and several lines
+        tap(field);
+        type("Ana");
+        EXPECT_TRUE(isUndoKeyUsed());
+        QTest::keyClick(&desk.window, Qt::Key_Tab);
+        EXPECT_FALSE(isUndoKeyUsed());
+        QTest::keyClick(&desk.window, Qt::Key_Backtab);
+        EXPECT_FALSE(isUndoKeyUsed());
+        EXPECT_EQ(desk.window.activeFocusItem()->property("selectedText"), "Ana");
+    }
+}
+
 TEST_F(FilledPageTest, nextFieldIsWrittenEvenIfTheLastOneIsDelayed)
 {
     desk.window.requestActivate();

@@ -4,10 +4,33 @@
 #include <context/settings/ISettings.h>
 #include <document/DocumentExtensions.h>
 #include <framework/Logger.h>
+#include <limits>
+#include <QQuickTextDocument>
+#include <QQuickWindow>
+#include <QTextDocument>
 #include <viewer/DocumentViewer.h>
 #include <viewer/pages/DocumentViewerPage.h>
 #include <viewer/tools/SignatureTool.h>
 #include <viewer/ViewerItems.h>
+
+namespace {
+
+// Clears the undo history of a text control. Keeps the text and the selection.
+void clearHistory(QQuickItem& text)
+{
+    if (const auto* const document = text.property("textDocument").value<QQuickTextDocument*>())
+        return document->textDocument()->clearUndoRedoStacks();
+    // Qt has no function for this in single-line controls, but clears their history when the maximum length changes.
+    const int caret = text.property("cursorPosition").toInt();
+    const int start = text.property("selectionStart").toInt();
+    const int anchor = start == caret ? text.property("selectionEnd").toInt() : start;
+    const QVariant maximumLength = text.property("maximumLength");
+    text.setProperty("maximumLength", std::numeric_limits<int>::max() - 1);
+    text.setProperty("maximumLength", maximumLength);
+    QMetaObject::invokeMethod(&text, "select", Q_ARG(int, anchor), Q_ARG(int, caret));
+}
+
+} // namespace
 
 DocumentFormLayer::Control::~Control()
 {
@@ -34,6 +57,35 @@ void DocumentFormLayer::keepFocusedFieldVisible()
                 static_cast<quint32>(control->page->pageNumber()), control->field->widget()->bounds());
 }
 
+// Limits the undo history of a text control to the edits since it got the focus. The document undoes earlier edits, in
+// the right order with those of other fields.
+void DocumentFormLayer::onFocusChanged()
+{
+    auto* const focused = _viewer.window() ? _viewer.window()->activeFocusItem() : nullptr;
+    // While another window is active, no item has the focus. Afterwards, the user continues in the same field.
+    if (!focused || focused == std::exchange(_lastFocused, focused))
+        return;
+    const auto hasFocus = [](const auto& control) { return control->item->hasActiveFocus(); };
+    if (!std::ranges::any_of(_controls, hasFocus) || !focused->property("canUndo").isValid())
+        return;
+    clearHistory(*focused);
+    focused->installEventFilter(this);
+}
+
+// Text controls consume the keys for undo and redo even if their history is empty. This filter then leaves the keys to
+// the shortcuts for the document.
+bool DocumentFormLayer::eventFilter(QObject* text, QEvent* event)
+{
+    if (event->type() != QEvent::ShortcutOverride || text->property("canUndo").toBool()
+        || text->property("canRedo").toBool())
+        return false;
+    auto& press = static_cast<QKeyEvent&>(*event);
+    const bool isStep = press.matches(QKeySequence::Undo) || press.matches(QKeySequence::Redo);
+    if (isStep)
+        press.ignore();
+    return isStep;
+}
+
 void DocumentFormLayer::updateViewProperties(const Control& control) const
 {
     control.item->setProperty("pixel", 1 / _viewer.layoutScale());
@@ -54,6 +106,9 @@ void DocumentFormLayer::open(const std::shared_ptr<DocumentViewerPage>& page)
         return;
     close();
     _page = page;
+    if (const auto* const window = _viewer.window())
+        connect(window, &QQuickWindow::activeFocusItemChanged, this, &DocumentFormLayer::onFocusChanged,
+            Qt::UniqueConnection);
     _contentEvents = page->content()->completed.subscribe([this] {
         Controls flattened;
         for (const auto& control : _controls)

@@ -35,6 +35,9 @@ public:
     // Writes pending input to the document, also that of fields that the user has just left. The controls stay open.
     Task<> finish();
 
+protected:
+    bool eventFilter(QObject* text, QEvent* event) override;
+
 private:
     struct Control {
         std::shared_ptr<DocumentViewerPage> page;
@@ -67,6 +70,7 @@ private:
     static void findSignature(const Control& control);
     void updateViewProperties(const Control& control) const;
     void keepFocusedFieldVisible();
+    void onFocusChanged();
     static Task<bool> writeAndRender(std::shared_ptr<Control> control);
     static Task<> uncoverPage(std::shared_ptr<Control> control);
     static Task<> removeWhenWritten(QPointer<DocumentFormLayer> self, std::shared_ptr<Control> control);
@@ -77,6 +81,7 @@ private:
     Controls _controls;
     // Controls that were removed from `_controls`, but whose input is still being written.
     std::vector<std::weak_ptr<Control>> _closingControls;
+    QPointer<QQuickItem> _lastFocused; // last item in the window that had the focus
     std::weak_ptr<DocumentFormField> _tapped; // field that the last tap has changed
     std::optional<Task<Fields>> _form; // lists the fields of the whole document, for moving between pages with Tab
     std::stop_source _listing;
