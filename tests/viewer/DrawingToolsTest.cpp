@@ -966,6 +966,24 @@ TEST_F(WritingToolsTest, textThatIsStoredRepeatedlyIsOneUndoStep)
     EXPECT_FALSE(doc->hasUnsavedChanges.value());
 }
 
+TEST_F(WritingToolsTest, undoRestoresTextThatWasReplacedByAccident)
+{
+    openText();
+    desk.window.requestActivate();
+    take(ToolType::TextInsert, 20);
+    drag({100, 150}, {220, 180});
+    type("Half");
+    await(doc->openEditors.store());
+    QTest::keySequence(&desk.window, QKeySequence::SelectAll);
+    type("x");
+    await(doc->openEditors.finish());
+    EXPECT_EQ(last()->contents(), "x");
+    await(doc->undo()); // removes the new text
+    await(doc->undo());
+    ASSERT_EQ(annotations().size(), 1);
+    EXPECT_EQ(last()->contents(), "Half");
+}
+
 // The text must be rotated together with its page, and the rotation must be the latest undo step.
 TEST_F(WritingToolsTest, openTextIsStoredBeforeItsPageIsRotated)
 {

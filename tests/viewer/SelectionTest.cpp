@@ -631,6 +631,24 @@ TEST_F(FilledPageTest, textIsNotWrittenIfItIsUnchangedInTheEnd)
     EXPECT_EQ(field<IPdfWidgetTextBox>(4)->text(), "a\nb");
 }
 
+TEST_F(FilledPageTest, undoRestoresTextThatWasReplacedByAccident)
+{
+    desk.window.requestActivate();
+    const auto remarks = field<IPdfWidgetTextBox>(4);
+    tap({300, 170});
+    for (const char* const text : {"Long", "Long remark", "x", "xy"}) {
+        if (text == QString("x"))
+            QTest::keySequence(&desk.window, QKeySequence::SelectAll);
+        type(text + (text == QString("x") ? 0 : remarks->text().size()));
+        await(viewer.finishOpenEditors());
+        EXPECT_EQ(remarks->text(), text);
+    }
+    for (const char* const text : {"Long remark", ""}) {
+        await(doc->undo());
+        EXPECT_EQ(remarks->text(), text);
+    }
+}
+
 // Line breaks become spaces, because other viewers would omit them in a single-line field.
 TEST_F(FilledPageTest, pastedLineBreaksBecomeSpacesInASingleLineField)
 {

@@ -197,6 +197,9 @@ Task<> DocumentFormField::write()
     const std::vector<QString> own{typed};
     try {
         if (!isReadonly && !isGone() && typed != storedText()) {
+            // If most of the text was removed, that may be an accident. So it becomes a new undo step.
+            if (!canRedo && typed.size() < storedText().size() / 2)
+                _step = 0;
             co_await _document->retract(std::exchange(_step, 0));
             if (typed != storedText()) {
                 co_await (box ? _document->updateTextBox(box, typed) : _document->updateComboBox(comboBox, own));

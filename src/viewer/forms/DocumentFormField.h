@@ -35,6 +35,7 @@ class DocumentFormField : public NotifyBase {
     Q_PROPERTY(QColor background MEMBER background CONSTANT)
     Q_PROPERTY(QColor foreground MEMBER foreground CONSTANT)
     Q_PROPERTY(double strokeThickness MEMBER strokeThickness CONSTANT)
+    Q_PROPERTY(bool canRedo MEMBER canRedo) // set by the control while it can redo edits that the user has undone
 
 public:
     enum Kind { Line, Lines, Password, CheckBox, RadioButton, ComboBox, List, Signature };
@@ -64,6 +65,7 @@ public:
     QColor background;
     QColor foreground;
     double strokeThickness = 0;
+    bool canRedo = false;
 
     QString text() const;
     QStringList selected() const;

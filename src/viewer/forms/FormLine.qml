@@ -55,6 +55,7 @@ T.TextField {
     font.family: isComb ? "monospace" : family
     font.pixelSize: field.fontSize
     font.letterSpacing: isComb ? cell - letter.advanceWidth : field.characterSpacing
+    onCanRedoChanged: field.canRedo = canRedo
     Component.onCompleted: text = field.text
     onActiveFocusChanged: activeFocus && (focusReason === Qt.TabFocusReason || focusReason === Qt.BacktabFocusReason) && selectAll()
 

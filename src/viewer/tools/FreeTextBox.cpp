@@ -164,6 +164,9 @@ void FreeTextBox::type(const QString& text, QQuickTextDocument* document)
     format(document); // Qt inserts pasted paragraphs without a line height
     if (text == _text)
         return;
+    // If most of the text is removed at once, that may be an accident. So the stored text stays in the undo history.
+    if (text.size() < _text.size() / 2 && !document->textDocument()->isRedoAvailable())
+        _step = 0;
     const bool wasEmpty = std::exchange(_text, text).isEmpty();
     if (wasEmpty || text.isEmpty()) {
         // While the box is still open, the user may already select color and size for the next text. Only an empty box

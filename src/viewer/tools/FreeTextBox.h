@@ -75,6 +75,6 @@ private:
     AsyncLock _storing;
     std::shared_ptr<IPdfMarkup> _stored; // the annotation on the page, with `_storedText`
     QString _storedText;
-    quint64 _step = 0; // undo step that has added `_stored`
+    quint64 _step = 0; // undo step that has added `_stored`; 0 if it must stay in the history
     bool _isDiscarded = false;
 };
