@@ -1250,7 +1250,7 @@ TEST_F(FilledPageTest, aNoteOnASignatureFieldIsNoSignature)
 }
 
 // A palm often touches the screen for a moment before its pen is detected.
-TEST_F(FilledPageTest, palmDoesNotChangeACheckBox)
+TEST_F(FilledPageTest, palmDoesNotUseAForm)
 {
     struct Clock : PointerListener { // takes the time from the events, because the pen must use the same clock
         quint64 lastMs = 0;
@@ -1261,33 +1261,48 @@ TEST_F(FilledPageTest, palmDoesNotChangeACheckBox)
         rudu::Obj states = box.obj().put("AP", rudu::NewDict()).put("N", rudu::NewDict());
         for (const char* const name : {"Yes", "Off"})
             states.put(name, pdf.createStream("0 0 10 10 re f")).put("BBox", Rectangle2D(0, 0, 10, 10));
+        addWidget(pdf, 1, {50, 100, 150, 150}, "Sig", "signature");
     });
     PointerHub::listen(viewer, clock);
     const auto box = field<IPdfWidgetCheckBox>(0);
-    const auto touch = [&] {
-        desk.fingerDown(1, {60, 90});
-        desk.fingerUp(1, {60, 90});
+    const QPoint onBox(60, 90);
+    const QPoint onSignature(60, 160);
+    const auto touch = [&](QPoint place) {
+        desk.fingerDown(1, place);
+        desk.fingerUp(1, place);
         settle();
     };
-    const auto touchWithPalm = [&] {
-        touch();
+    const auto touchWithPalm = [&](QPoint place) {
+        touch(place);
         desk.pen(QEvent::TabletMove, {90, 60}, Qt::NoButton, Qt::NoButton, 0, clock.lastMs + 100);
         settle();
         settle(); // also waits until the change was undone
         desk.pen(QEvent::TabletLeaveProximity, {});
         QTest::qWait(600); // touches are ignored for some time after the pen has left
     };
-    touchWithPalm();
+    touchWithPalm(onBox);
     EXPECT_FALSE(box->isChecked());
-    touch();
+    touch(onBox);
     EXPECT_TRUE(box->isChecked());
     QTest::qWait(600); // otherwise, the next touch would be a double tap
-    touchWithPalm();
+    touchWithPalm(onBox);
     EXPECT_TRUE(box->isChecked()) << "the check box has the focus";
     for (const bool isChecked : {false, true}) { // quick taps
-        touch();
+        touch(onBox);
         EXPECT_EQ(box->isChecked(), isChecked);
     }
+
+    const auto modal = std::make_shared<ModalService>();
+    viewer.setModal(modal.get());
+    for (int i = 0; i < 2; ++i) { // the second time, the signature field has the focus
+        touchWithPalm(onSignature);
+        EXPECT_FALSE(modal->current().value());
+    }
+    touch(onSignature);
+    const auto dialog = std::dynamic_pointer_cast<SignatureSelectionViewModel>(modal->current().value());
+    ASSERT_TRUE(dialog);
+    dialog->commandCancel.execute();
+    viewer.setModal(nullptr);
 }
 
 TEST_F(FilledPageTest, choosingOneRadioButtonClearsTheOther)

@@ -5,6 +5,7 @@
 #include <document/DocumentExtensions.h>
 #include <framework/Logger.h>
 #include <limits>
+#include <presentation/dialogs/SignatureSelectionViewModel.h>
 #include <QQuickTextDocument>
 #include <QQuickWindow>
 #include <QTextDocument>
@@ -144,8 +145,16 @@ bool DocumentFormLayer::show(const std::shared_ptr<DocumentViewerPage>& page, co
 
 void DocumentFormLayer::retractTap()
 {
-    if (const auto field = std::exchange(_tapped, {}).lock())
-        field->retractPress().forget();
+    const auto field = std::exchange(_tapped, {}).lock();
+    if (!field)
+        return;
+    field->retractPress().forget();
+    if (field->kind != DocumentFormField::Signature || !_viewer.modal())
+        return;
+    // An open dialog would receive the first stroke of the pen.
+    const auto dialog = std::dynamic_pointer_cast<SignatureSelectionViewModel>(_viewer.modal()->current().value());
+    if (dialog)
+        dialog->commandCancel.execute();
 }
 
 bool DocumentFormLayer::isNextField(const std::shared_ptr<DocumentViewerPage>& page, const Circle2D& region) const

@@ -14,14 +14,15 @@ FocusScope {
     property real pixel: 1 // local units per device-independent pixel
     property bool isNight: false // the page is shown with inverted colors
     readonly property bool isToggle: field.kind === DocumentFormField.CheckBox || field.kind === DocumentFormField.RadioButton
+    readonly property bool isButton: isToggle || field.kind === DocumentFormField.Signature
     // Whether Page Up, Page Down, Home and End move the caret or the selected option.
-    readonly property bool usesPageKeys: !isToggle && field.kind !== DocumentFormField.Signature
+    readonly property bool usesPageKeys: !isButton
     readonly property bool isList: field.kind === DocumentFormField.List && !field.isReadonly
     readonly property bool coversPage: isList || field.isOpen && !isToggle && !field.isOn
     readonly property bool isMenu: field.kind === DocumentFormField.ComboBox && !field.isEditable
-    // Touches pass through unfocused fields, so that fingers can scroll a page that is full of them. Check boxes, radio
-    // buttons and closed menus never handle touches themselves. The viewer does, because it can undo a tap of the palm.
-    readonly property bool letsTouchThrough: !isList && (isToggle || isMenu || !activeFocus)
+    // Touches pass through unfocused fields, so that fingers can scroll a page that is full of them. Buttons and closed
+    // menus never handle touches themselves. The viewer does, because it can undo a tap of the palm.
+    readonly property bool letsTouchThrough: !isList && (isButton || isMenu || !activeFocus)
     // Width of the border on the page that the control leaves uncovered.
     readonly property real visibleBorder: isList || field.isReadonly ? field.strokeThickness : 0
     readonly property color ink: coversPage ? shown(field.foreground) : "transparent"
