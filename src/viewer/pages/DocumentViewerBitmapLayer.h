@@ -16,6 +16,8 @@ public:
     DocumentViewerBitmapLayer(
         const PixelGrid& grid, const Rectangle2D& sheet, float opacity = 1, bool isHighlightMode = false);
 
+    const PixelGrid& grid() const { return _grid; }
+
     // If an outline overlaps itself within a pixel, QPainter's antialiasing counts the overlap twice. So slow, shaky
     // strokes would look bolder than on the rendered page. High precision reduces this by supersampling, which is
     // slower.

@@ -14,10 +14,11 @@
 
 namespace {
 
+// Annotations that the eraser has touched, and an image of the marks that cover them.
 struct Touched {
-    std::shared_ptr<IPdfAnnotation> annotation;
-    QPainterPath outline;
-    QPainterPath surroundings; // area around the outline that is also colored, to mark the annotation
+    IPdfDocument::Elements annotations;
+    QRect pixels; // of the image, on the grid of the layer
+    QImage marks;
 };
 
 // Returns the area that the appearance covers. Returns an empty path if the appearance contains images or no paths. The
@@ -51,6 +52,7 @@ struct EraserTool::Gesture {
     QColor color;
     double haloWidth;
     double radius;
+    Rectangle2D visiblePage; // only this part is marked, because the page cannot be scrolled during the gesture
     AnnotationSearchQuery query;
     // Annotations that existed when the gesture started. Newer ones are not erased, because the user may write a
     // correction in the same place before the search has finished.
@@ -71,7 +73,8 @@ struct EraserTool::Gesture {
 private:
     static Task<std::shared_ptr<const Annotations>> findExisting(
         std::shared_ptr<ContextDoc> document, std::shared_ptr<IPdfPage> page);
-    static Task<std::vector<Touched>> search(std::shared_ptr<Gesture> gesture, std::vector<PointerInput> sweep);
+    static Task<Touched> search(std::shared_ptr<Gesture> gesture, std::vector<PointerInput> sweep);
+    void paintMarks(const std::vector<QPainterPath>& shapes, Touched& touched) const;
     void mark(const Touched& touched);
     static Task<> erase(std::shared_ptr<Gesture> gesture);
 };
@@ -88,9 +91,8 @@ Task<> EraserTool::Gesture::processSweep(std::shared_ptr<Gesture> gesture)
     while (!std::exchange(gesture->isSearched, true)) {
         try {
             std::vector<PointerInput> sweep = std::exchange(gesture->sweep, {gesture->sweep.back()});
-            const std::vector<Touched> found = co_await search(gesture, std::move(sweep));
-            for (const Touched& touched : found)
-                gesture->mark(touched);
+            const Touched touched = co_await search(gesture, std::move(sweep));
+            gesture->mark(touched);
         } catch (const std::exception&) {
             Logger::write(std::current_exception(), true);
         }
@@ -110,8 +112,7 @@ Task<std::shared_ptr<const EraserTool::Gesture::Annotations>> EraserTool::Gestur
     co_return std::make_shared<const Annotations>(all.begin(), all.end());
 }
 
-Task<std::vector<Touched>> EraserTool::Gesture::search(
-    std::shared_ptr<Gesture> gesture, std::vector<PointerInput> sweep)
+Task<Touched> EraserTool::Gesture::search(std::shared_ptr<Gesture> gesture, std::vector<PointerInput> sweep)
 {
     const auto existing = co_await gesture->existing;
     co_await toPool();
@@ -123,7 +124,8 @@ Task<std::vector<Touched>> EraserTool::Gesture::search(
     const QPainterPath swept = eraser.end();
 
     const QPen halo(Qt::black, gesture->haloWidth, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin);
-    std::vector<Touched> touched;
+    Touched touched;
+    std::vector<QPainterPath> shapes;
     AnnotationSearchQuery query = gesture->query;
     query.hitTest(toPortable(swept.boundingRect()));
     const auto& page = gesture->page->page();
@@ -137,19 +139,44 @@ Task<std::vector<Touched>> EraserTool::Gesture::search(
             outline.addRect(toQt(annotation->bounds()));
         else if (!outline.intersects(swept))
             continue;
-        touched.push_back({annotation, outline, QPainterPathStroker(halo).createStroke(outline)});
+        touched.annotations.push_back(annotation);
+        shapes.insert(shapes.end(), {outline, QPainterPathStroker(halo).createStroke(outline)});
     }
+    gesture->paintMarks(shapes, touched);
     co_return touched;
+}
+
+// Paints the shapes into an image. This takes seconds for a long scribble, so call it in the background.
+void EraserTool::Gesture::paintMarks(const std::vector<QPainterPath>& shapes, Touched& touched) const
+{
+    QRectF bounds;
+    for (const QPainterPath& shape : shapes)
+        bounds |= shape.controlPointRect();
+    const Rectangle2D visiblePart = toPortable(bounds).intersect(visiblePage);
+    if (!visiblePart.hasDimensions())
+        return;
+    const PixelGrid& grid = halo->grid();
+    touched.pixels = grid.pixels(visiblePart);
+    touched.marks = QImage(touched.pixels.size(), QImage::Format_ARGB32_Premultiplied);
+    touched.marks.fill(Qt::transparent);
+    QPainter painter(&touched.marks);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.scale(grid.scale, grid.scale);
+    painter.translate(-toQt(grid.region(touched.pixels).bottomLeft()));
+    for (const QPainterPath& shape : shapes)
+        painter.fillPath(shape, color);
 }
 
 void EraserTool::Gesture::mark(const Touched& touched)
 {
-    marked.push_back(touched.annotation);
-    // Only the visible part is painted, because the page cannot be scrolled during the gesture.
-    const Rectangle2D visiblePart = toPortable(touched.surroundings.controlPointRect()).intersect(page->visiblePage());
-    halo->paint(visiblePart, [&](QPainter& painter) {
-        painter.fillPath(touched.outline, color);
-        painter.fillPath(touched.surroundings, color);
+    marked.insert(marked.end(), touched.annotations.begin(), touched.annotations.end());
+    if (touched.marks.isNull())
+        return;
+    const Rectangle2D region = halo->grid().region(touched.pixels);
+    halo->paint(region, [&](QPainter& painter) {
+        const QPoint corner = painter.transform().map(toQt(region.bottomLeft())).toPoint();
+        painter.resetTransform(); // copies the pixels without scaling them
+        painter.drawImage(corner, touched.marks);
     });
 }
 
@@ -196,7 +223,8 @@ void EraserTool::start(const PointerInput& first)
         query.isAny({targetType});
 
     _gesture = std::make_shared<Gesture>(context(), document(), page(), page()->activateSurface(color.opacity()),
-        toQt(color.withAlpha(255)), haloWidth / scale, useRelativeRadius ? radius / scale : radius, std::move(query));
+        toQt(color.withAlpha(255)), haloWidth / scale, useRelativeRadius ? radius / scale : radius,
+        page()->visiblePage(), std::move(query));
     _circle = page()->activatePath();
     apply({&first, 1});
 }
