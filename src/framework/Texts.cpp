@@ -21,13 +21,10 @@ struct Ligature {
     char16_t character;
     const char16_t* letters;
 };
+// Without æ and œ, because these are letters in languages such as Danish and French.
 constexpr Ligature ligatures[] = {
-    {0x00C6, u"AE"},
-    {0x00E6, u"ae"},
     {0x0132, u"IJ"},
     {0x0133, u"ij"},
-    {0x0152, u"OE"},
-    {0x0153, u"oe"},
     {0x1D6B, u"ue"},
     {0xA728, u"TZ"},
     {0xA729, u"tz"},

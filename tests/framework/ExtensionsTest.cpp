@@ -136,7 +136,7 @@ TEST(Texts, hexDigitsAndLigaturesAreConverted)
     EXPECT_THROW(fromHexToByteArray("0aF"), FormatError);
     EXPECT_THROW(fromHexToByteArray("0 FF"), FormatError);
     EXPECT_EQ(expandLigature(QChar(0xFB03)), "ffi");
-    EXPECT_EQ(expandLigature('a'), "a");
+    EXPECT_EQ(expandLigature(u'œ'), "œ"); // a letter in French
 }
 
 TEST(Texts, emailAddressesAreValidated)
