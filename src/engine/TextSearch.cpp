@@ -145,9 +145,11 @@ private:
             add(' ', {});
         } else if (end == LineBreak::WithinWord) {
             _text.back() = lineHyphen;
-            // Marks hyphens that only divide a word, unlike that of "Weber-Lorenz".
-            if (lineBreakAfter(text, nextText) == LineBreak::WithinWord)
+            const LineBreak actualEnd = lineBreakAfter(text, nextText);
+            if (actualEnd == LineBreak::WithinWord) // the hyphen only divides a word, unlike that of "Weber-Lorenz"
                 _characters.back().character = QChar::SoftHyphen;
+            else if (actualEnd == LineBreak::BetweenWords) // as in "Ein- und Ausfuhr"
+                add(' ', {});
         } else if (end == LineBreak::BetweenWords)
             add(' ', {});
     }

@@ -151,6 +151,7 @@ TEST(CopiedText, joinsLinesDependingOnHyphenAndScript)
         {"EU-", "Beamte", "EU-Beamte"},
         {"non-", "EU", "non-EU"},
         {"COVID-", "19", "COVID-19"},
+        {"Ein-", "und Ausfuhr", "Ein- und Ausfuhr"},
         {"Mc-", "Carthy", "McCarthy"},
         {"INTERNA-", "TIONAL", "INTERNATIONAL"},
         {"pages 34-", "35", "pages 34-35"},

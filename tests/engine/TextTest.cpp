@@ -543,6 +543,8 @@ TEST(TextSearch, findsPageByPageWhatIsAskedFor)
     text.append(line(50, 700, "Java-") + line(50, 688, "Script"));
     for (const char* const part : {"java", "script", "java-script", "javascript"})
         EXPECT_EQ(search(text, part, false, true).size(), 1) << part;
+    text.append(line(50, 700, "Ein-") + line(50, 688, "und Ausfuhr"));
+    EXPECT_EQ(search(text, "ein- und ausfuhr").size(), 1);
     text.append(line(50, 700, "\\271Yes\\252 and \\253no\\273, this\\320or that"));
     for (const char* const typed : {"\"yes\"", "\"no\"", "this-or"})
         EXPECT_EQ(search(text, typed).size(), 1) << typed;
