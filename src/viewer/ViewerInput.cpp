@@ -248,17 +248,18 @@ void ViewerInput::pressKey(QKeyEvent& event) const
         if (screens == -1 && offset.y < 0 && layout->currentPage() != page)
             layout->goTo({layout->viewport().minX(), far}, false);
     };
+    // The left and right keys scroll sideways on a page that is wider than the view, and otherwise turn pages. They do
+    // not scroll a narrower page out from under an open panel. If the current page is fitted to the width, they always
+    // turn pages, because only other pages can be wider.
     const auto goSideways = [&](int direction) {
-        const Point2D offset(direction * line, 0);
+        const bool isWidthShown = layout->isFitted() && layout->fitMode() != PageFitMode::FitHeight;
+        const bool isWider = !isWidthShown && layout->extent().width() > layout->viewport().width() + 0.5;
+        const Point2D offset(isWider ? direction * line : 0, 0);
         const auto mode = _viewer.docLayoutMode();
         if (!isContinuous(mode))
             return scroll(offset, direction);
-        // In continuous layouts, the left and right keys scroll sideways on a page that is wider than the view, and
-        // otherwise turn pages. If the current page is fitted to the width, they always turn pages, because only other
-        // pages can be wider.
-        const bool isWidthShown = layout->isFitted() && layout->fitMode() != PageFitMode::FitHeight;
         const Point2D target = layout->limit(position + offset);
-        if (!isWidthShown && !target.equalTo(position, 0.5))
+        if (isWider && !target.equalTo(position, 0.5))
             return layout->goTo(target, true);
         const bool isZoomedIn = !layout->isFitted() && !layout->limit(position - offset).equalTo(position, 0.5);
         // Scrolling to the edge of an enlarged page must not turn the page.

@@ -865,6 +865,7 @@ TEST_F(DocumentViewerTest, keysTurnPagesThatFitTheView)
     auto& viewer = show(openNew(30));
     viewer.setFitMode(PageFitMode::FitPage);
     viewer.setDocLayoutMode(DocLayoutMode::Single);
+    viewer.setCoveredWidth(100); // by an open panel
     viewer.forceActiveFocus();
     desk.window.requestActivate();
     struct Case {
