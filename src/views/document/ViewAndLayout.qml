@@ -14,12 +14,13 @@ Column {
     component Layout: IconButton {
         required property int mode
         width: 46
+        focusPolicy: Qt.TabFocus // a click leaves the keyboard focus on the page
         text: Translation.layout(mode)
         checked: panel.viewModel.docLayoutMode === mode
         onClicked: panel.viewModel.docLayoutMode = mode
     }
     // qmllint enable unqualified
-    component Fit: IconButton { width: 46 }
+    component Fit: IconButton { width: 46; focusPolicy: Qt.TabFocus }
 
     Heading { text: "Layout" }
     Row {
