@@ -10,11 +10,9 @@
 #include <platform/ToastService.h>
 #include <QAbstractButton>
 #include <QApplication>
-#include <QBuffer>
 #include <QClipboard>
 #include <QDesktopServices>
 #include <QDir>
-#include <QImageWriter>
 #include <QMessageBox>
 #include <QMimeData>
 #include <QPushButton>
@@ -22,6 +20,7 @@
 #include <QTemporaryDir>
 #include <QUdpSocket>
 #include <support/Await.h>
+#include <support/Photo.h>
 
 class MailProgram : public QObject {
     Q_OBJECT
@@ -258,13 +257,8 @@ TEST(ClipboardService, textImagesAndImageFilesAreReadFromTheClipboard)
     EXPECT_EQ(taken->height, 2u);
     EXPECT_EQ(taken->stream->readAll(), png);
 
-    QBuffer photo; // taken with a rotated camera
-    photo.open(QIODevice::WriteOnly);
-    QImageWriter writer(&photo, "jpeg");
-    writer.setTransformation(QImageIOHandler::TransformationRotate90);
-    ASSERT_TRUE(writer.write(picture));
     auto* const rotated = new QMimeData;
-    rotated->setData("image/jpeg", photo.data());
+    rotated->setData("image/jpeg", rotatedPhoto(picture));
     QGuiApplication::clipboard()->setMimeData(rotated);
     EXPECT_EQ(await(service.tryGetBitmap(ImageFormat::Png))->width, 2u);
 

@@ -1,9 +1,9 @@
 #include <QBuffer>
 #include <QImageReader>
-#include <QImageWriter>
 #include <QPainter>
 #include <support/Await.h>
 #include <support/Desk.h>
+#include <support/Photo.h>
 #include <toolkit/ImageAsync.h>
 
 namespace {
@@ -84,19 +84,16 @@ TEST_F(ImageAsyncTest, showsLargePhotosUpright)
     QImage photo(900, 600, QImage::Format_RGB32);
     photo.fill(Qt::blue);
     QPainter(&photo).fillRect(0, 0, 450, 600, Qt::red);
-    QBuffer file;
-    QImageWriter writer(&file, "jpeg");
-    writer.setTransformation(QImageIOHandler::TransformationRotate90);
-    ASSERT_TRUE(writer.write(photo));
+    const QByteArray file = rotatedPhoto(photo);
     const int usual = QImageReader::allocationLimit();
     QImageReader::setAllocationLimit(1); // 1 MB; the photo needs two
     image.setStretch(ImageAsync::Uniform);
-    image.setImageHandler([&](Dimensions, std::stop_token) { return ready(file.data()); });
+    image.setImageHandler([&](Dimensions, std::stop_token) { return ready(file); });
     const bool isLoaded = waitToLoad(image);
     QImageReader::setAllocationLimit(usual);
     ASSERT_TRUE(isLoaded);
-    EXPECT_GT(shownAt(20, 10).red(), 250);
-    EXPECT_GT(shownAt(20, 50).blue(), 250);
+    EXPECT_LT(shownAt(20, 10).blue(), 5); // red, not the white background
+    EXPECT_LT(shownAt(20, 50).red(), 5);
 }
 
 TEST_F(ImageAsyncTest, isNotRequestedWhileInvisible)
