@@ -153,4 +153,8 @@ TEST_F(Record, signatureIsUprightAndFitsIntoTheAvailableArea)
         EXPECT_TRUE(record->inkPaths().figures.front().startPoint.equalTo(c.lowerRight, 1e-6));
     }
     EXPECT_EQ(DataPath::createFromDrawing(std::make_shared<FakePage>(), Path2D(), {50, 50, 150, 150}), nullptr);
+    Path2D outlined = drawn({0, 0, 200, 100});
+    outlined.strokeThickness = 4;
+    const auto smaller = DataPath::createFromDrawing(std::make_shared<FakePage>(), outlined, {50, 50, 150, 150});
+    EXPECT_NEAR(smaller->strokeThickness(), 2, 0.05);
 }

@@ -72,6 +72,7 @@ TEST(CanvasService, textIsWrappedInItsBox)
     EXPECT_NEAR(outline(QStringLiteral("H H"), 12).maxY(), 19.8, 0.01);
     EXPECT_NEAR(outline(QStringLiteral("HH"), 12).maxY(), 19.8, 0.01);
     EXPECT_NEAR(outline(QStringLiteral("H"), 100, Matrix2D::createTranslation({0, 50})).maxY(), 58.8, 0.01);
+    EXPECT_GT(outline(QStringLiteral("ש"), 100).minX(), 80) << "text from right to left begins at the right edge";
     // Decomposed form (NFD), as macOS writes it.
     EXPECT_THAT(outline(QStringLiteral("A\u0308"), 100), isNear(outline(QStringLiteral("\u00C4"), 100)));
     // The box is 100 high. The tenth line starts inside of it, and is the last one.

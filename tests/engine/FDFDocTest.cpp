@@ -97,6 +97,11 @@ TEST(FDFDoc, importRestoresAnnotationsAndFieldValues)
     EXPECT_EQ(again->fields().at(0).text(), "Main & Side");
     EXPECT_TRUE(again->fields().at(1).isOn());
     EXPECT_EQ(again->fields().at(2).selected(), (std::vector<QString>{"M", "L"}));
+
+    Annot secret = addField(*again, "Tx", "password");
+    secret.field().setText("hunter2");
+    secret.obj().put("Ff", 1 << 13);
+    EXPECT_FALSE(FDFDoc::extract(*again).toXfdf().contains("hunter2"));
 }
 
 // An annotation without an ID is skipped if the page already has an equal one. A reply that is only in the document

@@ -166,6 +166,8 @@ TEST_F(DocBuilderTest, filesThatCannotBeOpenedAreNamedAndTheOthersAdded)
     prompt->commandUnlock.execute();
     await(again);
     EXPECT_EQ(composition(), "a1 b1 s1 | a1 b1 s1");
+    const auto thumbnails = await(storage->temporaryStore()->createOrOpenDirectory("DocumentBuilderThumbs"));
+    EXPECT_EQ(await(thumbnails->getItems()).size(), 2U) << "thumbnails of protected files must not be on the disk";
 }
 
 TEST_F(DocBuilderTest, refreshIncludesLaterEdits)
@@ -277,10 +279,13 @@ TEST_F(DocBuilderTest, discardingThePagesCancelsTheCreation)
     const auto tab = openTab(file("a.pdf"));
     auto slow = await(tab->lockEdits());
     builder->commandBuildDocument.execute();
+    const auto adding = builder->addFiles({file("a.pdf")});
     dialogs->answers = {true};
     await(builder->confirmDiscard());
     slow.release();
+    await(adding);
     waitForWork();
+    EXPECT_FALSE(builder->hasArrangement());
     EXPECT_EQ(storage->suggestedName, "") << "the user must not be asked for a file name";
 }
 

@@ -137,6 +137,7 @@ TEST_F(ListsTest, draggingASelectedItemMovesTheWholeSelection)
     for (const auto& [chosen, columns, from, to, order] : {
              Case{"", 1, {5, 15}, {5, 79}, "acdefghbij"}, // dropped after the eighth item
              Case{"", 1, {5, 75}, {5, -20}, "habcdefgij"}, // dropped above the first item
+             Case{"", 1, {5, 15}, {5, 130}, "acdefghijb"}, // dropped below the last item
              Case{"", 1, {5, 75}, {5, 84}, "abcdefghij"}, // dropped where it was
              Case{"dbh", 1, {5, 35}, {5, 61}, "acefbdhgij"},
              Case{"dbh", 1, {5, 45}, {5, 1}, "eabcdfghij"}, // the dragged item is not selected

@@ -589,10 +589,16 @@ TEST_F(FilledPageTest, doubleTapSelectsAWordAndGripsExtendIt)
     doubleTap({100, 45});
     ASSERT_EQ(selectedText.count(), 1);
     EXPECT_EQ(selectedText.at(0)->toString(), "two");
-    const Point2D end = selectedText.at(0)->elements().back()->caretEnd();
-    const QPointF grip(end.x, 300 - end.y + 14);
-    drag(grip, grip + QPointF(200, 0));
-    EXPECT_TRUE(waitUntil([&] { return selectedText.count() == 1 && selectedText.at(0)->toString() == "two three"; }));
+    const auto dragEnd = [&](double distance, const char* expected) {
+        const Point2D end = selectedText.at(0)->elements().back()->caretEnd();
+        const QPointF grip(end.x, 300 - end.y + 14);
+        drag(grip, grip + QPointF(distance, 0));
+        EXPECT_TRUE(waitUntil([&] { return selectedText.count() == 1 && selectedText.at(0)->toString() == expected; }))
+            << expected;
+    };
+    dragEnd(200, "two three");
+    dragEnd(-200, "one "); // now the selection ends before its start
+    dragEnd(200, "one two three");
     tap({350, 280});
     EXPECT_TRUE(selectedText.isEmpty());
     doubleTap({92, 45}); // between "one" and "two"

@@ -81,6 +81,10 @@ TEST_F(PagesTest, toolbarAppliesToTheSelectedPages)
     EXPECT_TRUE(waitUntil([&] { return document->getPage(5)->rotation() == PageRotation::Clockwise90; }));
     EXPECT_TRUE(waitUntil([&] { return document->getPage(2)->rotation() == PageRotation::Clockwise90; }));
     EXPECT_EQ(selected(), (std::vector{5, 2}));
+    row("grid", 0).forceActiveFocus();
+    QTest::keyClick(&desk().window, Qt::Key_Menu);
+    press("turnLeft"); // applies only to the page of the menu
+    EXPECT_TRUE(waitUntil([&] { return document->getPage(1)->rotation() == PageRotation::Clockwise270; }));
     press("duplicate");
     EXPECT_TRUE(waitUntil([&] { return manager->pages.count() == 32; }));
     EXPECT_TRUE(selected().empty());

@@ -2,7 +2,9 @@
 
 #include <context/INotification.h>
 #include <context/tools/ITools.h>
+#include <document/DataMeasure.h>
 #include <document/DataShapes.h>
+#include <document/DataViewport.h>
 #include <document/IPdfAnnotation.h>
 #include <document/IPdfPage.h>
 #include <document/SearchQueries.h>
@@ -11,6 +13,7 @@
 #include <presentation/dialogs/MergePromptFormVM.h>
 #include <QMimeData>
 #include <QStyleHints>
+#include <radial/protractor/PageMeasure.h>
 #include <support/Qpdf.h>
 #include <support/TextPdf.h>
 #include <support/Widgets.h>
@@ -799,7 +802,7 @@ TEST_F(WorkspaceViewTest, protractorShowsTheSmallerAngle)
         bool isPrecise;
         const char* label;
     };
-    open(1);
+    const auto document = open(2);
     press("protractor");
     ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("angle"); }));
     auto& protractor = *workspace->protractor();
@@ -809,6 +812,14 @@ TEST_F(WorkspaceViewTest, protractorShowsTheSmallerAngle)
         protractor.protractorAngle.set(Angle::fromDegrees(degrees));
         EXPECT_EQ(item("angle").property("text").toString(), QString(label)) << degrees;
     }
+
+    // The ruler uses the scale of the current page.
+    const auto scaled = DataViewport::createFrom(document->getPage(2), false);
+    scaled->setMeasurement(DataMeasure::createNew(1, LengthUnit::Inches, 2, LengthUnit::Feet, 2));
+    await(document->calibratePages({scaled}));
+    workspace->changePage(2);
+    const auto& ruler = *view().findChild<PageMeasure*>();
+    EXPECT_TRUE(waitUntil([&] { return ruler.pageCalibration().getString(72) == "2.00ft"; }));
 }
 
 TEST_F(WorkspaceViewTest, signaturesAndTourOpenFromTheSettings)
