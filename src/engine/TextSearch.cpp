@@ -179,16 +179,17 @@ private:
         return position;
     }
 
-    // Whether `mark` is a digit of a footnote number, next to the word that contains `neighbor`. It is smaller, and
-    // raised.
+    // Whether `mark` is a digit of a footnote number, next to the word that contains `neighbor`. It is a character such
+    // as "²", or smaller and raised.
     bool isFootnoteMark(std::size_t mark, std::size_t neighbor) const
     {
-        const TextQuad2D& digit = _characters[_origins[mark]].quad;
+        const PageCharacter& digit = _characters[_origins[mark]];
         const TextQuad2D& letter = _characters[_origins[neighbor]].quad;
         const Point2D height = heightOf(letter);
+        const bool isRaised = heightOf(digit.quad).length() < 0.8 * height.length()
+            && (digit.quad.bounds().center() - letter.bounds().center()).dot(height) > 0;
         return QChar(_text[mark]).isDigit() && !QChar(_text[neighbor]).isDigit()
-            && heightOf(digit).length() < 0.8 * height.length()
-            && (digit.bounds().center() - letter.bounds().center()).dot(height) > 0;
+            && (isRaised || digit.character.decompositionTag() == QChar::Super);
     }
 
     // Whether the characters before and after this position belong to the same word.
