@@ -137,20 +137,21 @@ private:
     {
         const QString& text = line.words.back().text;
         const QString& nextText = next.words.front().text;
-        const LineBreak end = lineBreakAfter(text);
-        const bool continuesWord =
-            end == LineBreak::WithinWord && nextText.front().isLower() && isSameStyle(line, next);
+        const LineBreak end = lineBreakAfter(text, nextText);
+        const bool hasHyphen = lineBreakAfter(text) == LineBreak::WithinWord;
+        const bool continuesWord = hasHyphen && nextText.front().isLower() && isSameStyle(line, next);
         if (line.flowId != next.flowId && !continuesWord) {
             addFolded(columnBreak);
             add(' ', {});
-        } else if (end == LineBreak::WithinWord) {
+            return;
+        }
+        if (hasHyphen)
             _text.back() = lineHyphen;
-            const LineBreak actualEnd = lineBreakAfter(text, nextText);
-            if (actualEnd == LineBreak::WithinWord) // the hyphen only divides a word, unlike that of "Weber-Lorenz"
-                _characters.back().character = QChar::SoftHyphen;
-            else if (actualEnd == LineBreak::BetweenWords) // as in "Ein- und Ausfuhr"
-                add(' ', {});
-        } else if (end == LineBreak::BetweenWords)
+        if (end == LineBreak::WithinWord) // the hyphen only divides a word, unlike that of "Weber-Lorenz"
+            _characters.back().character = QChar::SoftHyphen;
+        else if (end == LineBreak::BetweenWords && hasHyphen) // as in "Ein- und Ausfuhr"
+            _characters.push_back({u' ', -1, {}});
+        else if (end == LineBreak::BetweenWords)
             add(' ', {});
     }
 
@@ -159,6 +160,9 @@ private:
     {
         std::size_t position = start;
         for (const QChar wanted : pattern) {
+            if (wanted == u' ' && position > start && _text[position - 1] == lineHyphen && position < _text.size()
+                && _text[position] != u' ')
+                continue; // the line may end with "Ein-", followed by "und"
             if (position > start && !isAccent(wanted.unicode())) // plain letters match accented ones
                 position = skipAccents(position);
             if (position < _text.size() && _text[position] == lineHyphen && wanted != u'-' && position > start)

@@ -87,11 +87,14 @@ bool isCompound(QStringView before, QStringView after)
             && (before.back().isLower() || (after.size() > 1 && after[1].isLower())));
 }
 
-// Whether a hyphen before this text replaces the rest of a word, as in "Ein- und Ausfuhr".
-bool startsWithConjunction(QStringView text)
+// Whether a hyphen between these texts replaces the rest of a word, as in "Ein- und Ausfuhr".
+bool isSuspended(QStringView before, QStringView after)
 {
     constexpr std::array conjunctions = {u"and", u"und", u"oder", u"bzw.", u"og", u"och"};
-    return std::ranges::count(conjunctions, text.left(text.indexOf(u' '))) > 0;
+    constexpr std::array<QStringView, 3> beginnings = {u"brig", u"lig", u"oper"}; // of "brigand", "ligand", "operand"
+    const auto isBeginning = [&](QStringView text) { return before.endsWith(text, Qt::CaseInsensitive); };
+    return std::ranges::count(conjunctions, after.left(after.indexOf(u' '))) > 0
+        && std::ranges::none_of(beginnings, isBeginning);
 }
 
 } // namespace
@@ -126,7 +129,7 @@ LineBreak lineBreakAfter(QStringView line, QStringView nextLine)
     const QChar before = line.size() > 1 ? line[line.size() - 2] : u' ';
     constexpr QStringView hyphens = u"-\u2010";
     constexpr QStringView dashes = u"-\u2010\u2011\u2012\u2013\u2014";
-    if (hyphens.contains(last) && startsWithConjunction(nextLine))
+    if (hyphens.contains(last) && isSuspended(line.chopped(1), nextLine))
         return LineBreak::BetweenWords;
     if (last == QChar::SoftHyphen
         || (hyphens.contains(last) && before.isLetter() && !isCompound(line.chopped(1), nextLine)))

@@ -152,6 +152,7 @@ TEST(CopiedText, joinsLinesDependingOnHyphenAndScript)
         {"non-", "EU", "non-EU"},
         {"COVID-", "19", "COVID-19"},
         {"Ein-", "und Ausfuhr", "Ein- und Ausfuhr"},
+        {"Lig-", "and binding", "Ligand binding"},
         {"Mc-", "Carthy", "McCarthy"},
         {"INTERNA-", "TIONAL", "INTERNATIONAL"},
         {"pages 34-", "35", "pages 34-35"},

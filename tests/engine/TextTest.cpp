@@ -543,8 +543,18 @@ TEST(TextSearch, findsPageByPageWhatIsAskedFor)
     text.append(line(50, 700, "Java-") + line(50, 688, "Script"));
     for (const char* const part : {"java", "script", "java-script", "javascript"})
         EXPECT_EQ(search(text, part, false, true).size(), 1) << part;
-    text.append(line(50, 700, "Ein-") + line(50, 688, "und Ausfuhr"));
-    EXPECT_EQ(search(text, "ein- und ausfuhr").size(), 1);
+    const char* const lineEnds[][3] = {
+        {"Ein-", "und Ausfuhr", "Ein- und Ausfuhr"},
+        {"A4-", "und A5-Hefte", "A4- und A5-Hefte"},
+        {"lig-", "and binding", "ligand binding"},
+    };
+    for (const auto& [end, next, copied] : lineEnds) {
+        text.append(line(50, 700, end) + line(50, 688, next));
+        EXPECT_EQ(search(text, copied, false, true).at(0).text, copied);
+    }
+    EXPECT_EQ(search(text, "lig- and").size(), 1); // the end of the line could also be read like this
+    text.append("50 700 Td (Vor) Tj /Span << /ActualText <feff00ad> >> BDC (-) Tj EMC ( und nach) Tj");
+    EXPECT_EQ(search(text, "vor- und").size(), 1); // the font maps the hyphen to a soft hyphen
     text.append(line(50, 700, "\\271Yes\\252 and \\253no\\273, this\\320or that"));
     for (const char* const typed : {"\"yes\"", "\"no\"", "this-or"})
         EXPECT_EQ(search(text, typed).size(), 1) << typed;
