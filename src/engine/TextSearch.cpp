@@ -136,7 +136,9 @@ private:
     void endLine(const TextLine& line, const TextLine& next)
     {
         const QString& text = line.words.back().text;
-        const QString& nextText = next.words.front().text;
+        QString nextText = next.words.front().text;
+        if (next.words.size() > 1)
+            nextText += u' ' + next.words[1].text;
         const LineBreak end = lineBreakAfter(text, nextText);
         const bool hasHyphen = lineBreakAfter(text) == LineBreak::WithinWord;
         const bool continuesWord = hasHyphen && nextText.front().isLower() && isSameStyle(line, next);

@@ -75,14 +75,19 @@ QRegularExpression emailPattern()
         QStringLiteral(R"(^%1@%2\.%3\.?\z)").arg(local, label, topLevel), QRegularExpression::CaseInsensitiveOption);
 }
 
-// Whether a hyphen between these texts is part of the word, as in "Baden-Württemberg", "non-EU" or "COVID-19".
-// Hyphenation never divides a word before a digit, and rarely before a capital letter, except for names such as
-// "McCarthy" and words in capitals.
+// Whether a hyphen between these texts is part of the word, as in "Baden-Württemberg", "non-EU", "COVID-19" or
+// "state-of-the-art". Hyphenation never divides a word before a digit, and rarely before a capital letter, except for
+// names such as "McCarthy" and words in capitals.
 bool isCompound(QStringView before, QStringView after)
 {
     if (after.isEmpty())
         return false;
-    return after.front().isDigit()
+    // Words between two hyphens, also in French "semble-t-il"
+    constexpr std::array<QStringView, 5> links = {u"-and-", u"-of-", u"-t-", u"-the-", u"-to-"};
+    const auto isLinked = [&](QStringView link) {
+        return before.endsWith(link.chopped(1)) || after.startsWith(link.sliced(1));
+    };
+    return after.front().isDigit() || std::ranges::any_of(links, isLinked)
         || (after.front().isUpper() && !before.endsWith(u"Mc")
             && (before.back().isLower() || (after.size() > 1 && after[1].isLower())));
 }
@@ -93,8 +98,10 @@ bool isSuspended(QStringView before, QStringView after)
     constexpr std::array conjunctions = {u"and", u"und", u"oder", u"bzw.", u"og", u"och"};
     constexpr std::array<QStringView, 3> beginnings = {u"brig", u"lig", u"oper"}; // of "brigand", "ligand", "operand"
     const auto isBeginning = [&](QStringView text) { return before.endsWith(text, Qt::CaseInsensitive); };
-    return std::ranges::count(conjunctions, after.left(after.indexOf(u' '))) > 0
-        && std::ranges::none_of(beginnings, isBeginning);
+    const QList<QStringView> words = after.split(u' ');
+    if (words.front() == u"or") // may also be the end of "color", but not in "two- or three-dimensional"
+        return words.value(1).contains(u'-');
+    return std::ranges::count(conjunctions, words.front()) > 0 && std::ranges::none_of(beginnings, isBeginning);
 }
 
 } // namespace

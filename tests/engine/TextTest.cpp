@@ -547,6 +547,8 @@ TEST(TextSearch, findsPageByPageWhatIsAskedFor)
         {"Ein-", "und Ausfuhr", "Ein- und Ausfuhr"},
         {"A4-", "und A5-Hefte", "A4- und A5-Hefte"},
         {"lig-", "and binding", "ligand binding"},
+        {"two-", "or three-dimensional", "two- or three-dimensional"},
+        {"state-", "of-the-art", "state-of-the-art"},
     };
     for (const auto& [end, next, copied] : lineEnds) {
         text.append(line(50, 700, end) + line(50, 688, next));
