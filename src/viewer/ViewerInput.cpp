@@ -248,12 +248,13 @@ void ViewerInput::pressKey(QKeyEvent& event) const
         if (screens == -1 && offset.y < 0 && layout->currentPage() != page)
             layout->goTo({layout->viewport().minX(), far}, false);
     };
-    // The left and right keys scroll sideways on a page that is wider than the view, and otherwise turn pages. They do
-    // not scroll a narrower page out from under an open panel. If the current page is fitted to the width, they always
-    // turn pages, because only other pages can be wider.
+    // The left and right keys scroll sideways on a page that does not fit next to the menu, and otherwise turn pages.
+    // They do not scroll a narrower page out from under an open panel. If the current page is fitted to the width, they
+    // always turn pages, because only other pages can be wider.
     const auto goSideways = [&](int direction) {
         const bool isWidthShown = layout->isFitted() && layout->fitMode() != PageFitMode::FitHeight;
-        const bool isWider = !isWidthShown && layout->extent().width() > layout->viewport().width() + 0.5;
+        // The rightmost offset of a page that fits next to the menu is 0.
+        const bool isWider = !isWidthShown && std::abs(layout->limit({far, 0}).x) > 0.5;
         const Point2D offset(isWider ? direction * line : 0, 0);
         const auto mode = _viewer.docLayoutMode();
         if (!isContinuous(mode))

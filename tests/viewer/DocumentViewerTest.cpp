@@ -887,6 +887,27 @@ TEST_F(DocumentViewerTest, keysTurnPagesThatFitTheView)
     }
 }
 
+TEST_F(DocumentViewerTest, keysScrollAPageOutFromUnderTheMenu)
+{
+    auto& viewer = show(openNew(2));
+    viewer.setMargin(60);
+    viewer.forceActiveFocus();
+    desk.window.requestActivate();
+    for (const auto mode : {DocLayoutMode::Single, DocLayoutMode::SingleContinuous}) {
+        viewer.setDocLayoutMode(mode);
+        viewer.setDisplayScale(3.5); // narrower than the view, but wider than its part next to the menu
+        viewer.layout()->stop();
+        viewer.setScrollOffset({-60, 0});
+        QTest::keyClick(&desk.window, Qt::Key_Right);
+        viewer.layout()->stop();
+        EXPECT_GT(viewer.scrollOffset().x, -50) << int(mode);
+        QTest::keyClick(&desk.window, Qt::Key_Left);
+        viewer.layout()->stop();
+        EXPECT_EQ(viewer.scrollOffset().x, -60) << int(mode);
+        EXPECT_EQ(viewer.currentPage(), 1) << int(mode);
+    }
+}
+
 TEST_F(DocumentViewerTest, rotaryDialRotatesThePages)
 {
     class Item : public IRadialServiceItem {
