@@ -24,20 +24,7 @@ DocumentViewerSingleLayout::DocumentViewerSingleLayout(
 bool DocumentViewerSingleLayout::stop()
 {
     _flipView.finishTurn();
-    auto* screen = selected();
-    return screen && screen->stop();
-}
-
-bool DocumentViewerSingleLayout::isSuspended() const
-{
-    const auto* screen = selected();
-    return screen && screen->isSuspended();
-}
-
-Rectangle2D DocumentViewerSingleLayout::extent() const
-{
-    const auto* screen = selected();
-    return screen ? screen->extent() : Rectangle2D();
+    return selected().stop();
 }
 
 void DocumentViewerSingleLayout::setScale(double scale)
@@ -45,8 +32,7 @@ void DocumentViewerSingleLayout::setScale(double scale)
     if (equalTo(scale, _scale, 0.001))
         return;
     _scale = scale;
-    if (auto* screen = selected())
-        screen->setScale(scale);
+    selected().setScale(scale);
 }
 
 void DocumentViewerSingleLayout::setScaleRange(const Range<double>& range)
@@ -65,18 +51,6 @@ void DocumentViewerSingleLayout::setMargin(double width)
             screen.layout->setMargin(width);
 }
 
-Point2D DocumentViewerSingleLayout::limit(const Point2D& scrollOffset) const
-{
-    const auto* screen = selected();
-    return screen ? screen->limit(scrollOffset) : Point2D();
-}
-
-Point2D DocumentViewerSingleLayout::nextScreen(int direction) const
-{
-    const auto* screen = selected();
-    return screen ? screen->nextScreen(direction) : Point2D();
-}
-
 void DocumentViewerSingleLayout::setCoveredWidth(double width)
 {
     _coveredWidth = width;
@@ -89,18 +63,6 @@ void DocumentViewerSingleLayout::setFitMode(PageFitMode mode)
 {
     _fitMode = mode;
     fitScreens(true);
-}
-
-bool DocumentViewerSingleLayout::isFitted() const
-{
-    const auto* screen = selected();
-    return screen && screen->isFitted();
-}
-
-void DocumentViewerSingleLayout::beginFitted()
-{
-    if (auto* screen = selected())
-        screen->beginFitted();
 }
 
 void DocumentViewerSingleLayout::apply(Pages pages, PageFitMode mode)
@@ -171,12 +133,6 @@ void DocumentViewerSingleLayout::goTo(int pageNumber, PageFitMode mode, bool use
         setFitMode(mode);
 }
 
-void DocumentViewerSingleLayout::goTo(const Point2D& scrollOffset, bool useAnimations)
-{
-    if (auto* screen = selected())
-        screen->goTo(scrollOffset, useAnimations);
-}
-
 void DocumentViewerSingleLayout::goTo(int pageNumber, const Rectangle2D& region, double padding, bool highlight)
 {
     Guard::isValid(_flipView.window(), QStringLiteral("View is not loaded in the visual tree."));
@@ -197,12 +153,6 @@ Point2D DocumentViewerSingleLayout::cornerOn(const IDocumentViewerPage& page) co
     return layoutOf(page.pageNumber()).cornerOn(page);
 }
 
-void DocumentViewerSingleLayout::processDoubleTap(const PointerSample& tap)
-{
-    if (auto* screen = selected())
-        screen->processDoubleTap(tap);
-}
-
 Point2D DocumentViewerSingleLayout::transformDocViewPointToPagePoint(const Point2D& docViewPoint, int pageNumber) const
 {
     return layoutOf(pageNumber).transformDocViewPointToPagePoint(docViewPoint, pageNumber);
@@ -216,15 +166,13 @@ Point2D DocumentViewerSingleLayout::transformPagePointToDocViewPoint(const Point
 std::shared_ptr<IDocumentViewerPage> DocumentViewerSingleLayout::getPageFromCanvasPoint(
     const Point2D& canvasPoint, bool isVisiblePagesOnly) const
 {
-    const auto* screen = selected();
-    return screen ? screen->getPageFromCanvasPoint(canvasPoint, isVisiblePagesOnly) : nullptr;
+    return selected().getPageFromCanvasPoint(canvasPoint, isVisiblePagesOnly);
 }
 
 std::shared_ptr<IDocumentViewerPage> DocumentViewerSingleLayout::getPageFromDocViewPoint(
     const Point2D& docViewPoint) const
 {
-    const auto* screen = selected();
-    return screen ? screen->getPageFromDocViewPoint(docViewPoint) : nullptr;
+    return selected().getPageFromDocViewPoint(docViewPoint);
 }
 
 DocumentViewerStackLayout& DocumentViewerSingleLayout::layoutAt(int screenIndex) const
@@ -242,12 +190,6 @@ DocumentViewerStackLayout& DocumentViewerSingleLayout::layoutAt(int screenIndex)
         _flipView.place(screen.layout->scroller(), screenIndex);
     }
     return *screen.layout;
-}
-
-DocumentViewerStackLayout* DocumentViewerSingleLayout::selected() const
-{
-    const auto index = static_cast<std::size_t>(_flipView.selectedIndex());
-    return index < _screens.size() ? _screens[index].layout.get() : nullptr;
 }
 
 void DocumentViewerSingleLayout::showScreen(int index)

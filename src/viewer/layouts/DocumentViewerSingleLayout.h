@@ -13,9 +13,9 @@ public:
     QQuickItem& view() override { return _flipView; }
     PointerListener& navigation() override { return _flipView; }
     bool stop() override;
-    bool isSuspended() const override;
+    bool isSuspended() const override { return selected().isSuspended(); }
     Rectangle2D viewport() const override { return _viewport; }
-    Rectangle2D extent() const override;
+    Rectangle2D extent() const override { return selected().extent(); }
     ReadOnlySet<int> visiblePages() const override { return _visiblePages; }
     int currentPage() const override { return _currentPage; }
     double scale() const override { return _scale; }
@@ -24,12 +24,12 @@ public:
     void setScaleRange(const Range<double>& range) override;
     void setCoveredWidth(double width) override;
     void setMargin(double width) override;
-    Point2D limit(const Point2D& scrollOffset) const override;
-    Point2D nextScreen(int direction) const override;
+    Point2D limit(const Point2D& scrollOffset) const override { return selected().limit(scrollOffset); }
+    Point2D nextScreen(int direction) const override { return selected().nextScreen(direction); }
     PageFitMode fitMode() const override { return _fitMode; }
     void setFitMode(PageFitMode mode) override;
-    bool isFitted() const override;
-    void beginFitted() override;
+    bool isFitted() const override { return selected().isFitted(); }
+    void beginFitted() override { selected().beginFitted(); }
 
     void apply(Pages pages, PageFitMode mode) override;
     void apply() override;
@@ -38,11 +38,14 @@ public:
     void setAnimatesTurns(bool animates) override { _flipView.setAnimatesTurns(animates); }
     void showPage(int pageNumber, bool useAnimations) override;
     void goTo(int pageNumber, PageFitMode mode, bool useAnimations) override;
-    void goTo(const Point2D& scrollOffset, bool useAnimations) override;
+    void goTo(const Point2D& scrollOffset, bool useAnimations) override
+    {
+        selected().goTo(scrollOffset, useAnimations);
+    }
     void goTo(int pageNumber, const Rectangle2D& region, double padding, bool highlight) override;
     void goTo(int pageNumber, double scale, const Point2D& pagePoint, bool useAnimations) override;
     Point2D cornerOn(const IDocumentViewerPage& page) const override;
-    void processDoubleTap(const PointerSample& tap) override;
+    void processDoubleTap(const PointerSample& tap) override { selected().processDoubleTap(tap); }
 
     Point2D transformDocViewPointToPagePoint(const Point2D& docViewPoint, int pageNumber) const override;
     Point2D transformPagePointToDocViewPoint(const Point2D& pagePoint, int pageNumber) const override;
@@ -60,7 +63,7 @@ private:
     int positionOf(int pageNumber) const { return (pageNumber - 1 + _skipCount) % _pagesPerScreen + 1; }
     DocumentViewerStackLayout& layoutAt(int screenIndex) const;
     DocumentViewerStackLayout& layoutOf(int pageNumber) const { return layoutAt(screenIndexOf(pageNumber)); }
-    DocumentViewerStackLayout* selected() const;
+    DocumentViewerStackLayout& selected() const { return layoutAt(_flipView.selectedIndex()); }
 
     void switchScreen(int from, int to);
     void showScreen(int index);
