@@ -523,6 +523,12 @@ TEST_F(SavingTest, canceledSaveAsLeavesNoEmptyFile)
     program().fileService->picks.back() = makeShared<FullDiskFile>(path("b.pdf"), StorageType::External);
     EXPECT_EQ(saveAs(doc), Response::Failed);
     EXPECT_FALSE(QFile::exists(path("b.pdf")));
+
+    openTab("b.pdf");
+    pickNew(); // as if the file of this tab was deleted before
+    user().answers = {false};
+    EXPECT_EQ(saveAs(doc), Response::Canceled);
+    EXPECT_FALSE(QFile::exists(path("b.pdf")));
 }
 
 TEST_F(SavingTest, printingAnnotatedPagesKeepsOtherPages)

@@ -298,6 +298,8 @@ Task<std::shared_ptr<IFile>> DocumentsController::chooseTarget(Doc document, QSt
         const auto tab = target ? findTab(target->path()) : nullptr;
         if (!tab || tab == document)
             co_return target;
+        // If the other tab's file was deleted, the save dialog has just created an empty one.
+        co_await withLoggedFailure(removeIfEmpty(target));
         const auto message = QStringLiteral("You currently have another file with the name \"%1\" open in Quillmark "
                                             "PDF. If you want to overwrite it, please close that file first.");
         const bool isRenamed = co_await context().notifications().confirm(
