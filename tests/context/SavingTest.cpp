@@ -604,10 +604,8 @@ TEST_F(SavingTest, closingWaitsForPendingSave)
 TEST_F(SavingTest, tabStaysOpenDuringSave)
 {
     const auto doc = openTab("a.pdf");
-    auto edits = await(doc->lockEdits());
     const auto closing = documents().removeContextDoc(doc, /*forceClose=*/true);
     doc->setSavingState(LoadingState::Loading);
-    edits.release();
     await(delay(std::chrono::milliseconds(50)));
     EXPECT_TRUE(documents().tabbedDocs().contains(doc));
     doc->setSavingState(LoadingState::LoadSuccessful);

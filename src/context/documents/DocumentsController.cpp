@@ -383,11 +383,11 @@ Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool f
     Guard::isNotNull(document, "document");
     const std::vector documents{document};
     const auto closing = document->beginClosing();
-    while (true) {
-        if (!forceClose && !co_await finishOpenEditors(documents))
+    while (!forceClose) {
+        if (!co_await finishOpenEditors(documents))
             co_return ContextResponseType::Failed;
         const auto modified = co_await endEditing(documents);
-        if (modified.empty() || forceClose)
+        if (modified.empty())
             break;
         const bool isFileMissing = document->isTemporary() && document->scratch()->isSavedInTempFolder();
         const auto reason = isFileMissing ? QStringLiteral("“%1” is no longer where you saved it.")
