@@ -22,9 +22,10 @@ std::optional<PaperSize> extractPaperSize(const QString& name)
 
 Task<bool> App::ensureAppIsLaunched(StartSwitches switches, QStringList files)
 {
-    auto lock = co_await _launchLocker.lock();
-    if (_launched.task().isDone())
+    if (std::exchange(_hasBegunLaunch, true)) {
+        co_await launched(); // throws if the first request fails
         co_return false;
+    }
     try {
         _window.load();
         const auto booting = _bootstrapper.executeStrappingOfBoot(switches);
@@ -37,7 +38,6 @@ Task<bool> App::ensureAppIsLaunched(StartSwitches switches, QStringList files)
         const auto activation = workspace().activate();
         _window.show(workspace());
         _launched.complete();
-        lock.release();
         co_await activation;
         co_await opening;
     } catch (...) {

@@ -55,7 +55,7 @@ private:
 
     Bootstrapper& _bootstrapper;
     IAppWindow& _window;
-    AsyncLock _launchLocker;
+    bool _hasBegunLaunch = false;
     const std::shared_ptr<SplashViewModel> _splash = makeShared<SplashViewModel>();
     const TaskSource<> _launched;
 };

@@ -131,7 +131,10 @@ TEST_F(AppTest, slowStartShowsTheSplashScreen)
 TEST_F(AppTest, closingTheWindowDuringTheNewsCancelsTheStart)
 {
     window.isClosedAtOnce = true;
-    EXPECT_THROW(await(app.onLaunched()), CanceledError);
+    const auto first = app.onLaunched();
+    const auto second = app.onLaunched();
+    EXPECT_THROW(await(first), CanceledError);
+    EXPECT_THROW(await(second), CanceledError);
     EXPECT_THROW(await(app.launched()), CanceledError);
     EXPECT_EQ(window.shown, 0);
     EXPECT_FALSE(Bootstrapper::context().settings().hasSeenWhatsNew.value());
