@@ -106,7 +106,7 @@ Task<> ContextDoc::openPdf()
         _thumbCache = createThumbCache(nullptr); // in memory only, because thumbnails on the disk are not encrypted
     if (_isTemporary)
         // Must finish before the caller deletes the temporary file from which the working copy was created.
-        co_await _scratch->flushToDisk();
+        co_await _scratch->flushNewCopy();
     else
         flushScratch().forget();
 }

@@ -42,7 +42,7 @@ Task<> ContextDoc::flushScratch()
     auto lock = co_await lockScratch();
     co_await toPool();
     try {
-        co_await _scratch->flushToDisk();
+        co_await _scratch->flushNewCopy();
         lock.release(); // before accessing the disk of the user's file, which may not respond
         if (!source.isEmpty())
             removeStaleTempFiles(source);

@@ -206,7 +206,7 @@ Task<bool> DocumentScratch::isUnchangedSource(std::shared_ptr<IFile> file)
     co_return true;
 }
 
-Task<> DocumentScratch::flushToDisk()
+Task<> DocumentScratch::flushNewCopy()
 {
     if (_isFlushed)
         co_return;

@@ -32,7 +32,7 @@ public:
     const std::shared_ptr<IFile>& damagedFile() const { return _damagedFile; }
     // Flushes a new working copy to the disk, and then calls `writeNote`. If the power fails earlier, the next start
     // finds no note, and copies the source again. So the source must not be deleted until then.
-    Task<> flushToDisk();
+    Task<> flushNewCopy();
     // Writes a note for the next start: the modification date of the source, and whether the working copy has edits
     // that the source lacks. Call it before edits are written to the working copy.
     Task<> writeNote(QDateTime date, bool hasEdits);
@@ -43,7 +43,7 @@ public:
     // backup and copy programs can change the date of an unchanged file.
     Task<bool> isUnchangedSource(std::shared_ptr<IFile> file);
     Task<> recordEdits(bool hasEdits);
-    // Makes the working copy a separate document, because it lacks content of the source. `flushToDisk` records this
+    // Makes the working copy a separate document, because it lacks content of the source. `flushNewCopy` records this
     // for the next start, in case the program crashes before it stores the list of tabs.
     void detachFromSource();
     QDateTime sourceDate() const { return _sourceDate; }
