@@ -7,7 +7,7 @@ shift
 root=$top/build/$release
 withOwnMounts=(unshare --mount --propagation private) # mounts disappear when the command ends, even if it fails
 if [[ ! -e $root/quillmark ]]; then
-    command -v debootstrap >/dev/null || apt-get install -y -q --no-install-recommends debootstrap
+    command -v debootstrap >/dev/null || apt-get install -y -q -o DPkg::Lock::Timeout=-1 --no-install-recommends debootstrap
     "${withOwnMounts[@]}" debootstrap --variant=minbase "$release" "$root"
     cp /etc/apt/apt.conf.d/99* "$root/etc/apt/apt.conf.d/" 2>/dev/null || true # local settings of apt, such as a proxy
     mkdir -p "$root"/{built,quillmark}
