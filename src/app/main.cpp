@@ -203,7 +203,10 @@ Task<> run(StartRequest request, QString switches, QString screenshotPath)
         // is composing, which would be lost otherwise.
         window.window().close();
         // Waits for files that are still being opened, because these tasks use objects that are destroyed below.
-        (void)co_await isDoneWithin(std::chrono::seconds(2), withLoggedFailure(all(openings)));
+        const auto failures = failuresOf(openings);
+        if (co_await isDoneWithin(std::chrono::seconds(2), failures))
+            for (const auto& failure : co_await failures)
+                reportFailure(failure);
         reportsEnd = ReportQueue::flushTimeout;
         if (co_await app.onSuspending() && (isSignalled || co_await confirmUnsavedDocuments(bootstrapper)))
             break;
