@@ -840,7 +840,7 @@ void DocumentViewer::showRegion(quint32 pageNumber, const Rectangle2D& region)
         const auto corner = [&] { return _layout->cornerOn(*page).transform(page->layoutMatrix()) * _layout->scale(); };
         const double top = corner().y; // calculated before `keepFitOn`, so that a region on another page is centered
         const bool isOnScreen = _layout->visiblePages().contains(page->pageNumber());
-        if (!isOnScreen)
+        if (!isOnScreen && !_layout->isTypedOn())
             keepFitOn(page->pageNumber());
         const double scale = _layout->scale();
         const Rectangle2D wanted = region.pad(room / scale).intersect(page->cropBounds());

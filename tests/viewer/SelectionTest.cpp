@@ -927,7 +927,10 @@ TEST_F(FilledPageTest, focusedFieldStaysVisibleAboveTheOnScreenKeyboard)
 // on it.
 TEST_F(FilledPageTest, onScreenKeyboardDoesNotChangeTheScale)
 {
-    openForm(3, [](rudu::PDFDoc& pdf) { addWidget(pdf, 2, {50, 20, 150, 40}, "Tx", "last"); });
+    openForm(3, [](rudu::PDFDoc& pdf) {
+        for (const int number : {2, 3})
+            addWidget(pdf, number, {50, 20, 150, 40}, "Tx", "text");
+    });
     for (const auto mode : {DocLayoutMode::SingleContinuous, DocLayoutMode::Single}) {
         viewer.setDocLayoutMode(mode);
         viewer.setFitMode(PageFitMode::FitPage);
@@ -947,6 +950,15 @@ TEST_F(FilledPageTest, onScreenKeyboardDoesNotChangeTheScale)
         viewer.forceActiveFocus(); // the field loses the focus while the view is still small
         EXPECT_TRUE(waitUntil([&] { return viewer.displayScale() < scale / 2; })) << int(mode);
         viewer.setHeight(300);
+
+        ASSERT_TRUE(viewer.enterForm()) << int(mode);
+        viewer.setHeight(120);
+        settle();
+        QTest::keyClick(&desk.window, Qt::Key_Tab); // to the field on page 3
+        EXPECT_TRUE(waitUntil([&] { return viewer.currentPage() == 3; })) << int(mode);
+        EXPECT_EQ(viewer.displayScale(), scale) << int(mode);
+        viewer.setHeight(300);
+        settle();
     }
 }
 

@@ -307,18 +307,22 @@ void DocumentViewerScrollBase::onResized()
         fit(_fitted->pageIndex, _fitted->top, false);
 }
 
+bool DocumentViewerScrollBase::isTypedOn() const
+{
+    const auto* const focused = _scroller.window()->activeFocusItem();
+    return (_typingPause.isActive() && hasLostHeight(_currentView))
+        || (focused && _scroller.isAncestorOf(focused)
+            && focused->flags().testFlag(QQuickItem::ItemAcceptsInputMethod));
+}
+
 // Whether to keep the scale, because the user is typing on a page and the on-screen keyboard has reduced the height of
 // the view.
 bool DocumentViewerScrollBase::keepsScale()
 {
-    auto* const window = _scroller.window();
-    const auto* const focused = window->activeFocusItem();
-    const bool isTypedOn =
-        focused && _scroller.isAncestorOf(focused) && focused->flags().testFlag(QQuickItem::ItemAcceptsInputMethod);
-    if (!isTypedOn || !hasLostHeight(_scroller.view()))
+    if (!isTypedOn() || !hasLostHeight(_scroller.view()))
         return false;
-    QObject::connect(window, &QQuickWindow::activeFocusItemChanged, &_typingPause, qOverload<>(&QTimer::start),
-        Qt::UniqueConnection);
+    QObject::connect(_scroller.window(), &QQuickWindow::activeFocusItemChanged, &_typingPause,
+        qOverload<>(&QTimer::start), Qt::UniqueConnection);
     return true;
 }
 

@@ -40,6 +40,7 @@ public:
     PageFitMode fitMode() const override { return _fitMode; }
     void setFitMode(PageFitMode mode) override;
     bool isFitted() const override;
+    bool isTypedOn() const override;
     void beginFitted() override;
 
     void apply(Pages pages, PageFitMode mode) override;

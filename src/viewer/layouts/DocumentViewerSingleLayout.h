@@ -29,6 +29,7 @@ public:
     PageFitMode fitMode() const override { return _fitMode; }
     void setFitMode(PageFitMode mode) override;
     bool isFitted() const override { return selected().isFitted(); }
+    bool isTypedOn() const override { return selected().isTypedOn(); }
     void beginFitted() override { selected().beginFitted(); }
 
     void apply(Pages pages, PageFitMode mode) override;

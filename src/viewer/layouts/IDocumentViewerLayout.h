@@ -64,6 +64,8 @@ public:
     virtual PageFitMode fitMode() const = 0;
     virtual void setFitMode(PageFitMode mode) = 0; // fits the current page, also when the mode is the same
     virtual bool isFitted() const = 0; // false after the user has zoomed
+    // Whether the user is typing on a page, or has just stopped and the on-screen keyboard is still open.
+    virtual bool isTypedOn() const = 0;
     // Marks the initial scale as the result of fitting the page. When the view is loaded, the page is then fitted
     // again, because the window may have another size. Does nothing after that.
     virtual void beginFitted() = 0;
