@@ -837,19 +837,20 @@ void DocumentViewer::showRegion(quint32 pageNumber, const Rectangle2D& region)
         if (!_layout || !page)
             return;
         constexpr double room = 48; // for controls that cover the edges of the view
-        const auto corner = [&] { return _layout->cornerOn(*page).transform(page->layoutMatrix()) * _layout->scale(); };
-        const double top = corner().y; // calculated before `keepFitOn`, so that a region on another page is centered
-        const bool isOnScreen = _layout->visiblePages().contains(page->pageNumber());
-        if (!isOnScreen && !_layout->isTypedOn())
-            keepFitOn(page->pageNumber());
         const double scale = _layout->scale();
         const Rectangle2D wanted = region.pad(room / scale).intersect(page->cropBounds());
         const Rectangle2D place = wanted.transform(page->layoutMatrix()).bounds().scale(scale);
-        const Rectangle2D view = Rectangle2D::from({corner().x, top}, width(), height());
+        const Point2D corner = _layout->cornerOn(*page).transform(page->layoutMatrix()) * scale;
+        const Rectangle2D view = Rectangle2D::from(corner, width(), height());
+        const bool isOnScreen = _layout->visiblePages().contains(page->pageNumber());
         if (isOnScreen && page->visiblePage().contains(wanted) && place.minX() >= view.minX() + _coveredWidth) {
             _requestedPage = page->pageNumber();
             return;
         }
+        if (!_layout->isTypedOn())
+            keepFitOn(page->pageNumber());
+        if (_layout->scale() != scale)
+            return showRegion(pageNumber, region); // calculates the positions again
         const Point2D offset(
             scrollToShow(place.minX(), place.maxX(), view.minX() + _coveredWidth, view.maxX()) - _coveredWidth,
             scrollToShow(place.minY(), place.maxY(), view.minY(), view.maxY()));

@@ -356,22 +356,25 @@ TEST_F(DocumentViewerTest, pagesOfOtherSizesAreFittedAfterAJump)
     await(doc->createPages(PagesAddArgs(1, 1, PaperSize(1000, 100), ColorComponents())));
     auto& viewer = show(doc);
     viewer.setFitMode(PageFitMode::FitPage);
-    const std::function<void()> jumps[] = {
-        [&] { viewer.setTriggerPageNavigation({9, PageFitMode::Zoom, {}, Point2D(20, 150)}); }, // follows a bookmark
-        [&] { viewer.showRegion(9, {5, 150, 15, 160}); }, // shows a search result
+    const std::function<void(int)> jumps[] = {
+        [&](int page) { // follows a bookmark
+            viewer.setTriggerPageNavigation({page, PageFitMode::Zoom, {}, Point2D(20, 150)});
+        },
+        [&](int page) { viewer.showRegion(page, {5, 150, 15, 160}); }, // shows a search result
     };
     for (const auto mode : {DocLayoutMode::SingleContinuous, DocLayoutMode::Single})
-        for (const auto& jump : jumps) {
-            viewer.setDocLayoutMode(mode);
-            viewer.navigateTo(9, false);
-            const double fitted = viewer.displayScale();
-            viewer.navigateTo(1, false);
-            ASSERT_NE(viewer.displayScale(), fitted);
-            jump();
-            viewer.layout()->stop();
-            EXPECT_EQ(viewer.currentPage(), 9) << int(mode);
-            EXPECT_EQ(viewer.displayScale(), fitted) << int(mode);
-        }
+        for (const int page : {5, 9}) // in the continuous layout, the upper edge of page 5 is visible before the jump
+            for (const auto& jump : jumps) {
+                viewer.setDocLayoutMode(mode);
+                viewer.navigateTo(page, false);
+                const double fitted = viewer.displayScale();
+                viewer.navigateTo(1, false);
+                ASSERT_NE(viewer.displayScale(), fitted);
+                jump(page);
+                viewer.layout()->stop();
+                EXPECT_EQ(viewer.currentPage(), page) << int(mode);
+                EXPECT_EQ(viewer.displayScale(), fitted) << int(mode);
+            }
 }
 
 TEST_F(DocumentViewerTest, destinationIsNotCoveredByTheMenu)
