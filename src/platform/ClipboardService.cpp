@@ -9,6 +9,7 @@
 #include <array>
 #include <QBuffer>
 #include <QClipboard>
+#include <QFile>
 #include <QFileInfo>
 #include <QGuiApplication>
 #include <QImage>
@@ -115,8 +116,11 @@ Task<std::vector<std::shared_ptr<IFile>>> ClipboardService::tryGetImages()
     std::vector<std::shared_ptr<IFile>> images;
     for (const auto& url : urls) {
         const QFileInfo file(url.toLocalFile());
-        if (file.isFile() && isImage(file))
-            images.push_back(std::make_shared<FileWrapper>(file.filePath(), StorageType::External));
+        if (!file.isFile() || !isImage(file))
+            continue;
+        // Network mounts cache attributes. Opening the file waits until the server responds.
+        (void)QFile(file.filePath()).open(QIODevice::ReadOnly);
+        images.push_back(std::make_shared<FileWrapper>(file.filePath(), StorageType::External));
     }
     co_return images;
 }
