@@ -336,10 +336,12 @@ Task<std::vector<DocClipboard::Clip>> DocClipboard::readClipboard(std::shared_pt
     // Started before the copied files are checked, because that may take long, and the user may copy something else
     // meanwhile.
     const auto picture = createImageFromClipboard(page);
-    // Without a time limit, an unresponsive network mount would block all later pastes, too.
+    // Without a time limit, an unresponsive network mount would block all later pastes, too. The limit is shorter than
+    // that of `readX11Clipboard`, after which the clipboard of an unresponsive program seems to be empty.
     const auto copiedFiles = _presentation.clipboard->tryGetImages();
-    if (!co_await isDoneWithin(10s, copiedFiles))
-        throw StorageError(QStringLiteral("The disk or network of the copied file is not responding."));
+    if (!co_await isDoneWithin(9s, copiedFiles))
+        throw StorageError(
+            QStringLiteral("The application, disk or network with the copied content is not responding."));
     const auto supportedTypes = _presentation.storage->supportedImageFileTypes();
     for (const auto& file : co_await copiedFiles) {
         const QString name = QStringLiteral("“%1”").arg(file->name());
