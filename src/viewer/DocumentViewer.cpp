@@ -844,6 +844,7 @@ void DocumentViewer::showRegion(quint32 pageNumber, const Rectangle2D& region)
         const Rectangle2D view = Rectangle2D::from(corner, width(), height());
         const bool isOnScreen = _layout->visiblePages().contains(page->pageNumber());
         if (isOnScreen && page->visiblePage().contains(wanted) && place.minX() >= view.minX() + _coveredWidth) {
+            makeCurrent(page->pageNumber());
             _requestedPage = page->pageNumber();
             return;
         }

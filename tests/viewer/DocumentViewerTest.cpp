@@ -321,6 +321,19 @@ TEST_F(DocumentViewerTest, currentPageIsKeptWhenTheLayoutModeChanges)
     viewer.showRegion(1, {5, 150, 15, 160}); // already visible
     viewer.setDocLayoutMode(DocLayoutMode::Single);
     EXPECT_EQ(viewer.currentPage(), 1);
+    for (const bool scrollsBack : {false, true}) {
+        viewer.setDocLayoutMode(DocLayoutMode::SingleContinuous);
+        viewer.setCurrentPage(4);
+        viewer.layout()->stop();
+        const Point2D place = viewer.scrollOffset();
+        viewer.setScrollOffset(place + Point2D(0, 140));
+        ASSERT_EQ(viewer.currentPage(), 4);
+        viewer.showRegion(5, {5, 150, 15, 160}); // already visible
+        if (scrollsBack)
+            viewer.setScrollOffset(place + Point2D(0, 20)); // the upper edge of page 5 is still visible
+        viewer.setDocLayoutMode(DocLayoutMode::Single);
+        EXPECT_EQ(viewer.currentPage(), scrollsBack ? 4 : 5);
+    }
 }
 
 TEST_F(DocumentViewerTest, goesToADestination)
