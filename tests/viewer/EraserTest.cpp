@@ -178,6 +178,17 @@ TEST_F(EraserTest, rubbingDeletesEverythingThatWasTouched)
     EXPECT_TRUE(context.notices.isEmpty()) << context.notices.join(' ').toStdString();
 }
 
+// If the user closes the document directly after erasing, this must still count as an unsaved change.
+TEST_F(EraserTest, closingSavingAndUndoWaitUntilItHasFinished)
+{
+    takePen(4);
+    write({{50, 50}, {150, 50}});
+    takeEraser(10);
+    draw({{70, 30}, {70, 70}});
+    await(doc->lockEdits()).release(); // all of them lock the edits first
+    EXPECT_TRUE(kinds().empty());
+}
+
 // Users who correct a word continue to write before the eraser has finished.
 TEST_F(EraserTest, keepsInkThatIsWrittenWhileItSearches)
 {
@@ -191,6 +202,8 @@ TEST_F(EraserTest, keepsInkThatIsWrittenWhileItSearches)
     earlierEdit.release();
     settle();
     EXPECT_TRUE(waitUntil([&] { return kinds() == Kinds{ink}; })) << kinds().size();
+    await(doc->undo()); // the new ink, not the erasure
+    EXPECT_TRUE(kinds().empty());
 }
 
 // Marking an enlarged long line completely would take seconds and fill the memory.

@@ -369,6 +369,12 @@ Task<> DataEditor::deleteElements(Elements elements)
     co_await apply<CommandRemoveElements>(std::move(elements));
 }
 
+Task<> DataEditor::deleteElementsLocked(Elements elements)
+{
+    Guard::isNotDisposed(_isClosed, "DataEditor");
+    co_await applyLocked(std::make_shared<CommandRemoveElements>(elements));
+}
+
 Task<> DataEditor::moveElements(Elements elements, quint32 targetPage, Point2D offset)
 {
     co_await apply<CommandMoveElements>(std::move(elements), targetPage, offset);

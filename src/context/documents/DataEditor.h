@@ -37,8 +37,9 @@ public:
 
     Task<> undo();
     Task<> redo();
-    Task<> undoLocked(); // these two are for callers that already hold `lockEdits`
+    Task<> undoLocked(); // these three are for callers that already hold `lockEdits`
     Task<> redoLocked();
+    Task<> deleteElementsLocked(Elements elements);
 
     // Returns the live annotation, which is the object in the document that was created from the passed record. The
     // second overload calls `makeAnnotation` on the pool after all earlier edits, so that annotations keep the order in

@@ -5,12 +5,9 @@
 #include <context/settings/ISettings.h>
 #include <drawing/BlobInk.h>
 #include <drawing/Conversions.h>
-#include <framework/AsyncLock.h>
 #include <framework/Logger.h>
 #include <viewer/pages/AnnotationArea.h>
 #include <viewer/pages/DocumentViewerPage.h>
-
-#include <set>
 
 namespace {
 
@@ -54,25 +51,22 @@ struct EraserTool::Gesture {
     double radius;
     Rectangle2D visiblePage; // only this part is marked, because the page cannot be scrolled during the gesture
     AnnotationSearchQuery query;
-    // Annotations that existed when the gesture started. Newer ones are not erased, because the user may write a
-    // correction in the same place before the search has finished.
-    using Annotations = std::set<std::shared_ptr<IPdfAnnotation>>;
-    Task<std::shared_ptr<const Annotations>> existing = findExisting(document, page->page());
+    // The last stroke may not be in the document yet, and the previous gesture may still be deleting annotations.
+    Task<ScopedRelease> earlierEdits = document->lockEdits();
 
     std::vector<PointerInput> sweep; // latest part of the path, along which annotations still have to be searched
     bool isSearched = false;
-    bool isOver = false;
     bool isProcessing = false;
     IPdfDocument::Elements marked;
-    std::optional<ScopedRelease> documentLock;
+    // Requested when the gesture ends, so that later edits, undo, saving and closing wait until the marked annotations
+    // are deleted.
+    std::optional<Task<ScopedRelease>> editLock;
 
     // Searches for annotations along the path until it has caught up with the pointer. If the gesture has ended, also
     // deletes the annotations that it has found.
     static Task<> processSweep(std::shared_ptr<Gesture> gesture);
 
 private:
-    static Task<std::shared_ptr<const Annotations>> findExisting(
-        std::shared_ptr<ContextDoc> document, std::shared_ptr<IPdfPage> page);
     static Task<Touched> search(std::shared_ptr<Gesture> gesture, std::vector<PointerInput> sweep);
     void paintMarks(const std::vector<QPainterPath>& shapes, Touched& touched) const;
     void mark(const Touched& touched);
@@ -83,11 +77,6 @@ Task<> EraserTool::Gesture::processSweep(std::shared_ptr<Gesture> gesture)
 {
     if (std::exchange(gesture->isProcessing, true))
         co_return;
-    // Only one gesture per document is processed at a time. Otherwise, rubbing back and forth would find annotations
-    // again that are still being deleted.
-    static KeyedAsyncLock<const ContextDoc*> gestureLocks;
-    if (!gesture->documentLock)
-        gesture->documentLock = co_await gestureLocks.lock(gesture->document.get());
     while (!std::exchange(gesture->isSearched, true)) {
         try {
             std::vector<PointerInput> sweep = std::exchange(gesture->sweep, {gesture->sweep.back()});
@@ -98,23 +87,13 @@ Task<> EraserTool::Gesture::processSweep(std::shared_ptr<Gesture> gesture)
         }
     }
     gesture->isProcessing = false;
-    if (gesture->isOver)
+    if (gesture->editLock)
         co_await erase(gesture);
-}
-
-// Waits for pending edits, because the last stroke may not have been added to the document yet.
-Task<std::shared_ptr<const EraserTool::Gesture::Annotations>> EraserTool::Gesture::findExisting(
-    std::shared_ptr<ContextDoc> document, std::shared_ptr<IPdfPage> page)
-{
-    const auto edits = co_await document->lockEdits();
-    co_await toPool();
-    const auto all = page->searchAnnotations({});
-    co_return std::make_shared<const Annotations>(all.begin(), all.end());
 }
 
 Task<Touched> EraserTool::Gesture::search(std::shared_ptr<Gesture> gesture, std::vector<PointerInput> sweep)
 {
-    const auto existing = co_await gesture->existing;
+    (void)co_await gesture->earlierEdits;
     co_await toPool();
     BlobInk eraser;
     eraser.strokeThickness = static_cast<float>(2 * gesture->radius);
@@ -132,7 +111,7 @@ Task<Touched> EraserTool::Gesture::search(std::shared_ptr<Gesture> gesture, std:
     const auto document = page->document();
     Guard::isNotDisposed(!document, "IPdfDocument");
     for (const auto& annotation : page->searchAnnotations(query)) {
-        if (!existing->contains(annotation) || std::ranges::find(gesture->marked, annotation) != gesture->marked.end())
+        if (std::ranges::find(gesture->marked, annotation) != gesture->marked.end())
             continue;
         QPainterPath outline = outlineOf(*document, *annotation);
         if (outline.isEmpty())
@@ -184,9 +163,10 @@ void EraserTool::Gesture::mark(const Touched& touched)
 Task<> EraserTool::Gesture::erase(std::shared_ptr<Gesture> gesture)
 {
     try {
+        auto editLock = co_await *gesture->editLock;
         if (!gesture->marked.empty()) {
-            co_await gesture->document->deleteElements(gesture->marked);
-            gesture->documentLock.reset();
+            co_await gesture->document->deleteElementsLocked(gesture->marked);
+            editLock.release();
             // Posts the continuation to the UI thread, so that the page processes the change notification first.
             co_await toPool();
             co_await toUi();
@@ -256,6 +236,6 @@ void EraserTool::reset()
     if (!gesture)
         return;
     gesture->page->release(*gesture->halo);
-    gesture->isOver = true;
+    gesture->editLock = gesture->document->lockEdits();
     Gesture::processSweep(gesture).forget();
 }
