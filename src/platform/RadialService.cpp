@@ -4,18 +4,17 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Functions that the user can control with the rotary dial. `type` is the number that callers of `create` pass.
 struct ItemKind {
-    int type;
+    int type; // `IRadialService::ItemType`
     const char* icon;
     double resolutionInDegrees; // per step
 };
 constexpr ItemKind kinds[] = {
-    {1, "Protractor", 1},
-    {2, "Opacity", 5},
-    {3, "Stroke", 5},
-    {4, "PatternGridLarge", 20},
-    {5, "RotateRight", 5},
+    {IRadialService::Protractor, "Protractor", 1},
+    {IRadialService::Opacity, "Opacity", 5},
+    {IRadialService::Thickness, "Stroke", 5},
+    {IRadialService::GridOverlay, "PatternGridLarge", 20},
+    {IRadialService::PageRotation, "RotateRight", 5},
 };
 
 } // namespace

@@ -23,6 +23,9 @@ public:
 // `contact…` events report the area that it covers, in view coordinates.
 class IRadialService {
 public:
+    // Functions of the dial, for `addItem`. `RadialService.cpp` defines their icons and resolutions.
+    enum ItemType { Protractor = 1, Opacity, Thickness, GridOverlay, PageRotation };
+
     virtual ~IRadialService() = default;
 
     virtual ObservableReadOnly<IRadialService, std::shared_ptr<IRadialServiceItem>>& selectedItem() = 0;
@@ -31,7 +34,6 @@ public:
     Event<const Rectangle2D&> contactChanged;
     Event<> contactLost;
 
-    // `type` determines the icon and the resolution.
     virtual std::shared_ptr<IRadialServiceItem> addItem(int type, const QString& label) = 0;
     virtual void removeItem(const std::shared_ptr<IRadialServiceItem>& item) = 0;
     // Does nothing if the item was removed.

@@ -13,11 +13,10 @@ void RotationDial::setService(std::shared_ptr<IRadialService> service)
 
 void RotationDial::show()
 {
-    constexpr int rotatePage = 5;
     _isShown = true;
     if (!_service)
         return;
-    _entry = _service->addItem(rotatePage, QStringLiteral("Rotate Page"));
+    _entry = _service->addItem(IRadialService::PageRotation, QStringLiteral("Rotate Page"));
     _events[0] = _entry->rotated.subscribe([this](Angle delta) { rotateTo(rotation - delta / _entry->resolution()); });
     _events[1] = _entry->actioned.subscribe([this](const Point2D&) { rotateTo({}); });
 }

@@ -20,9 +20,8 @@ void ProtractorViewModel::setDocAvailability(bool isAvailable)
 
 void ProtractorViewModel::addEntry()
 {
-    constexpr int protractor = 1;
     const auto moveTo = [this](const Rectangle2D& area) { protractorBounds.set(area); };
-    _entry = _dial->addItem(protractor, QStringLiteral("Protractor"));
+    _entry = _dial->addItem(IRadialService::Protractor, QStringLiteral("Protractor"));
     _subscriptions = {
         _entry->isSelected().changed.subscribe([this](auto*, bool, bool isSelected) {
             if (isSelected)

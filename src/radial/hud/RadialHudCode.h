@@ -6,12 +6,16 @@
 #include <QColor>
 #include <QPointer>
 
-// Values that the user can change with the rotary dial. The numbers are passed to `IRadialService::addItem` as the
-// type.
+// Values that the user can change with the rotary dial.
 namespace HudItems {
 Q_NAMESPACE
 QML_NAMED_ELEMENT(HudItem)
-enum class HudItem { Unknown = 0, Opacity = 2, Thickness = 3, GridOverlay = 4 };
+enum class HudItem {
+    Unknown = 0,
+    Opacity = IRadialService::Opacity,
+    Thickness = IRadialService::Thickness,
+    GridOverlay = IRadialService::GridOverlay
+};
 Q_ENUM_NS(HudItem)
 } // namespace HudItems
 using HudItems::HudItem;
