@@ -4,35 +4,28 @@ import Quillmark.Toolkit
 
 // Base of the buttons in the sidebar and its panels: a square icon, an optional label next to it, and a command or a
 // flyout. A press does not change `checked`, but emits `edited`.
-T.Button {
+IconButton {
     id: control
 
-    // Runs when the button is pressed. The button is disabled while the command cannot run. Without a command, a press
-    // opens the flyout.
-    property alias command: runner.command
-    property alias commandParameter: runner.parameter
-    property T.Popup flyout: null
+    property T.Popup flyout: null      // opened by a press if there is no command
     property string label              // the visible text; `text` is the accessible name and the tool tip
     property real iconScale: 1
     property point iconOffset
-    property color ink: checked ? Theme.accentSoftInk : Theme.text
     readonly property real side: Math.min(availableWidth, availableHeight)
 
     signal edited(bool value)
 
     implicitWidth: label === "" ? implicitHeight : leftPadding + 24 + font.pixelSize + words.implicitWidth + rightPadding
-    implicitHeight: Theme.control
     padding: 10
-    enabled: runner.canExecute
-    opacity: DisabledLook.opacity
     font { family: Theme.family; pixelSize: Theme.body }
+    hintText: label === "" ? text : ""
     Accessible.name: text === "" ? label : text
+    Accessible.description: ""
     onClicked: {
         edited(!checked)
-        command ? runner.execute() : flyout?.open()
+        if (!command)
+            flyout?.open()
     }
-
-    ButtonCommand { id: runner }
 
     // qmllint disable deferred-property-id
     // The linter would warn that the `id` below prevents Qt from creating this item later. That is no disadvantage here.
@@ -57,20 +50,5 @@ T.Button {
             font.weight: control.checked ? Font.DemiBold : Font.Normal
         }
     }
-
     // qmllint enable deferred-property-id
-    background: Rectangle {
-        radius: Theme.radius
-        color: control.checked ? Theme.accentSoft : Theme.accentSoftOff
-        Behavior on color { ColorAnimation { duration: Theme.quick } }
-
-        Rectangle {
-            anchors.fill: parent
-            radius: parent.radius
-            color: control.down ? Theme.pressed : control.hovered ? Theme.hover : "transparent"
-        }
-        FocusRing { visible: control.visualFocus }
-    }
-
-    ButtonToolTip { text: control.label === "" ? control.text : "" }
 }
