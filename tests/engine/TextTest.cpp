@@ -567,7 +567,8 @@ TEST(TextSearch, findsPageByPageWhatIsAskedFor)
     EXPECT_EQ(search(text, "smith", false, true).size(), 1); // the number refers to a footnote
     text.append("50 700 Td /H 6 Tf 4 Ts (12) Tj /H 10 Tf 0 Ts (Jones) Tj"); // the footnote itself
     EXPECT_EQ(search(text, "jones", false, true).size(), 1);
-    text.append("50 700 Td (Brown) Tj /Span << /ActualText <feff00b2> >> BDC (\\001) Tj EMC"); // the character "²"
+    const Page page = text.append("50 700 Td (Brown\\262) Tj"); // the character "²"
+    page.obj().find("Resources").find("Font").find("H").put("Encoding", Name{"WinAnsiEncoding"});
     EXPECT_EQ(search(text, "brown", false, true).size(), 1);
     text.append("50 700 Td (CO) Tj /H 6 Tf -2 Ts (2) Tj");
     EXPECT_EQ(search(text, "co", false, true).size(), 0);
