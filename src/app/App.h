@@ -41,8 +41,8 @@ public:
     void onOrientationChanged(Qt::ScreenOrientation orientation); // the user has rotated the tablet
 
 private:
-    // Starts the program, and opens `files` while the window is created. If the program is already running, returns
-    // false and ignores `files`.
+    // Starts the program, and opens `files` while the window is created. If the program is already running or
+    // starting, waits for the start, ignores `files` and returns false.
     Task<bool> ensureAppIsLaunched(StartSwitches switches = {}, QStringList files = {});
     Task<> showSplashWhileBooting(Task<> booting);
     Task<> showSplash(std::stop_token booted);

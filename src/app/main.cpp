@@ -143,6 +143,14 @@ void chooseRenderer()
         QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
 }
 
+// Waits for all tasks, and reports those that fail.
+Task<> reportFailures(std::vector<Task<>> tasks)
+{
+    const auto failures = co_await failuresOf(std::move(tasks));
+    for (const auto& failure : failures)
+        reportFailure(failure);
+}
+
 // Runs the program until its window is closed or the session ends.
 Task<> run(StartRequest request, QString switches, QString screenshotPath)
 {
@@ -203,10 +211,8 @@ Task<> run(StartRequest request, QString switches, QString screenshotPath)
         // is composing, which would be lost otherwise.
         window.window().close();
         // Waits for files that are still being opened, because these tasks use objects that are destroyed below.
-        const auto failures = failuresOf(openings);
-        if (co_await isDoneWithin(std::chrono::seconds(2), failures))
-            for (const auto& failure : co_await failures)
-                reportFailure(failure);
+        openings = {reportFailures(std::move(openings))};
+        (void)co_await isDoneWithin(std::chrono::seconds(2), openings.front());
         reportsEnd = ReportQueue::flushTimeout;
         if (co_await app.onSuspending() && (isSignalled || co_await confirmUnsavedDocuments(bootstrapper)))
             break;

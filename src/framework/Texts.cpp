@@ -95,13 +95,15 @@ bool isCompound(QStringView before, QStringView after)
 // Whether a hyphen between these texts replaces the rest of a word, as in "Ein- und Ausfuhr".
 bool isSuspended(QStringView before, QStringView after)
 {
-    constexpr std::array conjunctions = {u"and", u"und", u"oder", u"bzw.", u"og", u"och"};
+    constexpr std::array conjunctions = {u"und", u"oder", u"bzw.", u"og", u"och"};
     constexpr std::array<QStringView, 3> beginnings = {u"brig", u"lig", u"oper"}; // of "brigand", "ligand", "operand"
     const auto isBeginning = [&](QStringView text) { return before.endsWith(text, Qt::CaseInsensitive); };
     const QList<QStringView> words = after.split(u' ');
     if (words.front() == u"or") // may also be the end of "color", but not in "two- or three-dimensional"
         return words.value(1).contains(u'-');
-    return std::ranges::count(conjunctions, words.front()) > 0 && std::ranges::none_of(beginnings, isBeginning);
+    if (words.front() == u"and")
+        return std::ranges::none_of(beginnings, isBeginning);
+    return std::ranges::count(conjunctions, words.front()) > 0;
 }
 
 } // namespace

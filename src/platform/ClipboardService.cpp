@@ -118,7 +118,8 @@ Task<std::vector<std::shared_ptr<IFile>>> ClipboardService::tryGetImages()
         const QFileInfo file(url.toLocalFile());
         if (!file.isFile() || !isImage(file))
             continue;
-        // Network mounts cache attributes. Opening the file waits until the server responds.
+        // `isFile` may use cached attributes of a network mount. Opening the file waits for the server, so that the
+        // time limit of the caller applies.
         (void)QFile(file.filePath()).open(QIODevice::ReadOnly);
         images.push_back(std::make_shared<FileWrapper>(file.filePath(), StorageType::External));
     }

@@ -851,7 +851,7 @@ void DocumentViewer::showRegion(quint32 pageNumber, const Rectangle2D& region)
         if (!_layout->isTypedOn())
             keepFitOn(page->pageNumber());
         if (_layout->scale() != scale)
-            return showRegion(pageNumber, region); // calculates the positions again
+            return showRegion(pageNumber, region); // the positions above are for the old scale
         const Point2D offset(
             scrollToShow(place.minX(), place.maxX(), view.minX() + _coveredWidth, view.maxX()) - _coveredWidth,
             scrollToShow(place.minY(), place.maxY(), view.minY(), view.maxY()));

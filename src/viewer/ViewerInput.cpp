@@ -253,7 +253,7 @@ void ViewerInput::pressKey(QKeyEvent& event) const
     // always turn pages, because only other pages can be wider.
     const auto goSideways = [&](int direction) {
         const bool isWidthShown = layout->isFitted() && layout->fitMode() != PageFitMode::FitHeight;
-        // The rightmost offset of a page that fits next to the menu is 0.
+        // `limit` returns 0 here if the page fits next to the menu.
         const bool isWider = !isWidthShown && std::abs(layout->limit({far, 0}).x) > 0.5;
         const Point2D offset(isWider ? direction * line : 0, 0);
         const auto mode = _viewer.docLayoutMode();

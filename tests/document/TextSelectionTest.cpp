@@ -153,6 +153,7 @@ TEST(CopiedText, joinsLinesDependingOnHyphenAndScript)
         {"COVID-", "19", "COVID-19"},
         {"Ein-", "und Ausfuhr", "Ein- und Ausfuhr"},
         {"Lig-", "and binding", "Ligand binding"},
+        {"Bolig-", "og Planstyrelsen", "Bolig- og Planstyrelsen"},
         {"two-", "or three-dimensional", "two- or three-dimensional"},
         {"col-", "or of light", "color of light"},
         {"state-", "of-the-art", "state-of-the-art"},

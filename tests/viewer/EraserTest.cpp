@@ -185,7 +185,7 @@ TEST_F(EraserTest, closingSavingAndUndoWaitUntilItHasFinished)
     write({{50, 50}, {150, 50}});
     takeEraser(10);
     draw({{70, 30}, {70, 70}});
-    await(doc->lockEdits()).release(); // all of them lock the edits first
+    await(doc->lockEdits()).release(); // closing, saving and undo begin with the same lock
     EXPECT_TRUE(kinds().empty());
 }
 

@@ -51,7 +51,8 @@ struct EraserTool::Gesture {
     double radius;
     Rectangle2D visiblePage; // only this part is marked, because the page cannot be scrolled during the gesture
     AnnotationSearchQuery query;
-    // The last stroke may not be in the document yet, and the previous gesture may still be deleting annotations.
+    // Finishes after all earlier edits. The search waits for it, because the last stroke may not be in the document
+    // yet, and the previous gesture may still be deleting annotations.
     Task<ScopedRelease> earlierEdits = document->lockEdits();
 
     std::vector<PointerInput> sweep; // latest part of the path, along which annotations still have to be searched
