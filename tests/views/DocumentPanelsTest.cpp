@@ -142,6 +142,10 @@ TEST_F(DocumentPanelsTest, layoutPanelShowsAndChangesTheView)
     EXPECT_TRUE(item("single").property("checked").toBool());
     press("reset");
     EXPECT_EQ(document->docLayoutMode(), DocLayoutMode::CoverContinuous);
+    for (const char* control : {"single", "fitPage", "night", "save", "reset"}) {
+        press(control);
+        EXPECT_FALSE(item(control).hasFocus()) << control << " receives the page keys instead of the document";
+    }
 }
 
 TEST_F(DocumentPanelsTest, enterSubmitsAPageForm)

@@ -66,6 +66,7 @@ Column {
     }
     Toggle {
         objectName: "night"
+        focusPolicy: Qt.TabFocus
         x: -Theme.inset
         width: parent.width + 2 * Theme.inset
         text: "Night mode"
@@ -85,7 +86,12 @@ Column {
         spacing: Theme.gap + panel.width % 2 // so that both buttons start on whole pixels
 
         // qmllint disable unqualified
-        component Half: PushButton { width: (panel.width - halves.spacing) / 2; leftPadding: Theme.gap; rightPadding: Theme.gap }
+        component Half: PushButton {
+            width: (panel.width - halves.spacing) / 2
+            leftPadding: Theme.gap
+            rightPadding: Theme.gap
+            focusPolicy: Qt.TabFocus
+        }
         // qmllint enable unqualified
         Half { objectName: "save"; text: "Set as default"; command: panel.viewModel.commandSaveViewAndLayout }
         Half { objectName: "reset"; text: "Use default"; command: panel.viewModel.commandResetViewAndLayout }
