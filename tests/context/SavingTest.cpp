@@ -385,13 +385,14 @@ TEST_F(SavingTest, saveAsMovesCompleteWorkingCopy)
 
 TEST_F(SavingTest, bothFilesHaveTheViewSettingsAfterSaveAs)
 {
-    const auto doc = openTab("a.pdf");
+    const auto doc = openWithUnreadableObject();
+    await(doc->deletePages(PagesDeleteArgs({2}))); // so that "Save" asks for another name
     const auto settings = [&] { return doc->cacheDirectory()->path() + u'/' + DocumentScratch::viewSettingsName; };
     const auto former = settings();
     replaceFile(former, "{}");
     createPdf("b.pdf", 9);
     pick("b.pdf");
-    EXPECT_EQ(saveAs(doc), Response::Successful);
+    EXPECT_EQ(save(doc), Response::Successful);
     EXPECT_NE(settings(), former);
     EXPECT_TRUE(QFile::exists(settings()));
     EXPECT_TRUE(QFile::exists(former));

@@ -313,7 +313,6 @@ Task<std::shared_ptr<IFile>> DocumentsController::chooseTarget(Doc document, QSt
 // Writes the document to `target`, and makes it the source file of the document.
 Task<> DocumentsController::saveToTarget(Doc document, std::shared_ptr<IFile> target, SaveAsOptions options)
 {
-    const bool hadFile = !document->isTemporary(); // must be read first, because deleting pages detaches the document
     const auto saved =
         co_await document->saveScratchAndCopyTo(target, options.isOptimized, options.isAnnotatedPagesOnly);
     if (options.isOptimized)
@@ -342,7 +341,7 @@ Task<> DocumentsController::saveToTarget(Doc document, std::shared_ptr<IFile> ta
     }
     const auto formerKey = document->sourceKey();
     co_await document->updateSourceFile(key, source, saved);
-    if (hadFile && document->scratch()->key() != formerKey) // otherwise, the folder was not renamed
+    if (document->scratch()->key() != formerKey) // otherwise, the folder was not renamed
         co_await withLoggedFailure(copyViewSettings(document, _scratchDirectory, formerKey));
 }
 
