@@ -13,7 +13,7 @@ public:
     // Highlights a region of a page until the returned subscription is destroyed.
     virtual Subscription createHighlight(quint32 pageNumber, const Rectangle2D& rectangle) = 0;
 
-    // Scrolls to this region of a page, unless it is visible. Does not change the zoom.
+    // Scrolls to this region of a page, unless it is visible. Keeps the zoom that the user has chosen.
     virtual void showRegion(quint32 pageNumber, const Rectangle2D& region) = 0;
 
     // Whether any part of the region is visible.

@@ -120,6 +120,7 @@ Item {
             }
             Toggle {
                 objectName: "favourites"
+                focusPolicy: Qt.TabFocus // a click leaves the keyboard focus on the page
                 x: Theme.margin - Theme.inset
                 width: parent.width - 2 * x
                 visible: layout.content !== null
