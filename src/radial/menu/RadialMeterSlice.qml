@@ -46,7 +46,6 @@ RadialPart {
         }
     }
     Label {
-        id: label
         Accessible.role: Accessible.Button
         Accessible.name: text
         Accessible.checkable: true

@@ -3,8 +3,6 @@ import Quillmark.Toolkit
 
 // A row of pages, one of which is visible. The user changes the page by flicking or with the arrow keys.
 ListView {
-    id: view
-
     property bool isFlipTouchInitiated: false // set when the user drags a page; the code that reads it must reset it
 
     orientation: ListView.Horizontal

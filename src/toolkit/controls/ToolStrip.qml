@@ -3,8 +3,6 @@ import Quillmark.Toolkit
 
 // A toolbar on a background of its own, for example for the selection or for page navigation.
 Surface {
-    id: strip
-
     default property alias actions: row.data
 
     implicitWidth: row.width + 2 * Theme.tight

@@ -11,7 +11,6 @@ Item {
 
     Shape {
         ShapePath {
-            id: path
             strokeColor: Theme.selection
             strokeWidth: 2 * outline.pixel
             strokeStyle: ShapePath.DashLine

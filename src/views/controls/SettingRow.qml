@@ -3,8 +3,6 @@ import Quillmark.Toolkit
 
 // Row with the name of a setting, and its control at the end.
 Item {
-    id: row
-
     property alias text: label.text
     default property alias control: place.data
 

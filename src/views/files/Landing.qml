@@ -86,7 +86,6 @@ Rectangle {
         }
 
         Label {
-            id: heading
             visible: recent.count > 0
             x: Theme.inset
             y: Theme.wide + Theme.gap

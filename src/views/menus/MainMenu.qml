@@ -14,7 +14,6 @@ Item {
     implicitWidth: Theme.rail + (isOpen ? Theme.sidePanel : 0) + 2 * Theme.gap
 
     Surface {
-        id: sheet
         anchors { left: parent.left; top: parent.top; bottom: parent.bottom; margins: Theme.gap }
         width: Theme.rail + (menu.isOpen ? Theme.sidePanel : 0)
         Behavior on width { NumberAnimation { duration: Theme.normal; easing.type: menu.isOpen ? Theme.easingIn : Theme.easingOut } }

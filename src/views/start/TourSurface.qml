@@ -3,8 +3,6 @@ import Quillmark.Toolkit
 
 // Background of the tour, with a document in the middle.
 Rectangle {
-    id: surface
-
     property alias innerContent: content.data
 
     color: Theme.desk

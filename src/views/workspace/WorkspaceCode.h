@@ -30,7 +30,6 @@ public:
     void setMenu(QQuickItem* menu);
 
     bool isAwake() const { return _idle.isActive(); }
-    Q_INVOKABLE void stayAwake();
 
     // Call it when the panel of the menu was closed. Returns the focus to the document, unless the user is navigating
     // with Tab.
@@ -50,6 +49,7 @@ private:
     static QStringList documents(const QList<QUrl>& urls); // paths of the PDF files
     void watchWindow();
     bool eventFilter(QObject* window, QEvent* event) override;
+    void stayAwake();
     void fadeControls();
     bool isToolInput(const QEvent& event) const;
     bool onPress(const QPointerEvent& event); // returns whether the current tool handles this press on a page
