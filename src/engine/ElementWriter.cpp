@@ -282,11 +282,11 @@ Obj ElementWriter::finishForm(const Rectangle2D& bounds, const Matrix2D& matrix)
     return form;
 }
 
-void ElementWriter::finishOn(const Page& page, Layer layer)
+void ElementWriter::finishOn(const Page& page)
 {
     const Obj form = finishForm(page.mediaBox());
     const QByteArray name = inner::addResource(page, "XObject", form);
-    inner::addContent(page, '/' + name + " Do", layer == Layer::Above ? inner::Layer::Above : inner::Layer::Below);
+    inner::addContent(page, '/' + name + " Do");
 }
 
 } // namespace rudu

@@ -8,8 +8,6 @@ namespace rudu {
 // Writes elements in painting order, and creates a form XObject or page content from them.
 class ElementWriter {
 public:
-    enum class Layer { Below, Above };
-
     explicit ElementWriter(PDFDoc& document);
     ~ElementWriter();
     ElementWriter(const ElementWriter&) = delete;
@@ -20,7 +18,7 @@ public:
 
     // Call one of these functions after writing all elements.
     Obj finishForm(const Rectangle2D& bounds, const Matrix2D& matrix = {});
-    void finishOn(const Page& page, Layer layer = Layer::Above);
+    void finishOn(const Page& page); // above the existing content
 
 private:
     struct Content;

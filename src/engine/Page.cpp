@@ -306,7 +306,7 @@ void Page::flatten(const std::vector<Annot>& annots)
             if (form && !annot.isHidden())
                 content += paintFormInto(annot.bounds(), form, annot.noRotateTransform(rotation()), *this);
     if (!content.isEmpty())
-        inner::addContent(*this, content, inner::Layer::Above);
+        inner::addContent(*this, content);
 
     for (const Annot& annot : annots)
         if (annot.type() == AnnotType::Widget)

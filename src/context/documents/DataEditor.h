@@ -117,7 +117,7 @@ public:
 
     // Waits for pending edits, and blocks later ones until the returned object is released. Hold it while checking for
     // unsaved changes. Do not await an edit or a save to a file while holding it, because that would deadlock.
-    Task<ScopedRelease> lockEdits(std::stop_token token = {}) { return _editLock.lock(std::move(token)); }
+    Task<ScopedRelease> lockEdits() { return _editLock.lock(); }
 
     // Rejects all further edits, including pending ones.
     void closeEditor() { _isClosed = true; }

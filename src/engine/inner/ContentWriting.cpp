@@ -91,7 +91,7 @@ QByteArray addResource(const Page& page, const char* kind, const Obj& object)
     return name;
 }
 
-void addContent(const Page& page, const QByteArray& content, Layer layer)
+void addContent(const Page& page, const QByteArray& content)
 {
     PDFDoc& document = *page.obj().document();
     const EditLock lock(document);
@@ -109,8 +109,7 @@ void addContent(const Page& page, const QByteArray& content, Layer layer)
         parts.insert(parts.begin(), document.createStream(QByteArray("q\n").repeated(1 + missing)));
         parts.push_back(document.createStream("\n" + QByteArray("Q\n").repeated(1 + missing + open)));
     }
-    const Obj added = document.createStream("\nq\n" + content + "\nQ\n");
-    parts.insert(layer == Layer::Above ? parts.end() : parts.begin(), added);
+    parts.push_back(document.createStream("\nq\n" + content + "\nQ\n"));
 
     Obj contents = page.obj().put("Contents", NewArray());
     for (const Obj& part : parts)

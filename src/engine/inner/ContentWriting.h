@@ -8,10 +8,8 @@ namespace rudu::inner {
 // "Font", "ExtGState", … Pages often share their resources, so the page gets its own copy first.
 QByteArray addResource(const Page& page, const char* kind, const Obj& object);
 
-enum class Layer { Below, Above };
-
-// Adds content below or above that of the page. The new content begins in page space with the default graphics state,
-// whatever the page's own content does, and does not affect the rest of the page.
-void addContent(const Page& page, const QByteArray& content, Layer layer);
+// Adds content above that of the page. The new content begins in page space with the default graphics state, whatever
+// the page's own content does, and does not affect the rest of the page.
+void addContent(const Page& page, const QByteArray& content);
 
 } // namespace rudu::inner
