@@ -25,11 +25,6 @@ constexpr std::array<const char*, int(AnnotType::Unknown)> typeNames = {"Text", 
 constexpr double maxBorderWidth = 1000;
 constexpr int hiddenFlag = 1 << 1;
 
-QString textOf(const Obj& dictionary, const char* key)
-{
-    return dictionary.find(key).asText().value_or(QString());
-}
-
 std::optional<Color> colorAt(const Obj& dictionary, const char* key)
 {
     return Color::fromComponents(dictionary.find(key).asNumbers().value_or(std::vector<double>()));
@@ -74,11 +69,6 @@ Annot PDFDoc::createAnnot(AnnotType type, const Rectangle2D& bounds)
     // Some viewers only keep sticky notes upright if the NoRotate flag is set.
     annot.obj().put("F", inner::printFlag | (type == AnnotType::Text ? inner::noRotateFlag : 0));
     return annot;
-}
-
-bool Annot::isValid() const
-{
-    return _dictionary.find("Subtype").asName().has_value();
 }
 
 AnnotType Annot::type() const
@@ -128,16 +118,6 @@ bool inner::isMarkup(AnnotType type)
     }
 }
 
-Rectangle2D Annot::bounds() const
-{
-    return _dictionary.find("Rect").asRectangle().value_or(Rectangle2D());
-}
-
-void Annot::setBounds(const Rectangle2D& bounds)
-{
-    _dictionary.put("Rect", bounds);
-}
-
 Matrix2D Annot::noRotateTransform(PageRotation page) const
 {
     const bool isUpright =
@@ -160,61 +140,6 @@ void Annot::keepDisplayedPosition(PageRotation before, PageRotation now)
 {
     if (before != now && type() == AnnotType::Text)
         setBounds(bounds() + (displayedBounds(before).center() - displayedBounds(now).center()));
-}
-
-QString Annot::uniqueId() const
-{
-    return textOf(_dictionary, "NM");
-}
-
-void Annot::setUniqueId(const QString& id)
-{
-    _dictionary.put("NM", id);
-}
-
-QString Annot::contents() const
-{
-    return textOf(_dictionary, "Contents");
-}
-
-void Annot::setContents(const QString& contents)
-{
-    _dictionary.put("Contents", contents);
-}
-
-QString Annot::title() const
-{
-    return textOf(_dictionary, "T");
-}
-
-void Annot::setTitle(const QString& title)
-{
-    _dictionary.put("T", title);
-}
-
-void Annot::setSubject(const QString& subject)
-{
-    _dictionary.put("Subj", subject);
-}
-
-std::optional<QDateTime> Annot::creationDate() const
-{
-    return _dictionary.find("CreationDate").asDate();
-}
-
-void Annot::setCreationDate(const QDateTime& date)
-{
-    _dictionary.put("CreationDate", date);
-}
-
-std::optional<QDateTime> Annot::modificationDate() const
-{
-    return _dictionary.find("M").asDate();
-}
-
-void Annot::setModificationDate(const QDateTime& date)
-{
-    _dictionary.put("M", date);
 }
 
 Obj Annot::appearance() const
@@ -315,11 +240,6 @@ double Annot::opacity() const
     return std::clamp(_dictionary.find("CA").asNumber().value_or(1), 0.0, 100.0);
 }
 
-void Annot::setOpacity(double opacity)
-{
-    _dictionary.put("CA", opacity);
-}
-
 double Annot::borderWidth() const
 {
     const auto width = _dictionary.find("BS").find("W").asNumber();
@@ -392,16 +312,6 @@ Line2D Annot::line() const
 void Annot::setLine(const Line2D& line)
 {
     _dictionary.put("L", numbersOf({line.point1, line.point2}));
-}
-
-QByteArray Annot::startEnding() const
-{
-    return _dictionary.find("LE").at(0).asName().value_or("None");
-}
-
-QByteArray Annot::endEnding() const
-{
-    return _dictionary.find("LE").at(1).asName().value_or("None");
 }
 
 void Annot::setEndings(const QByteArray& start, const QByteArray& end)

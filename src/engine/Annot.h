@@ -49,15 +49,15 @@ public:
     Annot() = default;
     explicit Annot(Obj dictionary) : _dictionary(std::move(dictionary)) { }
 
-    bool isValid() const; // has a /Subtype
+    bool isValid() const { return _dictionary.find("Subtype").asName().has_value(); } // has a /Subtype
     AnnotType type() const;
     bool isMarkup() const; // a markup annotation as defined by PDF: a highlight, but not a link, popup or widget
     bool isHidden() const; // has the Hidden or NoView flag
     bool isPrinted() const;
     Obj obj() const { return _dictionary; }
 
-    Rectangle2D bounds() const;
-    void setBounds(const Rectangle2D& bounds);
+    Rectangle2D bounds() const { return _dictionary.find("Rect").asRectangle().value_or(Rectangle2D()); }
+    void setBounds(const Rectangle2D& bounds) { _dictionary.put("Rect", bounds); }
 
     // Sticky notes, and annotations with the NoRotate flag, stay upright on rotated pages: viewers rotate them about
     // the top left corner of `bounds`, and so display them next to that rectangle. `noRotateTransform` is this
@@ -69,17 +69,17 @@ public:
     // with another rotation.
     void keepDisplayedPosition(PageRotation before, PageRotation now);
 
-    QString uniqueId() const;
-    void setUniqueId(const QString& id);
-    QString contents() const;
-    void setContents(const QString& contents);
-    QString title() const; // the author
-    void setTitle(const QString& title);
-    void setSubject(const QString& subject);
-    std::optional<QDateTime> creationDate() const;
-    void setCreationDate(const QDateTime& date);
-    std::optional<QDateTime> modificationDate() const;
-    void setModificationDate(const QDateTime& date);
+    QString uniqueId() const { return text("NM"); }
+    void setUniqueId(const QString& id) { _dictionary.put("NM", id); }
+    QString contents() const { return text("Contents"); }
+    void setContents(const QString& contents) { _dictionary.put("Contents", contents); }
+    QString title() const { return text("T"); } // the author
+    void setTitle(const QString& title) { _dictionary.put("T", title); }
+    void setSubject(const QString& subject) { _dictionary.put("Subj", subject); }
+    std::optional<QDateTime> creationDate() const { return _dictionary.find("CreationDate").asDate(); }
+    void setCreationDate(const QDateTime& date) { _dictionary.put("CreationDate", date); }
+    std::optional<QDateTime> modificationDate() const { return _dictionary.find("M").asDate(); }
+    void setModificationDate(const QDateTime& date) { _dictionary.put("M", date); }
 
     // Returns the normal appearance stream, or null if there is none. For check boxes and radio buttons, which have one
     // for each state, returns that of the current state.
@@ -100,7 +100,7 @@ public:
     std::optional<Color> interiorColor() const;
     void setInteriorColor(std::optional<Color> color);
     double opacity() const; // not normalized: some files contain 50 instead of 0.5
-    void setOpacity(double opacity);
+    void setOpacity(double opacity) { _dictionary.put("CA", opacity); }
     double borderWidth() const;
     void setBorderWidth(double width); // also makes the border solid if it has no style
     std::vector<double> borderDashes() const; // empty for a solid border
@@ -117,8 +117,8 @@ public:
     // Lines. Line endings are PDF names: "None", "OpenArrow", …
     Line2D line() const;
     void setLine(const Line2D& line);
-    QByteArray startEnding() const;
-    QByteArray endEnding() const;
+    QByteArray startEnding() const { return _dictionary.find("LE").at(0).asName().value_or("None"); }
+    QByteArray endEnding() const { return _dictionary.find("LE").at(1).asName().value_or("None"); }
     void setEndings(const QByteArray& start, const QByteArray& end);
 
     // Polygons and poly-lines.
@@ -143,6 +143,8 @@ public:
     bool operator==(const Annot&) const = default;
 
 private:
+    QString text(const char* key) const { return _dictionary.find(key).asText().value_or(QString()); }
+
     Obj _dictionary;
 };
 

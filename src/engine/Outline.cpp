@@ -86,11 +86,6 @@ Destination Destination::createFit(const Page& page)
     return Destination(newArray(page, "Fit"));
 }
 
-bool Destination::isValid() const
-{
-    return page().number() > 0;
-}
-
 Page Destination::page() const
 {
     const Obj target = _array.at(0);
@@ -138,26 +133,6 @@ Destination Action::destination() const
 QString Action::uri() const
 {
     return type() == Type::Uri ? QString::fromUtf8(_action.find("URI").asBytes().value_or(QByteArray())) : QString();
-}
-
-bool Bookmark::hasChildren() const
-{
-    return _dictionary.find("First").isDict();
-}
-
-QString Bookmark::title() const
-{
-    return _dictionary.find("Title").asText().value_or(QString());
-}
-
-void Bookmark::setTitle(const QString& title)
-{
-    _dictionary.put("Title", title);
-}
-
-void Bookmark::setColor(const Color& color)
-{
-    _dictionary.put("C", std::vector{color.red, color.green, color.blue});
 }
 
 Action Bookmark::action() const

@@ -15,7 +15,7 @@ public:
     static Destination createXYZ(const Page& page, double left, double top, double zoom);
     static Destination createFit(const Page& page);
 
-    bool isValid() const; // leads to an existing page of the document
+    bool isValid() const { return page().number() > 0; } // leads to an existing page of the document
     Page page() const;
     Fit fit() const;
     Obj obj() const { return _array; } // array of page, fit type and its parameters
@@ -54,11 +54,11 @@ public:
     bool isValid() const { return _dictionary.isDict(); }
     Obj obj() const { return _dictionary; }
     int number() const { return _dictionary.number(); } // object number; 0 for direct objects
-    bool hasChildren() const;
+    bool hasChildren() const { return _dictionary.find("First").isDict(); }
 
-    QString title() const;
-    void setTitle(const QString& title);
-    void setColor(const Color& color);
+    QString title() const { return _dictionary.find("Title").asText().value_or(QString()); }
+    void setTitle(const QString& title) { _dictionary.put("Title", title); }
+    void setColor(const Color& color) { _dictionary.put("C", std::vector{color.red, color.green, color.blue}); }
     Action action() const;
     void setAction(const Action& action);
     void setTargetPage(const Page& page); // keeps the fit type; an invalid page removes the target
