@@ -1,7 +1,5 @@
 #include <document/PageTextLayoutBuilder.h>
 
-#include <framework/Guard.h>
-
 namespace {
 
 void checkClosed(const DocumentTextElement::Ptr& node, const char* problem, const char* closingOperation)

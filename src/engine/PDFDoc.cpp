@@ -16,7 +16,6 @@
 #include <QBuffer>
 #include <QFile>
 #include <QThread>
-#include <unistd.h>
 
 namespace rudu {
 

@@ -1,7 +1,6 @@
 #include <engine/PDFRasterizer.h>
 
 #include <engine/inner/Document.h>
-#include <engine/inner/GuardedDevice.h>
 #include <engine/inner/LoadedPage.h>
 
 #include <cmath>

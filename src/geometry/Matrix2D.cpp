@@ -2,8 +2,6 @@
 
 #include <geometry/LocalNumbers.h>
 
-#include <numbers>
-
 namespace {
 
 template <class TFunction> Matrix2D combine(const Matrix2D& a, const Matrix2D& b, TFunction function)

@@ -2,8 +2,6 @@
 
 #include <geometry/BezierSpline.h>
 
-#include <numeric>
-
 namespace {
 
 // Positions of lines with this spacing between two edges, without the edges themselves.

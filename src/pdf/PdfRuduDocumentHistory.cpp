@@ -4,7 +4,6 @@
 #include <document/MarkupHistory.h>
 #include <pdf/PdfRuduAnnotationBase.h>
 #include <pdf/PdfRuduPage.h>
-#include <pdf/RuduExtensions.h>
 #include <QTimeZone>
 
 namespace {

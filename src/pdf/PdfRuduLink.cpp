@@ -1,6 +1,5 @@
 #include <pdf/PdfRuduLink.h>
 
-#include <algorithm>
 #include <engine/Outline.h>
 #include <framework/Collections.h>
 #include <pdf/PdfRuduDocument.h>

@@ -1,5 +1,4 @@
 #include <framework/Logger.h>
-#include <framework/SharedObject.h>
 #include <framework/Steps.h>
 #include <platform/SessionEvents.h>
 

@@ -1,5 +1,4 @@
 #include <framework/Guard.h>
-#include <framework/Logger.h>
 #include <platform/ShareService.h>
 
 #include <filesystem>

@@ -1,5 +1,4 @@
 #include <framework/Failures.h>
-#include <framework/Guard.h>
 #include <framework/Logger.h>
 #include <framework/UIThread.h>
 #include <platform/NotificationXml.h>

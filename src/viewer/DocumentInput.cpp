@@ -1,6 +1,5 @@
 #include <viewer/DocumentInput.h>
 
-#include <framework/Logger.h>
 #include <viewer/DocumentViewer.h>
 #include <viewer/IStrokeGuide.h>
 #include <viewer/pages/DocumentViewerPage.h>

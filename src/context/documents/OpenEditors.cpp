@@ -2,7 +2,6 @@
 
 #include <context/documents/ContextDoc.h>
 #include <framework/Delay.h>
-#include <framework/Steps.h>
 
 using namespace std::chrono_literals;
 

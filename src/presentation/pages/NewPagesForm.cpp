@@ -1,6 +1,5 @@
 #include <presentation/pages/NewPagesForm.h>
 
-#include <presentation/IMain.h>
 #include <presentation/pages/PaperNames.h>
 
 namespace {
