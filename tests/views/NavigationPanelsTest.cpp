@@ -233,6 +233,23 @@ TEST_F(NavigationPanelsTest, screenReadersReadTheNumberOfResultsOnce)
     EXPECT_EQ(heard, expected);
 }
 
+// If the user changes the options during a search, results are removed that the list has not shown yet.
+TEST_F(NavigationPanelsTest, searchCanBeRestartedWhileResultsArrive)
+{
+    open(Qt::Key_F, "hits", 0);
+    const auto panel = std::dynamic_pointer_cast<DocumentSearchViewModel>(navigation().parts->selectedItem.value());
+    panel->setQuery("e"); // has more results than the list can show at once
+    panel->commandSearch.execute();
+    open(Qt::Key_F, "hits", 48);
+    const auto hits = panel->results.items();
+    for (int i = 0; i < 5; ++i) {
+        panel->results.clear();
+        panel->results.addRange(hits);
+        panel->commandSearch.execute();
+        open(Qt::Key_F, "hits", 48);
+    }
+}
+
 TEST_F(NavigationPanelsTest, emptyBookmarkListPassesTheFocusOn)
 {
     open(Qt::Key_B, "bookmarks", 0);

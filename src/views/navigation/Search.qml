@@ -17,7 +17,7 @@ FocusScope {
         function onIsWholeWordChanged() { panel.viewModel.commandSearch.execute() }
     }
 
-    ReadOut { text: list.count === 0 || panel.viewModel.loadingState === LoadingState.Loading ? "" : count.text }
+    ReadOut { text: panel.viewModel.results.count === 0 || panel.viewModel.loadingState === LoadingState.Loading ? "" : count.text }
     Column {
         id: form
         x: Theme.inset
@@ -125,13 +125,13 @@ FocusScope {
             required property DocumentSearchItemViewModel item
             width: ListView.view.width
             height: 56
-            text: item.styledText
+            text: item?.styledText ?? ""
             styled: true
-            Accessible.name: item.text
+            Accessible.name: item?.text ?? ""
             checked: index === list.selectedIndex
             onClicked: panel.viewModel.commandSelectItem.execute(index)
 
-            Label { text: row.item.pageNumber; muted: true; font.pixelSize: Theme.caption; Accessible.name: "page " + text }
+            Label { text: row.item?.pageNumber ?? ""; muted: true; font.pixelSize: Theme.caption; Accessible.name: "page " + text }
             Item { width: Theme.gap; height: 1 }
         }
         // qmllint enable unqualified
