@@ -1045,6 +1045,21 @@ TEST_F(FilledPageTest, textBeyondTheMaximumLengthIsNotTruncated)
     }
 }
 
+TEST_F(FilledPageTest, pastedTextThatIsTooLongCanBeUndone)
+{
+    openForm(1, [](rudu::PDFDoc& pdf) {
+        addWidget(pdf, 1, {50, 200, 150, 270}, "Tx", "text", 1 << 12).obj().put("MaxLen", 5);
+    });
+    ASSERT_TRUE(viewer.enterForm());
+    type("abc");
+    QGuiApplication::clipboard()->setText(QStringLiteral("defghi"));
+    QTest::keySequence(&desk.window, QKeySequence::Paste);
+    for (const auto& [key, text] : {std::pair(QKeySequence::Undo, "abc"), std::pair(QKeySequence::Redo, "abcde")}) {
+        QTest::keySequence(&desk.window, key);
+        EXPECT_EQ(desk.window.activeFocusItem()->property("text"), text);
+    }
+}
+
 TEST_F(FilledPageTest, tapsAndKeysSelectSeveralOptionsAndDeselectThem)
 {
     constexpr int isMultiSelect = 1 << 21;

@@ -4,6 +4,7 @@
 #include <drawing/Conversions.h>
 #include <framework/Texts.h>
 #include <limits>
+#include <QTextCursor>
 
 namespace {
 
@@ -148,6 +149,16 @@ void DocumentFormField::type(const QString& text)
     _document->openEditors.onTyping();
     if (_pendingText != text)
         Q_EMIT valueChanged();
+}
+
+void DocumentFormField::remove(QQuickTextDocument* document, int start, int end) const
+{
+    QTextCursor range(document->textDocument());
+    range.joinPreviousEditBlock();
+    range.setPosition(start);
+    range.setPosition(end, QTextCursor::KeepAnchor);
+    range.removeSelectedText();
+    range.endEditBlock();
 }
 
 // If a write is in progress, waits for it before writing what was typed since.

@@ -6,6 +6,7 @@
 
 #include <QColor>
 #include <QPointer>
+#include <QQuickTextDocument>
 
 class ContextDoc;
 
@@ -85,6 +86,8 @@ public:
     // Call it for each change of the text. The text is written to the document when the user pauses or leaves the
     // field, as one undo step.
     Q_INVOKABLE void type(const QString& text);
+    // Removes characters that the user has just added. One undo then reverts both changes.
+    Q_INVOKABLE void remove(QQuickTextDocument* document, int start, int end) const;
     // Selects an option. In a multi-select list, toggles it.
     Q_INVOKABLE void choose(const QString& option);
     Q_INVOKABLE void chooseNone() { select({}); }

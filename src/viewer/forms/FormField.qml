@@ -122,7 +122,7 @@ FocusScope {
                 selectionColor: Theme.selection
                 font { family: control.family; pixelSize: control.field.fontSize; letterSpacing: control.field.characterSpacing }
                 inputMethodHints: control.field.isSpellChecked ? Qt.ImhNone : Qt.ImhNoPredictiveText
-                onTextChanged: excess() > 0 ? remove(cursorPosition - excess(), cursorPosition) : control.field.type(text)
+                onTextChanged: excess() > 0 ? control.field.remove(textDocument, cursorPosition - excess(), cursorPosition) : control.field.type(text)
                 onCanRedoChanged: control.field.canRedo = canRedo
                 Component.onCompleted: cursorPosition = length // by default, the caret is at the start of the text
                 onActiveFocusChanged: activeFocus && isByTab() && selectAll()
