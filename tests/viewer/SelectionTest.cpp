@@ -642,13 +642,21 @@ TEST_F(FilledPageTest, undoRestoresTextThatWasReplacedByAccident)
     desk.window.requestActivate();
     const auto remarks = field<IPdfWidgetTextBox>(4);
     tap({300, 170});
-    for (const char* const text : {"Long", "Long remark", "x", "xy"}) {
-        if (text == QString("x"))
+    for (const char* const text : {"Long", "Long remark", "Another", "Another one"}) {
+        if (text == QString("Another"))
             QTest::keySequence(&desk.window, QKeySequence::SelectAll);
-        type(text + (text == QString("x") ? 0 : remarks->text().size()));
+        type(text + (text == QString("Another") ? 0 : remarks->text().size()));
+        QTest::keyClick(&desk.window, Qt::Key_Home);
+        type("X");
+        QTest::keySequence(&desk.window, QKeySequence::Undo); // does not revert the replacement
+        QTest::keyClick(&desk.window, Qt::Key_End);
         await(viewer.finishOpenEditors());
         EXPECT_EQ(remarks->text(), text);
     }
+    for (int i = 0; i < 11; ++i) // not by accident
+        QTest::keyClick(&desk.window, Qt::Key_Backspace);
+    await(viewer.finishOpenEditors());
+    EXPECT_EQ(remarks->text(), "");
     for (const char* const text : {"Long remark", ""}) {
         await(doc->undo());
         EXPECT_EQ(remarks->text(), text);

@@ -142,6 +142,8 @@ void DocumentFormField::type(const QString& text)
 {
     if (text == this->text()) // the control also reports the text that it was initialized with
         return;
+    keepReplacedText();
+    _isReplaced = text.size() < this->text().size() / 2;
     _pendingText = text;
     // Pasted text may have several lines. Other PDF viewers ignore the line breaks, which would join words.
     if (kind != Lines && !options.contains(text))
@@ -149,6 +151,14 @@ void DocumentFormField::type(const QString& text)
     _document->openEditors.onTyping();
     if (_pendingText != text)
         Q_EMIT valueChanged();
+}
+
+// Starts a new undo step if the last edit has removed most of the text, because that may be an accident. Called before
+// the next edit, because the control only reports then whether the last one was an undo (`canRedo`).
+void DocumentFormField::keepReplacedText()
+{
+    if (std::exchange(_isReplaced, false) && !canRedo)
+        _step = 0;
 }
 
 void DocumentFormField::remove(QQuickTextDocument* document, int start, int end) const
@@ -206,11 +216,9 @@ Task<> DocumentFormField::write()
     const auto comboBox = std::dynamic_pointer_cast<IPdfWidgetComboBox>(_widget);
     const QString typed = *_pendingText;
     const std::vector<QString> own{typed};
+    keepReplacedText();
     try {
         if (!isReadonly && !isGone() && typed != storedText()) {
-            // If most of the text was removed, that may be an accident. So it becomes a new undo step.
-            if (!canRedo && typed.size() < storedText().size() / 2)
-                _step = 0;
             co_await _document->retract(std::exchange(_step, 0));
             if (typed != storedText()) {
                 co_await (box ? _document->updateTextBox(box, typed) : _document->updateComboBox(comboBox, own));

@@ -123,6 +123,7 @@ public:
 private:
     QString storedText() const;
     void onModified();
+    void keepReplacedText();
     void select(std::vector<QString> options);
     void setOn(bool isOn);
     Task<> write();
@@ -135,6 +136,7 @@ private:
     bool _isSigned = false;
     bool _isOpen = false;
     std::optional<QString> _pendingText; // typed text that is not in the document yet
+    bool _isReplaced = false; // the last edit has removed most of the text
     std::optional<Task<>> _writing;
     std::optional<std::vector<QString>> _pendingSelection; // selected options that are not in the document yet
     std::optional<Task<>> _change; // the last edit other than typing
