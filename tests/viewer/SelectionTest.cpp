@@ -798,6 +798,27 @@ TEST_F(FilledPageTest, textControlOnlyUndoesEditsSinceItGotTheFocus)
     }
 }
 
+TEST_F(FilledPageTest, documentRedoesTextThatWasUndoneInAField)
+{
+    desk.window.requestActivate();
+    for (const auto& [index, place] : {std::pair(0, QPointF(100, 190)), std::pair(4, QPointF(300, 170))}) {
+        const auto text = field<IPdfWidgetTextBox>(index);
+        tap(place);
+        type("Ana");
+        QTest::keyClick(&desk.window, Qt::Key_Home);
+        type("X");
+        for (const char* const rest : {"Ana", ""}) {
+            QTest::keySequence(&desk.window, QKeySequence::Undo);
+            await(viewer.finishOpenEditors());
+            EXPECT_EQ(text->text(), rest);
+        }
+        tap({350, 280}); // leaves the field, which then loses its own history
+        settle();
+        await(doc->redo());
+        EXPECT_EQ(text->text(), "XAna");
+    }
+}
+
 TEST_F(FilledPageTest, nextFieldIsWrittenEvenIfTheLastOneIsDelayed)
 {
     desk.window.requestActivate();

@@ -154,7 +154,7 @@ Task<> DataEditor::redo()
     co_await redoLocked();
 }
 
-Task<bool> DataEditor::retract(quint64 stepId)
+Task<bool> DataEditor::retract(quint64 stepId, bool canRedo)
 {
     const auto self = sharedFrom(this);
     const auto lock = co_await lockEdits();
@@ -163,7 +163,8 @@ Task<bool> DataEditor::retract(quint64 stepId)
         co_return false;
     _isReplacingStep = true;
     co_await undoLocked();
-    _history.clearFuture();
+    if (!canRedo)
+        _history.clearFuture();
     co_return true;
 }
 

@@ -109,10 +109,10 @@ public:
     // not exist.
     Task<int> importXfdf(QByteArray content);
 
-    // Undoes a step, and removes it from the history. Used while the user types: each new version of a text replaces
-    // the step of the previous version, so that all of them are one step for undo. Returns false, without any change,
-    // if the step is no longer the newest one.
-    Task<bool> retract(quint64 stepId);
+    // Undoes a step, and removes it from the history unless `canRedo` is set. Used while the user types: each new
+    // version of a text replaces the step of the previous version, so that all of them are one step for undo. Returns
+    // false, without any change, if the step is no longer the newest one.
+    Task<bool> retract(quint64 stepId, bool canRedo = false);
     quint64 newestStep() const { return _history.hasCurrent() ? _history.current().id : 0; }
 
     // Waits for pending edits, and blocks later ones until the returned object is released. Hold it while checking for

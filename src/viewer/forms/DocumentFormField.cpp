@@ -140,10 +140,13 @@ void DocumentFormField::setIsSigned(bool isSigned)
 
 void DocumentFormField::type(const QString& text)
 {
-    if (text == this->text()) // the control also reports the text that it was initialized with
+    const QString before = this->text();
+    if (text == before) // the control also reports the text that it was initialized with
         return;
+    if (!canRedo) // still false during the first undo in the control
+        _undoneText = before;
     keepReplacedText();
-    _isReplaced = text.size() < this->text().size() / 2;
+    _isReplaced = text.size() < before.size() / 2;
     _pendingText = text;
     // Pasted text may have several lines. Other PDF viewers ignore the line breaks, which would join words.
     if (kind != Lines && !options.contains(text))
@@ -215,14 +218,21 @@ Task<> DocumentFormField::write()
     const auto box = std::dynamic_pointer_cast<IPdfWidgetTextBox>(_widget);
     const auto comboBox = std::dynamic_pointer_cast<IPdfWidgetComboBox>(_widget);
     const QString typed = *_pendingText;
-    const std::vector<QString> own{typed};
+    const std::optional<QString> undone = canRedo ? std::optional(_undoneText) : std::nullopt;
+    const auto update = [&](const QString& text) {
+        return box ? _document->updateTextBox(box, text) : _document->updateComboBox(comboBox, {text});
+    };
     keepReplacedText();
     try {
-        if (!isReadonly && !isGone() && typed != storedText()) {
+        if (!isReadonly && !isGone() && (undone || typed != storedText())) {
             co_await _document->retract(std::exchange(_step, 0));
             if (typed != storedText()) {
-                co_await (box ? _document->updateTextBox(box, typed) : _document->updateComboBox(comboBox, own));
+                co_await update(typed);
                 _step = _document->newestStep();
+            }
+            if (undone) { // lets the document redo it, because the control loses its history when the user leaves it
+                co_await update(*undone);
+                co_await _document->retract(_document->newestStep(), /*canRedo=*/true);
             }
         }
     } catch (const std::exception&) {

@@ -136,6 +136,7 @@ private:
     bool _isSigned = false;
     bool _isOpen = false;
     std::optional<QString> _pendingText; // typed text that is not in the document yet
+    QString _undoneText; // text before the first undo, while `canRedo` is set
     bool _isReplaced = false; // the last edit has removed most of the text
     std::optional<Task<>> _writing;
     std::optional<std::vector<QString>> _pendingSelection; // selected options that are not in the document yet
