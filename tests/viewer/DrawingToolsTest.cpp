@@ -984,6 +984,46 @@ TEST_F(WritingToolsTest, undoRestoresTextThatWasReplacedByAccident)
     EXPECT_EQ(last()->contents(), "Half");
 }
 
+TEST_F(WritingToolsTest, textWithAnUndoneReplacementIsOneUndoStep)
+{
+    openText();
+    desk.window.requestActivate();
+    take(ToolType::TextInsert, 20);
+    drag({100, 150}, {220, 180});
+    type("Half");
+    QTest::keyClick(&desk.window, Qt::Key_Return);
+    type("way");
+    await(doc->openEditors.store());
+    QTest::keySequence(&desk.window, QKeySequence::SelectAll);
+    type("x");
+    await(doc->openEditors.store());
+    QTest::keySequence(&desk.window, QKeySequence::Undo);
+    await(doc->openEditors.store());
+    type("s");
+    await(doc->openEditors.finish());
+    ASSERT_EQ(annotations().size(), 1);
+    EXPECT_EQ(last()->contents(), "Half\nways");
+    await(doc->undo());
+    EXPECT_TRUE(annotations().empty());
+    EXPECT_FALSE(doc->hasUnsavedChanges.value());
+}
+
+TEST_F(WritingToolsTest, documentRedoesTextThatWasUndoneInATextBox)
+{
+    openText();
+    desk.window.requestActivate();
+    take(ToolType::TextInsert, 20);
+    drag({100, 150}, {220, 180});
+    type("Half");
+    await(doc->openEditors.store());
+    QTest::keySequence(&desk.window, QKeySequence::Undo);
+    await(doc->openEditors.finish());
+    EXPECT_TRUE(annotations().empty());
+    await(doc->redo());
+    ASSERT_EQ(annotations().size(), 1);
+    EXPECT_EQ(last()->contents(), "Half");
+}
+
 // The text must be rotated together with its page, and the rotation must be the latest undo step.
 TEST_F(WritingToolsTest, openTextIsStoredBeforeItsPageIsRotated)
 {

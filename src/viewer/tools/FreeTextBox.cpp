@@ -166,7 +166,7 @@ void FreeTextBox::type(const QString& text, QQuickTextDocument* document)
         return;
     // If most of the text is removed at once, that may be an accident. So the stored text stays in the undo history.
     if (text.size() < _text.size() / 2 && !document->textDocument()->isRedoAvailable())
-        _step = 0;
+        _replacedStep = std::exchange(_step, 0);
     const bool wasEmpty = std::exchange(_text, text).isEmpty();
     if (wasEmpty || text.isEmpty()) {
         // While the box is still open, the user may already select color and size for the next text. Only an empty box
@@ -196,10 +196,13 @@ Task<> FreeTextBox::removeStored()
 {
     const auto stored = std::exchange(_stored, nullptr);
     _storedText.clear();
-    if (!stored || co_await _document->retract(_step))
+    const bool canRedo = _text.isEmpty(); // because the box loses its own history when the user leaves it
+    if (!stored || co_await _document->retract(_step, canRedo))
         co_return;
     const DataEditor::Elements elements{stored};
     co_await _document->deleteElements(elements);
+    _replaced = stored;
+    _deletion = _document->newestStep();
 }
 
 Task<> FreeTextBox::store()
@@ -211,7 +214,12 @@ Task<> FreeTextBox::store()
         co_return;
     co_await removeStored();
     const QString text = _text;
-    if (!text.trimmed().isEmpty()) {
+    // If the user has undone the replacement of the text, restores its annotation. A new one would be a separate step.
+    if (_replaced && _replaced->contents() == text && co_await _document->retract(_deletion)) {
+        _stored = _replaced;
+        _step = _replacedStep;
+        _storedText = text;
+    } else if (!text.trimmed().isEmpty()) {
         const auto record = DataFreeText::createNew(
             _page->page(), text, textBounds(), _style->thickness.value(), _style->colorWithOpacity());
         const auto preview = _page->preview(*record);
