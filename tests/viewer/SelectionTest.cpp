@@ -1367,6 +1367,28 @@ TEST_F(FilledPageTest, palmDoesNotUseAForm)
     viewer.setModal(nullptr);
 }
 
+// Open options would receive the first stroke of the pen.
+TEST_F(FilledPageTest, palmDoesNotOpenTheOptionsOfTheEditedField)
+{
+    constexpr int isEditable = 1 << 18;
+    openForm(1, [](rudu::PDFDoc& pdf) { addTowns(pdf, {50, 200, 150, 220}, isCombo | isEditable); });
+    viewer.setTool(std::make_shared<PenToolPressure>(context, Tool::createNew(ToolType::Pen1, 1, 3, 0)));
+    ASSERT_TRUE(viewer.enterForm());
+    const QPointer options = desk.window.activeFocusItem()->parentItem()->property("popup").value<QObject*>();
+    const auto isOpen = [&] { return options && options->property("visible").toBool(); };
+    const auto touch = [&](int x) {
+        desk.fingerDown(1, {x, 90});
+        desk.fingerUp(1, {x, 90});
+    };
+    touch(60);
+    EXPECT_TRUE(waitUntil(isOpen));
+    QTest::keyClick(&desk.window, Qt::Key_Escape);
+    touch(140); // too far away for a double tap
+    desk.pen(QEvent::TabletMove, {90, 60}, Qt::NoButton);
+    desk.frame();
+    EXPECT_FALSE(waitUntil(isOpen, 500));
+}
+
 TEST_F(FilledPageTest, choosingOneRadioButtonClearsTheOther)
 {
     const auto red = field<IPdfWidgetRadioButton>(2);

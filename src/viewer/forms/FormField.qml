@@ -275,7 +275,10 @@ FocusScope {
                 pixel: control.pixel
                 enabled: box.editable
                 Accessible.ignored: !enabled
-                onReleased: box.popup.open() // offers the options to users without a keyboard, who cannot type a text
+                onReleased: opening.running || box.popup.open() // offers the options to users who cannot type a text
+                // Delays that after a touch, because the palm may touch the screen just before the pen takes the focus.
+                TapHandler { acceptedDevices: PointerDevice.TouchScreen; onTapped: opening.start() }
+                Timer { id: opening; interval: 300; onTriggered: box.activeFocus && box.popup.open() }
                 onTextChanged: activeFocus && control.field.type(text) // for text that the combo box has completed
                 onTextEdited: control.field.type(text) // an input method may commit its text after the focus is lost
                 onDisplayTextChanged: box.popup.close() // an open popup blocks shortcuts such as Ctrl+S
