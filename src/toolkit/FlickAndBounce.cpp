@@ -1,5 +1,4 @@
 #include <toolkit/FlickAndBounce.h>
-#include <toolkit/ViewHelpers.h>
 
 #include <cmath>
 #include <QAbstractAnimation>
@@ -251,36 +250,6 @@ bool FlickAndBouncePanel::childMouseEventFilter(QQuickItem*, QEvent* event)
     default:
         return false;
     }
-}
-
-void FlickAndBouncePanel::mousePressEvent(QMouseEvent* event)
-{
-    handlePointer(*event);
-}
-
-void FlickAndBouncePanel::mouseMoveEvent(QMouseEvent* event)
-{
-    handlePointer(*event);
-}
-
-void FlickAndBouncePanel::mouseReleaseEvent(QMouseEvent* event)
-{
-    handlePointer(*event);
-}
-
-void FlickAndBouncePanel::mouseUngrabEvent()
-{
-    endDrag();
-}
-
-void FlickAndBouncePanel::touchEvent(QTouchEvent* event)
-{
-    handlePointer(*event);
-}
-
-void FlickAndBouncePanel::touchUngrabEvent()
-{
-    endDrag();
 }
 
 void FlickAndBouncePanel::itemChange(ItemChange change, const ItemChangeData& data)

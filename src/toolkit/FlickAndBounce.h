@@ -57,12 +57,12 @@ public:
 
 protected:
     bool childMouseEventFilter(QQuickItem* child, QEvent* event) override;
-    void mousePressEvent(QMouseEvent* event) override;
-    void mouseMoveEvent(QMouseEvent* event) override;
-    void mouseReleaseEvent(QMouseEvent* event) override;
-    void mouseUngrabEvent() override;
-    void touchEvent(QTouchEvent* event) override;
-    void touchUngrabEvent() override;
+    void mousePressEvent(QMouseEvent* event) override { handlePointer(*event); }
+    void mouseMoveEvent(QMouseEvent* event) override { handlePointer(*event); }
+    void mouseReleaseEvent(QMouseEvent* event) override { handlePointer(*event); }
+    void mouseUngrabEvent() override { endDrag(); }
+    void touchEvent(QTouchEvent* event) override { handlePointer(*event); }
+    void touchUngrabEvent() override { endDrag(); }
     void itemChange(ItemChange change, const ItemChangeData& data) override;
     void geometryChange(const QRectF& now, const QRectF& before) override;
 

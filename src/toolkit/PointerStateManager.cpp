@@ -13,26 +13,6 @@ bool PointerStateManager::pointerPressed(const PointerSample& press)
     return false;
 }
 
-void PointerStateManager::pointerReleased(const PointerSample&)
-{
-    change(PointerState::Pressed, false);
-}
-
-void PointerStateManager::pointerCanceled(const PointerSample&)
-{
-    change(PointerState::Pressed, false);
-}
-
-void PointerStateManager::pointerEntered(const PointerSample&)
-{
-    change(PointerState::Hover, true);
-}
-
-void PointerStateManager::pointerExited(const PointerSample&)
-{
-    change(PointerState::Hover, false);
-}
-
 void PointerStateManager::change(PointerState flag, bool isSet)
 {
     const int others = static_cast<int>(current.value()) & ~static_cast<int>(flag);

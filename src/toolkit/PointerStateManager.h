@@ -13,10 +13,10 @@ public:
     Observable<PointerState> current;
 
     bool pointerPressed(const PointerSample& press) override;
-    void pointerReleased(const PointerSample& last) override;
-    void pointerCanceled(const PointerSample& last) override;
-    void pointerEntered(const PointerSample& sample) override;
-    void pointerExited(const PointerSample& sample) override;
+    void pointerReleased(const PointerSample&) override { change(PointerState::Pressed, false); }
+    void pointerCanceled(const PointerSample&) override { change(PointerState::Pressed, false); }
+    void pointerEntered(const PointerSample&) override { change(PointerState::Hover, true); }
+    void pointerExited(const PointerSample&) override { change(PointerState::Hover, false); }
 
 private:
     void change(PointerState flag, bool isSet);

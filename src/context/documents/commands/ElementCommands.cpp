@@ -1,7 +1,6 @@
 #include <context/documents/commands/ElementCommands.h>
 
 #include <algorithm>
-#include <document/AnnotEditArgs.h>
 #include <document/DataTexts.h>
 #include <document/DocumentExtensions.h>
 #include <document/IPdfPage.h>
@@ -51,11 +50,6 @@ void CommandAddElements::apply(ICommandDelegate& document)
         document.getPdf()->attachElements(_elements);
 }
 
-void CommandAddElements::applyInverse(ICommandDelegate& document)
-{
-    document.getPdf()->detachElements(_elements);
-}
-
 void CommandCalibratePages::apply(ICommandDelegate& document)
 {
     const auto pdf = document.getPdf();
@@ -90,16 +84,6 @@ CommandRemoveElements::CommandRemoveElements(const PdfElements& elements)
 {
     for (const auto& element : elements)
         addIfUnique(_elements, element);
-}
-
-void CommandRemoveElements::apply(ICommandDelegate& document)
-{
-    document.getPdf()->detachElements(_elements);
-}
-
-void CommandRemoveElements::applyInverse(ICommandDelegate& document)
-{
-    document.getPdf()->attachElements(_elements);
 }
 
 void CommandTransformElements::apply(ICommandDelegate& document)
@@ -144,11 +128,6 @@ void CommandUpdateAnnotations::apply(ICommandDelegate& document)
     document.getPdf()->update(_updates);
 }
 
-void CommandUpdateAnnotations::applyInverse(ICommandDelegate& document)
-{
-    document.getPdf()->update(_originals);
-}
-
 void CommandEditAnnots::apply(ICommandDelegate& document)
 {
     _changes = document.getPdf()->editAnnots(_changes);
@@ -180,11 +159,6 @@ void CommandMoveElements::apply(ICommandDelegate& document)
     _inverseRequests = std::move(inverse);
 }
 
-void CommandMoveElements::applyInverse(ICommandDelegate& document)
-{
-    document.getPdf()->moveElements(_inverseRequests);
-}
-
 void CommandModifyLine::apply(ICommandDelegate& document)
 {
     const Line2D before = _markup->line();
@@ -213,11 +187,6 @@ void CommandClearPageAnnotations::apply(ICommandDelegate& document)
     const auto pages = pagesOf(*pdf, _pages);
     const auto removed = pdf->clearAnnotations(pages);
     _removed.assign(removed.begin(), removed.end());
-}
-
-void CommandClearPageAnnotations::applyInverse(ICommandDelegate& document)
-{
-    document.getPdf()->attachElements(_removed);
 }
 
 void CommandFlattenPage::apply(ICommandDelegate& document)

@@ -25,7 +25,7 @@ public:
     const PdfElements& newElements() const { return _elements; } // live elements; empty before `apply`
 
     void apply(ICommandDelegate& document) override;
-    void applyInverse(ICommandDelegate& document) override;
+    void applyInverse(ICommandDelegate& document) override { document.getPdf()->detachElements(_elements); }
 
 private:
     MakeRecords _makeRecords; // null after the first `apply`
@@ -50,8 +50,8 @@ class CommandRemoveElements : public IDocumentCommand {
 public:
     explicit CommandRemoveElements(const PdfElements& elements);
 
-    void apply(ICommandDelegate& document) override;
-    void applyInverse(ICommandDelegate& document) override;
+    void apply(ICommandDelegate& document) override { document.getPdf()->detachElements(_elements); }
+    void applyInverse(ICommandDelegate& document) override { document.getPdf()->attachElements(_elements); }
 
 private:
     PdfElements _elements;
@@ -96,7 +96,7 @@ public:
     explicit CommandUpdateAnnotations(const std::function<Records()>& makeUpdates);
 
     void apply(ICommandDelegate& document) override;
-    void applyInverse(ICommandDelegate& document) override;
+    void applyInverse(ICommandDelegate& document) override { document.getPdf()->update(_originals); }
 
 private:
     Records _originals;
@@ -123,7 +123,7 @@ public:
     explicit CommandMoveElements(Requests requests) : _requests(std::move(requests)) { }
 
     void apply(ICommandDelegate& document) override;
-    void applyInverse(ICommandDelegate& document) override;
+    void applyInverse(ICommandDelegate& document) override { document.getPdf()->moveElements(_inverseRequests); }
 
 private:
     Requests _requests; // each moves its element to the top of the z-order of the target page
@@ -163,7 +163,7 @@ public:
     explicit CommandClearPageAnnotations(Range<quint32> pages) : _pages(pages) { }
 
     void apply(ICommandDelegate& document) override;
-    void applyInverse(ICommandDelegate& document) override;
+    void applyInverse(ICommandDelegate& document) override { document.getPdf()->attachElements(_removed); }
 
 private:
     Range<quint32> _pages;
