@@ -157,7 +157,6 @@ TEST_F(PreeditTest, preeditTextIsCommittedOnceBeforeAButtonIsPressed)
         TextBox { id: note; objectName: "note" }
         PushButton { objectName: "save"; enabled: note.text !== ""; focusPolicy: Qt.TabFocus; onClicked: page.saved = note.text }
     })");
-    desk.window.requestActivate();
     item("note").forceActiveFocus();
     using enum Composer::Response;
     for (const auto response : {Commit, Reset, CommitNowAndLater, Later}) {
@@ -177,7 +176,6 @@ TEST_F(ShortcutTest, worksOnLayoutsWithoutLatinLetters)
     const FocusKeeper keeper(desk.window);
     show("Item { id: page; property int count; TextBox { objectName: 'note'; text: 'word' } "
          "Shortcut { sequences: ['Ctrl+S', 'Ctrl+W', 'Ctrl+0']; onActivated: ++page.count } }");
-    desk.window.requestActivate();
     const auto press = [&](int key, quint32 scanCode, bool isRepeated = false) {
         QWindowSystemInterface::handleExtendedKeyEvent(
             &desk.window, QEvent::KeyPress, key, Qt::ControlModifier, scanCode, 0, 0, QString(), isRepeated);
@@ -223,7 +221,6 @@ TEST_F(KeyboardFocusTest, focusRingReappearsWhenTheWindowIsActivatedAgain)
 {
     const FocusKeeper keeper(desk.window);
     show("Row { PushButton { focus: true } PushButton { objectName: 'reached' } }");
-    desk.window.requestActivate();
     QTest::keyClick(&desk.window, Qt::Key_Tab);
     const auto isSeen = [&] { return item("reached").property("visualFocus").toBool(); };
     ASSERT_TRUE(QTest::qWaitFor(isSeen));
@@ -244,7 +241,6 @@ TEST_F(KeyboardFocusTest, emptyListPassesTheFocusOnlyToItsSibling)
             PushButton { objectName: "near" }
         }
     })");
-    desk.window.requestActivate();
     for (const bool isNearEnabled : {false, true}) {
         item("near").setEnabled(isNearEnabled);
         item("far").forceActiveFocus();
@@ -274,7 +270,6 @@ TEST_F(HeldKeyTest, pressesAButtonOnceButRepeatsText)
         Shortcut { sequence: "Ctrl+Shift+Z"; onActivated: page.add("Z") }
         Shortcut { sequence: "Escape"; onActivated: page.add("e") }
     })");
-    desk.window.requestActivate();
 
     struct Case {
         const char* target;
@@ -327,7 +322,6 @@ TEST_F(HeldKeyTest, typesTextAgainAfterItsRelease)
 {
     const FocusKeeper keeper(desk.window);
     show("Row { PushButton { objectName: 'button' } TextBox { objectName: 'note' } }");
-    desk.window.requestActivate();
     ulong time = 1000;
     const auto send = [&](QEvent::Type type, Qt::Key key, const QString& text, bool isRepeated) {
         constexpr quint32 scanCode = 91; // key on the numeric keypad
@@ -349,7 +343,6 @@ TEST_F(HeldKeyTest, typesTextThroughAnInputMethodAfterItsRelease)
 {
     const FocusKeeper keeper(desk.window);
     show("Row { PushButton { objectName: 'button' } TextBox { objectName: 'note' } }");
-    desk.window.requestActivate();
     constexpr quint32 scanCode = 65;
     item("button").forceActiveFocus();
     for (const bool isRepeated : {false, true})
@@ -376,7 +369,6 @@ TEST_F(HeldKeyTest, typingDoesNotAnswerAMessageThatHasJustAppeared)
         PushButton { objectName: "answer"; onClicked: ++page.answers }
         PushButton { onClicked: ++page.answers }
     })");
-    desk.window.requestActivate();
     ulong time = 1000;
     const auto type = [&](const std::string& keys) {
         for (const char key : keys) {

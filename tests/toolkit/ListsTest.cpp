@@ -320,7 +320,6 @@ TEST_F(ListsTest, scrollPositionIsRestoredByKey)
     EXPECT_EQ(view->property("columns"), 7);
     QMetaObject::invokeMethod(view.get(), "scrollTo", Q_ARG(int, 19));
     EXPECT_TRUE(QTest::qWaitFor([&] { return offset() == 190; }));
-    desk.window.requestActivate();
     view->forceActiveFocus();
     QMetaObject::invokeMethod(view.get(), "showItem", Q_ARG(int, 99));
     EXPECT_EQ(offset(), 15 * 95 - 300);
@@ -341,7 +340,6 @@ TEST_F(ListsTest, scrollPositionIsRestoredByKey)
 TEST_F(ListsTest, scrollPositionIsRestoredWithRowsOfDifferentHeights)
 {
     const FocusKeeper keeper(desk.window);
-    desk.window.requestActivate();
     // Uses window coordinates, because a list only estimates the position of a row in its content.
     const auto place = [&](int index) {
         QQuickItem* row = nullptr;

@@ -18,7 +18,6 @@ TEST_F(UserActivityTest, onlyKeysInTextFieldsCountAsTyping)
         TextBox { objectName: "search" }
         TextEdit { objectName: "note"; width: 100; height: 100 }
     })");
-    desk.window.requestActivate();
     struct Case {
         const char* place;
         Qt::Key key;

@@ -765,7 +765,6 @@ TEST_F(DocumentViewerTest, keysScrollByALineAScreenOrToTheEnd)
 {
     auto& viewer = show(openNew(30));
     viewer.forceActiveFocus();
-    desk.window.requestActivate();
     const auto press = [&](Qt::Key key) {
         QTest::keyClick(&desk.window, key);
         return viewer.scrollOffset().y;
@@ -782,7 +781,6 @@ TEST_F(DocumentViewerTest, pageKeysGoToTheNextPageIfPagesFitTheView)
 {
     auto& viewer = show(openNew(30));
     viewer.forceActiveFocus();
-    desk.window.requestActivate();
     viewer.setFitMode(PageFitMode::FitPage);
     const auto placeOf = [&](int page) {
         viewer.setCurrentPage(page);
@@ -803,7 +801,6 @@ TEST_F(DocumentViewerTest, scrollingUpFromTheTopShowsTheEndOfThePreviousPage)
 {
     auto& viewer = show(openNew(30));
     viewer.forceActiveFocus();
-    desk.window.requestActivate();
     viewer.setDocLayoutMode(DocLayoutMode::Single);
     const double end = viewer.layout()->extent().height() - 300;
     for (const Qt::Key key : {Qt::Key_PageUp, Qt::Key_Up}) {
@@ -826,7 +823,6 @@ TEST_F(DocumentViewerTest, pageKeysSkipNothingNextToASmallerPage)
         pdf.page(4).obj().put("MediaBox", Rectangle2D(0, 0, 100, 900));
     }));
     viewer.forceActiveFocus();
-    desk.window.requestActivate();
     viewer.setDocLayoutMode(DocLayoutMode::DoubleContinuous);
     viewer.setFitMode(PageFitMode::FitPage);
     viewer.layout()->stop();
@@ -846,7 +842,6 @@ TEST_F(DocumentViewerTest, keysScrollInTheEmptySpaceNextToTheCover)
 {
     auto& viewer = show(openNew(30));
     viewer.forceActiveFocus();
-    desk.window.requestActivate();
     for (const auto mode : {DocLayoutMode::Cover, DocLayoutMode::CoverContinuous}) {
         viewer.setDocLayoutMode(mode);
         viewer.setDisplayScale(8);
@@ -865,7 +860,6 @@ TEST_F(DocumentViewerTest, viewerSurvivesANegativeHeight)
 {
     auto& viewer = show(openNew(30));
     viewer.forceActiveFocus();
-    desk.window.requestActivate();
     for (const auto mode : {DocLayoutMode::Single, DocLayoutMode::SingleContinuous}) {
         viewer.setDocLayoutMode(mode);
         viewer.setSize({400, -7}); // the toolbar is higher than the window
@@ -883,7 +877,6 @@ TEST_F(DocumentViewerTest, keysTurnPagesThatFitTheView)
     viewer.setDocLayoutMode(DocLayoutMode::Single);
     viewer.setCoveredWidth(100); // by an open panel
     viewer.forceActiveFocus();
-    desk.window.requestActivate();
     struct Case {
         Qt::Key key;
         int page;

@@ -645,7 +645,6 @@ TEST_F(WritingToolsTest, typedTextKeepsThePositionAndColorOfItsBox)
 {
     for (const int rotation : {0, 90, 180, 270}) {
         openText(rotation);
-        desk.window.requestActivate();
         const auto tool = take(ToolType::TextInsert, 20);
         drag({100, 150}, {220, 180});
         type("Hi");
@@ -667,7 +666,6 @@ TEST_F(WritingToolsTest, typedTextKeepsThePositionAndColorOfItsBox)
 TEST_F(WritingToolsTest, aRectangleAroundShortTextSelectsItsWiderBox)
 {
     openText();
-    desk.window.requestActivate();
     take(ToolType::TextInsert, 20);
     drag({100, 100}, {300, 130});
     type("Hi");
@@ -681,7 +679,6 @@ TEST_F(WritingToolsTest, aRectangleAroundShortTextSelectsItsWiderBox)
 TEST_F(WritingToolsTest, preeditTextIsVisibleAfterTheTextWasStored)
 {
     openText(0);
-    desk.window.requestActivate();
     take(ToolType::TextInsert, 20);
     drag({100, 150}, {220, 180});
     type("i");
@@ -731,7 +728,6 @@ TEST_F(WritingToolsTest, aSignatureIsAddedAtTheTapOrInTheRectangle)
 TEST_F(WritingToolsTest, textThatWrapsEarlierOnThePageIsComplete)
 {
     openText();
-    desk.window.requestActivate();
     take(ToolType::TextInsert, 20);
     drag({100, 100}, {220, 115});
     type("dogs contract");
@@ -745,7 +741,6 @@ TEST_F(WritingToolsTest, textThatWrapsEarlierOnThePageIsComplete)
 TEST_F(WritingToolsTest, equalCharactersAreEquallyBoldInOtherViewers)
 {
     openText();
-    desk.window.requestActivate();
     take(ToolType::TextInsert, 13);
     drag({100, 100}, {300, 115});
     type("l l l l l l l l l l");
@@ -770,7 +765,6 @@ TEST_F(WritingToolsTest, equalCharactersAreEquallyBoldInOtherViewers)
 TEST_F(WritingToolsTest, aLongTextIsCutOffAtTheHeightOfThePage)
 {
     openText();
-    desk.window.requestActivate();
     take(ToolType::TextInsert, 20);
     drag({100, 100}, {220, 130});
     const QString book = QStringLiteral("Call me Ishmael. ").repeated(500);
@@ -793,7 +787,6 @@ TEST_F(WritingToolsTest, aLongTextIsCutOffAtTheHeightOfThePage)
 TEST_F(WritingToolsTest, theCaretStaysVisible)
 {
     openText();
-    desk.window.requestActivate();
     take(ToolType::TextInsert, 20);
     viewer.setHeight(150);
     drag({100, 100}, {220, 130});
@@ -809,7 +802,6 @@ TEST_F(WritingToolsTest, aTextBoxMovesUpAtTheBottomOfThePage)
 {
     for (const int rotation : {0, 180}) {
         openText(rotation);
-        desk.window.requestActivate();
         take(ToolType::TextInsert, 20);
         drag({100, 240}, {220, 270});
         type("a\rb\rc\rd");
@@ -826,7 +818,6 @@ TEST_F(WritingToolsTest, aTextBoxMovesUpAtTheBottomOfThePage)
 TEST_F(WritingToolsTest, theUserIsNotifiedIfTheTextDoesNotFitOnThePage)
 {
     openText();
-    desk.window.requestActivate();
     take(ToolType::TextInsert, 20);
     drag({100, 240}, {220, 270});
     type("a\rb\rc\rd\re\rf\rg\rh\ri\rj\rk\rl\rm\rn\ro"); // 330 high, but the page only has 400 × 300
@@ -837,7 +828,6 @@ TEST_F(WritingToolsTest, theUserIsNotifiedIfTheTextDoesNotFitOnThePage)
 TEST_F(WritingToolsTest, selectingAnotherToolClosesTheTextBox)
 {
     openText();
-    desk.window.requestActivate();
     take(ToolType::TextInsert, 20);
     drag({100, 100}, {220, 130});
     type("Hi");
@@ -849,7 +839,6 @@ TEST_F(WritingToolsTest, selectingAnotherToolClosesTheTextBox)
 TEST_F(WritingToolsTest, aPressClosesTheTextBoxButAPalmDoesNot)
 {
     openText();
-    desk.window.requestActivate();
     take(ToolType::TextInsert, 20);
     drag({100, 100}, {220, 130});
     type("Hi");
@@ -878,7 +867,6 @@ TEST_F(WritingToolsTest, aPressClosesTheTextBoxButAPalmDoesNot)
 TEST_F(WritingToolsTest, aLiftedFingerDoesNotTakeTheFocusFromANewDialog)
 {
     openText();
-    desk.window.requestActivate();
     QQuickItem dialog(desk.window.contentItem());
     desk.fingerDown(1, {250, 250});
     dialog.forceActiveFocus();
@@ -892,7 +880,6 @@ TEST_F(WritingToolsTest, aLiftedFingerDoesNotTakeTheFocusFromANewDialog)
 TEST_F(WritingToolsTest, theNextTextIsStoredEvenIfTheLastOneIsStillBeingWritten)
 {
     openText();
-    desk.window.requestActivate();
     take(ToolType::TextInsert, 20);
     drag({100, 100}, {220, 130});
     type("Hi");
@@ -908,7 +895,6 @@ TEST_F(WritingToolsTest, theNextTextIsStoredEvenIfTheLastOneIsStillBeingWritten)
 TEST_F(WritingToolsTest, typedLinesDoNotMoveWhenTheTextBoxCloses)
 {
     openText();
-    desk.window.requestActivate();
     take(ToolType::TextInsert, 20);
     drag({100, 100}, {220, 130});
     for (const char* const word : {"Hill", "Lift", "Hull"}) {
@@ -947,7 +933,6 @@ TEST_F(WritingToolsTest, typedLinesDoNotMoveWhenTheTextBoxCloses)
 TEST_F(WritingToolsTest, textThatIsStoredRepeatedlyIsOneUndoStep)
 {
     openText();
-    desk.window.requestActivate();
     take(ToolType::TextInsert, 20);
     drag({100, 150}, {220, 180});
     type("Half");
@@ -969,7 +954,6 @@ TEST_F(WritingToolsTest, textThatIsStoredRepeatedlyIsOneUndoStep)
 TEST_F(WritingToolsTest, undoRestoresTextThatWasReplacedByAccident)
 {
     openText();
-    desk.window.requestActivate();
     take(ToolType::TextInsert, 20);
     drag({100, 150}, {220, 180});
     type("Half");
@@ -1028,7 +1012,6 @@ TEST_F(WritingToolsTest, documentRedoesTextThatWasUndoneInATextBox)
 TEST_F(WritingToolsTest, openTextIsStoredBeforeItsPageIsRotated)
 {
     openText();
-    desk.window.requestActivate();
     take(ToolType::TextInsert, 20);
     drag({300, 20}, {390, 50});
     type("Half");
@@ -1045,7 +1028,6 @@ TEST_F(WritingToolsTest, openTextIsStoredBeforeItsPageIsRotated)
 TEST_F(WritingToolsTest, undoRestoresStoredTextThatEscapeDiscarded)
 {
     openText();
-    desk.window.requestActivate();
     take(ToolType::TextInsert, 20);
     drag({100, 150}, {220, 180});
     type("Half");
@@ -1062,7 +1044,6 @@ TEST_F(WritingToolsTest, undoRestoresStoredTextThatEscapeDiscarded)
 TEST_F(WritingToolsTest, textIsStoredWhenTheFocusMoves)
 {
     openText();
-    desk.window.requestActivate();
     take(ToolType::TextInsert, 20);
     drag({100, 150}, {220, 180});
     type("no");

@@ -558,7 +558,6 @@ protected:
         viewer.setDocument(doc);
         show();
         ASSERT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
-        desk.window.requestActivate();
     }
     static void addTowns(rudu::PDFDoc& pdf, const Rectangle2D& place, int flags)
     {
@@ -609,7 +608,6 @@ TEST_F(FilledPageTest, doubleTapSelectsAWordAndGripsExtendIt)
 
 TEST_F(FilledPageTest, typedTextIsWrittenOnce)
 {
-    desk.window.requestActivate();
     const auto name = field<IPdfWidgetTextBox>(0);
     tap({100, 190});
     type("Jane");
@@ -624,7 +622,6 @@ TEST_F(FilledPageTest, typedTextIsWrittenOnce)
 
 TEST_F(FilledPageTest, textIsNotWrittenIfItIsUnchangedInTheEnd)
 {
-    desk.window.requestActivate();
     tap({300, 170});
     type("x");
     QTest::keyClick(&desk.window, Qt::Key_Backspace);
@@ -639,7 +636,6 @@ TEST_F(FilledPageTest, textIsNotWrittenIfItIsUnchangedInTheEnd)
 
 TEST_F(FilledPageTest, undoRestoresTextThatWasReplacedByAccident)
 {
-    desk.window.requestActivate();
     const auto remarks = field<IPdfWidgetTextBox>(4);
     tap({300, 170});
     for (const char* const text : {"Long", "Long remark", "Another", "Another one"}) {
@@ -666,7 +662,6 @@ TEST_F(FilledPageTest, undoRestoresTextThatWasReplacedByAccident)
 // Line breaks become spaces, because other viewers would omit them in a single-line field.
 TEST_F(FilledPageTest, pastedLineBreaksBecomeSpacesInASingleLineField)
 {
-    desk.window.requestActivate();
     tap({100, 190});
     type("CH");
     QTest::keyClick(&desk.window, Qt::Key_Home);
@@ -684,7 +679,6 @@ TEST_F(FilledPageTest, pastedLineBreaksBecomeSpacesInASingleLineField)
 
 TEST_F(FilledPageTest, openingAFieldDoesNotChangeItsText)
 {
-    desk.window.requestActivate();
     const auto text = field<IPdfWidgetTextBox>(4);
     const QString foreign = QStringLiteral("a\rb\r\nc\u2028d\u2029e\u00A0f");
     await(doc->updateTextBox(text, foreign));
@@ -696,7 +690,6 @@ TEST_F(FilledPageTest, openingAFieldDoesNotChangeItsText)
 
 TEST_F(FilledPageTest, penWritesOnAFieldThatIsBeingEdited)
 {
-    desk.window.requestActivate();
     viewer.setTool(std::make_shared<PenToolPressure>(context, Tool::createNew(ToolType::Pen1, 1, 3, 0)));
     ASSERT_TRUE(viewer.enterForm());
     type("Jane");
@@ -712,7 +705,6 @@ TEST_F(FilledPageTest, penWritesOnAFieldThatIsBeingEdited)
 
 TEST_F(FilledPageTest, fieldCanBeTappedNextToItsText)
 {
-    desk.window.requestActivate();
     const QPointF empty(340, 175); // far from the border and the text
     for (const char* const text : {"a", "b"}) {
         tap(empty);
@@ -726,7 +718,6 @@ TEST_F(FilledPageTest, fieldCanBeTappedNextToItsText)
 
 TEST_F(FilledPageTest, optionsOfAListCanBeTappedAndSelectedByKeys)
 {
-    desk.window.requestActivate();
     const auto towns = field<IPdfWidgetComboBox>(5);
     tap({300, 130});
     desk.frame();
@@ -764,7 +755,6 @@ TEST_F(FilledPageTest, readOnlyFieldsCannotBeChanged)
 
 TEST_F(FilledPageTest, tabMovesBetweenFields)
 {
-    desk.window.requestActivate();
     tap({100, 190});
     type("Jane");
     QTest::keyClick(&desk.window, Qt::Key_Tab);
@@ -785,7 +775,6 @@ TEST_F(FilledPageTest, textControlOnlyUndoesEditsSinceItGotTheFocus)
         QCoreApplication::sendEvent(&desk.window, &undo);
         return undo.isAccepted();
     };
-    desk.window.requestActivate();
     for (const QPointF field : {QPointF(100, 190), QPointF(300, 170)}) { // a single line and several lines
         tap(field);
         type("Ana");
@@ -821,7 +810,6 @@ TEST_F(FilledPageTest, documentRedoesTextThatWasUndoneInAField)
 
 TEST_F(FilledPageTest, nextFieldIsWrittenEvenIfTheLastOneIsDelayed)
 {
-    desk.window.requestActivate();
     tap({100, 190});
     type("Jane");
     auto edits = await(doc->lockEdits());
@@ -834,7 +822,6 @@ TEST_F(FilledPageTest, nextFieldIsWrittenEvenIfTheLastOneIsDelayed)
 // In a long document, writing the first edit takes seconds. Meanwhile, the user may return to the field.
 TEST_F(FilledPageTest, aFieldIsReenteredWhileItsTextIsBeingWritten)
 {
-    desk.window.requestActivate();
     tap({100, 190});
     type("Jane");
     auto edits = await(doc->lockEdits());
@@ -850,7 +837,6 @@ TEST_F(FilledPageTest, aFieldIsReenteredWhileItsTextIsBeingWritten)
 
 TEST_F(FilledPageTest, finishingWaitsForTheTextOfAFieldThatWasJustLeft)
 {
-    desk.window.requestActivate();
     tap({100, 190});
     type("Jane");
     auto edits = await(doc->lockEdits());
@@ -863,7 +849,6 @@ TEST_F(FilledPageTest, finishingWaitsForTheTextOfAFieldThatWasJustLeft)
 
 TEST_F(FilledPageTest, tabWorksInAFieldWhoseTextCouldNotBeWritten)
 {
-    desk.window.requestActivate();
     auto failure = field<IPdfWidgetTextBox>(0)->modified.subscribe(
         [](const auto&) { throw InvalidOperationError("The field cannot be written."); });
     tap({100, 190});
@@ -885,7 +870,6 @@ TEST_F(FilledPageTest, tabWorksInAFieldWhoseTextCouldNotBeWritten)
 
 TEST_F(FilledPageTest, documentIsUnsavedWhileAFieldIsBeingWritten)
 {
-    desk.window.requestActivate();
     tap({100, 190});
     type("Jane");
     auto edits = await(doc->lockEdits());
@@ -898,7 +882,6 @@ TEST_F(FilledPageTest, documentIsUnsavedWhileAFieldIsBeingWritten)
 TEST_F(FilledPageTest, typingContinuesAfterTheFocusReturns)
 {
     const FocusKeeper keeper(desk.window);
-    desk.window.requestActivate();
     for (const QPointF& place : {QPointF(100, 190), QPointF(300, 170)}) { // a single-line and a multiline field
         tap(place);
         type("ab");
@@ -1197,7 +1180,6 @@ TEST_F(FilledPageTest, optionsStayOpenUntilAFingerIsLifted)
 
 TEST_F(FilledPageTest, caretStaysVisibleInALongText)
 {
-    desk.window.requestActivate();
     tap({300, 170});
     for (int line = 0; line < 9; ++line)
         QTest::keyClick(&desk.window, Qt::Key_Return);
@@ -1209,7 +1191,6 @@ TEST_F(FilledPageTest, caretStaysVisibleInALongText)
 // The page itself draws all fields, except for the one that is being edited.
 TEST_F(FilledPageTest, onlyTheEditedFieldIsCoveredByItsControl)
 {
-    desk.window.requestActivate();
     viewer.setHighlightForms(true);
     waitForPicture();
     const auto screenBut = [this](const QRect& field) {
@@ -1238,7 +1219,6 @@ TEST_F(FilledPageTest, onlyTheEditedFieldIsCoveredByItsControl)
 
 TEST_F(FilledPageTest, enterFocusesTheFirstFieldOfThePage)
 {
-    desk.window.requestActivate();
     viewer.forceActiveFocus();
     QTest::keyClick(&desk.window, Qt::Key_Return);
     type("Jane");
@@ -1255,7 +1235,6 @@ TEST_F(FilledPageTest, enterFocusesTheFirstFieldOfThePage)
 
 TEST_F(FilledPageTest, controlCoversARotatedField)
 {
-    desk.window.requestActivate();
     tap({210, 200});
     const QRectF place = focusedPlace();
     EXPECT_LT(QLineF(place.topLeft(), {200, 150}).length(), 0.5);
