@@ -402,24 +402,6 @@ void DocVM::setIsContinuousMode(bool isContinuous)
     setDocLayoutMode(isContinuous ? asContinuous(_docLayoutMode) : asNonContinuous(_docLayoutMode));
 }
 
-void DocVM::setIsSinglePage(bool isSingle)
-{
-    if (isSingle)
-        setDocLayoutMode(asSinglePage(_docLayoutMode));
-}
-
-void DocVM::setIsDoublePage(bool isDouble)
-{
-    if (isDouble)
-        setDocLayoutMode(asDoublePage(_docLayoutMode));
-}
-
-void DocVM::setIsCoverPage(bool isCover)
-{
-    if (isCover)
-        setDocLayoutMode(asCoverPage(_docLayoutMode));
-}
-
 // Selects a fit mode. If it is selected already, applies it again, because the user may have changed the zoom since.
 void DocVM::applyPageFit(bool isChosen, PageFitMode mode)
 {

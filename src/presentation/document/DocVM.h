@@ -206,9 +206,9 @@ public:
     // Only the continuous mode can be turned off. The other setters ignore false, because a layout or fit ends when
     // another one is selected.
     void setIsContinuousMode(bool isContinuous);
-    void setIsSinglePage(bool isSingle);
-    void setIsDoublePage(bool isDouble);
-    void setIsCoverPage(bool isCover);
+    void setIsSinglePage(bool isSingle) { setDocLayoutMode(isSingle ? asSinglePage(_docLayoutMode) : _docLayoutMode); }
+    void setIsDoublePage(bool isDouble) { setDocLayoutMode(isDouble ? asDoublePage(_docLayoutMode) : _docLayoutMode); }
+    void setIsCoverPage(bool isCover) { setDocLayoutMode(isCover ? asCoverPage(_docLayoutMode) : _docLayoutMode); }
     void setIsFitToPage(bool isFit) { applyPageFit(isFit, PageFitMode::FitPage); }
     void setIsFitToWidth(bool isFit) { applyPageFit(isFit, PageFitMode::FitWidth); }
     void setIsFitToHeight(bool isFit) { applyPageFit(isFit, PageFitMode::FitHeight); }

@@ -319,11 +319,6 @@ WorkspaceViewModel::Document WorkspaceViewModel::findDocument(QUuid docId) const
     return found == tabs.end() ? nullptr : *found;
 }
 
-QUuid WorkspaceViewModel::getSelectedDocId() const
-{
-    return documentVM() ? documentVM()->contextDoc()->docId : QUuid();
-}
-
 std::vector<QUuid> WorkspaceViewModel::getDocIds() const
 {
     return idsOf(_context.documents().tabbedDocs().items());
@@ -384,11 +379,6 @@ Task<> WorkspaceViewModel::closeAllDocuments()
 }
 
 // Opening files
-
-Task<> WorkspaceViewModel::openFile(std::shared_ptr<UserFile> file)
-{
-    return openFiles({std::move(file)});
-}
 
 Task<> WorkspaceViewModel::openFiles(Files files)
 {
@@ -495,11 +485,6 @@ void WorkspaceViewModel::applyFavouritesSetting()
 
 // Showing other screens
 
-void WorkspaceViewModel::showTabbedDocuments()
-{
-    menuVM()->commandShowTabbedDocuments.execute();
-}
-
 void WorkspaceViewModel::showExplorer()
 {
     if (!_explorer)
@@ -571,11 +556,6 @@ void WorkspaceViewModel::toggleMainMenuPinned()
 {
     auto& isPinned = _context.settings().isMainMenuPinned;
     isPinned.set(!isPinned.value());
-}
-
-ViewModelBase* WorkspaceViewModel::dialogVM() const
-{
-    return dynamic_cast<ViewModelBase*>(_modal->current().value().get());
 }
 
 ObservableCollectionBase* WorkspaceViewModel::runningOperations() const

@@ -83,7 +83,7 @@ public:
     ModalService& modal() override { return *_modal; }
     using IMain::toggleFavourites;
     void toggleFavourites(bool isVisible) override;
-    Task<> openFile(std::shared_ptr<UserFile> file) override;
+    Task<> openFile(std::shared_ptr<UserFile> file) override { return openFiles({std::move(file)}); }
     Task<> openFiles(Files files);
     // Opens copies of the files, one after the other. Changes never reach the files themselves.
     Task<> openReadOnly(QStringList paths);
@@ -95,7 +95,7 @@ public:
         return documentVM() ? documentVM()->navigationTools() : nullptr;
     }
     std::shared_ptr<IViewModel> getPageManagerVM() override;
-    QUuid getSelectedDocId() const override;
+    QUuid getSelectedDocId() const override { return documentVM() ? documentVM()->contextDoc()->docId : QUuid(); }
     std::vector<QUuid> getDocIds() const override;
     int getDocCount() const override { return _context.documents().tabbedDocs().count(); }
     QString getDocName(QUuid docId) const override;
@@ -116,7 +116,7 @@ public:
     int getCurrentPage() const override { return currentPage(); }
     Q_INVOKABLE void changePage(int pageNumber) override;
 
-    ViewModelBase* dialogVM() const;
+    ViewModelBase* dialogVM() const { return dynamic_cast<ViewModelBase*>(_modal->current().value().get()); }
     ObservableCollectionBase* runningOperations() const;
     int getPageCount() const { return documentVM() ? documentVM()->getPageCount() : 0; }
     bool isPageIndicatorEnabled() const;
@@ -157,7 +157,7 @@ private:
     Task<> print() override;
 
     // IMain
-    void showTabbedDocuments() override;
+    void showTabbedDocuments() override { menuVM()->commandShowTabbedDocuments.execute(); }
     void showExplorer() override;
     void showPageManager() override;
     void showSettings() override;
