@@ -106,6 +106,7 @@ FocusScope {
             T.TextArea.flickable: T.TextArea {
                 id: area
                 function excess() { return length - control.field.maxLength }
+                function removeExcess() { control.field.remove(textDocument, cursorPosition - excess(), cursorPosition) }
                 function isByTab() { return focusReason === Qt.TabFocusReason || focusReason === Qt.BacktabFocusReason }
 
                 focus: true
@@ -122,7 +123,7 @@ FocusScope {
                 selectionColor: Theme.selection
                 font { family: control.family; pixelSize: control.field.fontSize; letterSpacing: control.field.characterSpacing }
                 inputMethodHints: control.field.isSpellChecked ? Qt.ImhNone : Qt.ImhNoPredictiveText
-                onTextChanged: excess() > 0 ? control.field.remove(textDocument, cursorPosition - excess(), cursorPosition) : control.field.type(text)
+                onTextChanged: excess() > 0 ? removeExcess() : control.field.type(text)
                 onCanRedoChanged: control.field.canRedo = canRedo
                 Component.onCompleted: cursorPosition = length // by default, the caret is at the start of the text
                 onActiveFocusChanged: activeFocus && isByTab() && selectAll()
@@ -268,6 +269,8 @@ FocusScope {
                 active: box.activeFocus && (box.popup.visible || box.editable || !isNameAnnounced)
                 text: box.popup.visible ? box.textAt(box.highlightedIndex) : box.currentText
             }
+            // Delays the options after a touch, because the palm may touch the screen just before the pen is detected.
+            Timer { id: opening; interval: 300; onTriggered: box.activeFocus && box.popup.open() }
             editable: control.field.isEditable
             contentItem: FormLine {
                 field: control.field
@@ -276,9 +279,7 @@ FocusScope {
                 enabled: box.editable
                 Accessible.ignored: !enabled
                 onReleased: opening.running || box.popup.open() // offers the options to users who cannot type a text
-                // Delays that after a touch, because the palm may touch the screen just before the pen takes the focus.
                 TapHandler { acceptedDevices: PointerDevice.TouchScreen; onTapped: opening.start() }
-                Timer { id: opening; interval: 300; onTriggered: box.activeFocus && box.popup.open() }
                 onTextChanged: activeFocus && control.field.type(text) // for text that the combo box has completed
                 onTextEdited: control.field.type(text) // an input method may commit its text after the focus is lost
                 onDisplayTextChanged: box.popup.close() // an open popup blocks shortcuts such as Ctrl+S
