@@ -636,6 +636,18 @@ TEST(PDFRasterizer, cachedPageIsDrawnWhileTheDocumentIsLocked)
     std::thread([&] { EXPECT_EQ(draw(page, {0, 0, 10, 10}).pixel(0, 0), red); }).join();
 }
 
+// The viewer first draws a small image of the page without caching.
+TEST(PDFRasterizer, pageThatIsSlowToReadIsReadOnce)
+{
+    const auto document = PDFDoc::create();
+    const Page page = appendPage(*document, heavyContent(200'000) + "1 0 0 rg 0 0 10 10 re f");
+    PDFRasterizer rasterizer;
+    rasterizer.setCaching(false);
+    draw(page, {0, 0, 100, 50}, 0.1, std::move(rasterizer));
+    const std::lock_guard saving(document->mutex());
+    std::thread([&] { EXPECT_EQ(draw(page, {0, 0, 10, 10}).pixel(0, 0), red); }).join();
+}
+
 TEST(PDFRasterizer, tilesDrawnByManyThreadsMatchTheWholePage)
 {
     const auto document = PDFDoc::create();

@@ -355,8 +355,9 @@ PageDisplayListPtr DisplayListCache::forPage(const Page& page, bool keep, Cancel
     if (known && known->revision == state.revision)
         return known;
     PageDisplayListPtr made = recordPage(page, known.get(), false, cancel);
-    if (made && (keep || known))
-        store(made);
+    // Lists above this size take seconds to record, so they are kept anyway, but not instead of others.
+    if (made && (keep || known || made->contentBytes > maxKeptBytes))
+        store(made, keep || known);
     return made;
 }
 
@@ -404,12 +405,12 @@ PageDisplayListPtr DisplayListCache::find(int pageNumber)
     return _displayLists.back();
 }
 
-void DisplayListCache::store(const PageDisplayListPtr& displayList)
+void DisplayListCache::store(const PageDisplayListPtr& displayList, bool isRecent)
 {
     const std::lock_guard lock(_mutex);
     std::erase_if(
         _displayLists, [&](const PageDisplayListPtr& other) { return other->pageNumber == displayList->pageNumber; });
-    _displayLists.push_back(displayList);
+    _displayLists.insert(isRecent ? _displayLists.end() : _displayLists.begin(), displayList);
     const auto bytes = [&] {
         return std::accumulate(_displayLists.begin(), _displayLists.end(), qint64(0),
             [](qint64 sum, const PageDisplayListPtr& other) { return sum + other->contentBytes; });

@@ -32,7 +32,8 @@ using PageDisplayListPtr = std::shared_ptr<const PageDisplayList>;
 class DisplayListCache {
 public:
     // Returns the display lists of a page. Records those that are missing or outdated. Stores them in the cache if
-    // `keep` is set, or if the cache contains an older version. Returns null if it was canceled.
+    // `keep` is set, if the cache contains an older version, or if they are very large and there is room for them.
+    // Returns null if it was canceled.
     PageDisplayListPtr forPage(const Page& page, bool keep, Cancel& cancel);
     // Records a page for printing. Some annotations are only visible on the screen, others only on paper.
     PageDisplayListPtr forPrinting(const Page& page, Cancel& cancel);
@@ -43,7 +44,7 @@ public:
 
 private:
     PageDisplayListPtr find(int pageNumber);
-    void store(const PageDisplayListPtr& displayList);
+    void store(const PageDisplayListPtr& displayList, bool isRecent); // if not recent, it is evicted first
 
     std::mutex _mutex;
     std::vector<PageDisplayListPtr> _displayLists; // the most recently used one at the end
