@@ -76,18 +76,20 @@ QRegularExpression emailPattern()
 }
 
 // Whether a hyphen between these texts is part of the word, as in "Baden-Württemberg", "non-EU", "COVID-19" or
-// "state-of-the-art". Hyphenation never divides a word before a digit, and rarely before a capital letter, except for
-// names such as "McCarthy" and words in capitals.
+// "state-of-the-art", or of a web or email address. Hyphenation never divides a word before a digit, and rarely before
+// a capital letter, except for names such as "McCarthy" and words in capitals.
 bool isCompound(QStringView before, QStringView after)
 {
     if (after.isEmpty())
         return false;
-    // Words between two hyphens, also in French "semble-t-il"
-    constexpr std::array<QStringView, 5> links = {u"-and-", u"-of-", u"-t-", u"-the-", u"-to-"};
+    // Words between two hyphens, also in French "semble-t-il" and "c'est-à-dire"
+    constexpr std::array<QStringView, 6> links = {u"-and-", u"-of-", u"-t-", u"-the-", u"-to-", u"-à-"};
     const auto isLinked = [&](QStringView link) {
         return before.endsWith(link.chopped(1)) || after.startsWith(link.sliced(1));
     };
-    return after.front().isDigit() || std::ranges::any_of(links, isLinked)
+    const QStringView word = before.sliced(before.lastIndexOf(u' ') + 1);
+    const bool isAddress = word.contains(u"://") || word.startsWith(u"www.") || word.contains(u'@');
+    return isAddress || after.front().isDigit() || std::ranges::any_of(links, isLinked)
         || (after.front().isUpper() && !before.endsWith(u"Mc")
             && (before.back().isLower() || (after.size() > 1 && after[1].isLower())));
 }
@@ -95,7 +97,7 @@ bool isCompound(QStringView before, QStringView after)
 // Whether a hyphen between these texts replaces the rest of a word, as in "Ein- und Ausfuhr".
 bool isSuspended(QStringView before, QStringView after)
 {
-    constexpr std::array conjunctions = {u"und", u"oder", u"bzw.", u"og", u"och"};
+    constexpr std::array conjunctions = {u"und", u"oder", u"sowie", u"bzw.", u"og", u"och", u"eller"};
     constexpr std::array<QStringView, 3> beginnings = {u"brig", u"lig", u"oper"}; // of "brigand", "ligand", "operand"
     const auto isBeginning = [&](QStringView text) { return before.endsWith(text, Qt::CaseInsensitive); };
     const QList<QStringView> words = after.split(u' ');

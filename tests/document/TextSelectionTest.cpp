@@ -159,6 +159,8 @@ TEST(CopiedText, joinsLinesDependingOnHyphenAndScript)
         {"state-", "of-the-art", "state-of-the-art"},
         {"up-to-", "date", "up-to-date"},
         {"semble-", "t-il", "semble-t-il"},
+        {"c'est-", "à-dire", "c'est-à-dire"},
+        {"see https://example.org/free-", "culture", "see https://example.org/free-culture"},
         {"Mc-", "Carthy", "McCarthy"},
         {"INTERNA-", "TIONAL", "INTERNATIONAL"},
         {"pages 34-", "35", "pages 34-35"},
