@@ -122,17 +122,17 @@ FocusScope {
             id: row
             required property BookmarksItemViewModel item
             width: ListView.view.width
-            text: item.name
-            level: item.level - 1
-            branch: item.hasChildren
-            open: item.isExpanded
-            checked: item.isSelected
+            text: item?.name ?? ""
+            level: (item?.level ?? 1) - 1
+            branch: item?.hasChildren ?? false
+            open: item?.isExpanded ?? false
+            checked: item?.isSelected ?? false
             onOpenToggled: item.isExpanded = !item.isExpanded
             onClicked: panel.viewModel.commandSelect.execute(item)
 
             Label {
-                visible: row.item.targetPageNumber > 0
-                text: row.item.targetPageNumber
+                visible: row.item?.targetPageNumber > 0
+                text: row.item?.targetPageNumber ?? ""
                 muted: true
                 font.pixelSize: Theme.caption
                 Accessible.name: "page " + text
