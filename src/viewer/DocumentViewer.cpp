@@ -507,6 +507,9 @@ void DocumentViewer::setTriggerPageNavigation(const PageDestination& destination
             Point2D corner = all.start();
             if (destination.zoomPoint)
                 corner = destination.zoomPoint->transform(placement.layoutMatrix);
+            // On a rotated page, the point may be at the lower edge. The view would then show the next page.
+            if (page.page()->rotation() != PageRotation::None)
+                corner.y = std::max(all.minY(), std::min(corner.y, all.maxY() - height() / scale));
             if (all.width() <= room && isSinglePage(_docLayoutMode)) // center the page, even if others are wider
                 corner.x = all.center().x - room / 2;
             corner.x -= _margin / scale;

@@ -363,6 +363,19 @@ TEST_F(DocumentViewerTest, goesToADestination)
     }
 }
 
+// The upper left corner of the original page is at the lower edge of the rotated one.
+TEST_F(DocumentViewerTest, bookmarkOfARotatedPageLeadsToThisPage)
+{
+    const auto doc = openNew(9);
+    await(doc->rotatePages(PagesRotateArgs({5}, PageRotation::Clockwise180, RotationDirection::Clockwise)));
+    auto& viewer = show(doc);
+    viewer.setDocLayoutMode(DocLayoutMode::SingleContinuous);
+    viewer.setFitMode(PageFitMode::FitPage);
+    viewer.setTriggerPageNavigation({5, PageFitMode::Zoom, {}, Point2D(0, 200)});
+    viewer.layout()->stop();
+    EXPECT_EQ(viewer.currentPage(), 5);
+}
+
 TEST_F(DocumentViewerTest, pagesOfOtherSizesAreFittedAfterAJump)
 {
     const auto doc = openNew(9);
