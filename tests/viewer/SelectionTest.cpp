@@ -805,7 +805,35 @@ TEST_F(FilledPageTest, documentRedoesTextThatWasUndoneInAField)
         settle();
         await(doc->redo());
         EXPECT_EQ(text->text(), "XAna");
+
+        tap(place);
+        QTest::keyClick(&desk.window, Qt::Key_End);
+        type("bel");
+        QTest::keyClick(&desk.window, Qt::Key_Backspace);
+        QTest::keySequence(&desk.window, QKeySequence::Undo);
+        type("s");
+        tap({350, 280});
+        settle();
+        await(doc->redo()); // has no effect, because the user has continued typing
+        EXPECT_EQ(text->text(), "XAnabels");
     }
+}
+
+// During a long save, edits of several fields may be pending.
+TEST_F(FilledPageTest, undoneTextDoesNotReturnIfTheNextFieldIsWrittenMeanwhile)
+{
+    desk.window.requestActivate();
+    tap({100, 190});
+    auto edits = await(doc->lockEdits());
+    type("Ana");
+    QTest::keySequence(&desk.window, QKeySequence::Undo);
+    QTest::keyClick(&desk.window, Qt::Key_Tab);
+    type("Lee");
+    QTest::keyClick(&desk.window, Qt::Key_Tab);
+    edits.release();
+    await(viewer.finishOpenEditors());
+    EXPECT_EQ(field<IPdfWidgetTextBox>(0)->text(), "");
+    EXPECT_EQ(field<IPdfWidgetTextBox>(1)->text(), "Lee");
 }
 
 TEST_F(FilledPageTest, nextFieldIsWrittenEvenIfTheLastOneIsDelayed)

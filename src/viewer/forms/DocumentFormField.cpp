@@ -157,7 +157,7 @@ void DocumentFormField::type(const QString& text)
 }
 
 // Starts a new undo step if the last edit has removed most of the text, because that may be an accident. Called before
-// the next edit, because the control only reports then whether the last one was an undo (`canRedo`).
+// the next edit or write, because `canRedo` is only updated after `type` has returned.
 void DocumentFormField::keepReplacedText()
 {
     if (std::exchange(_isReplaced, false) && !canRedo)
@@ -218,21 +218,23 @@ Task<> DocumentFormField::write()
     const auto box = std::dynamic_pointer_cast<IPdfWidgetTextBox>(_widget);
     const auto comboBox = std::dynamic_pointer_cast<IPdfWidgetComboBox>(_widget);
     const QString typed = *_pendingText;
-    const std::optional<QString> undone = canRedo ? std::optional(_undoneText) : std::nullopt;
+    const QString undone = canRedo ? _undoneText : typed;
     const auto update = [&](const QString& text) {
         return box ? _document->updateTextBox(box, text) : _document->updateComboBox(comboBox, {text});
     };
     keepReplacedText();
     try {
-        if (!isReadonly && !isGone() && (undone || typed != storedText())) {
+        if (!isReadonly && !isGone() && (undone != typed || typed != storedText())) {
             co_await _document->retract(std::exchange(_step, 0));
             if (typed != storedText()) {
                 co_await update(typed);
                 _step = _document->newestStep();
             }
-            if (undone) { // lets the document redo it, because the control loses its history when the user leaves it
-                co_await update(*undone);
-                co_await _document->retract(_document->newestStep(), /*canRedo=*/true);
+            if (undone != typed) { // adds a redo step, because the control loses its history with the focus
+                co_await update(undone);
+                const bool isUndone = co_await _document->retract(_document->newestStep(), /*canRedo=*/true);
+                if (!isUndone) // another edit has followed
+                    co_await update(typed);
             }
         }
     } catch (const std::exception&) {

@@ -123,8 +123,10 @@ FocusScope {
                 selectionColor: Theme.selection
                 font { family: control.family; pixelSize: control.field.fontSize; letterSpacing: control.field.characterSpacing }
                 inputMethodHints: control.field.isSpellChecked ? Qt.ImhNone : Qt.ImhNoPredictiveText
-                onTextChanged: excess() > 0 ? removeExcess() : control.field.type(text)
-                onCanRedoChanged: control.field.canRedo = canRedo
+                onTextChanged: {
+                    excess() > 0 ? removeExcess() : control.field.type(text)
+                    control.field.canRedo = canRedo // not in `onCanRedoChanged`, which Qt calls before `onTextChanged`
+                }
                 Component.onCompleted: cursorPosition = length // by default, the caret is at the start of the text
                 onActiveFocusChanged: activeFocus && isByTab() && selectAll()
                 TextTouch { }
