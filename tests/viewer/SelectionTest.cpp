@@ -816,6 +816,14 @@ TEST_F(FilledPageTest, documentRedoesTextThatWasUndoneInAField)
         settle();
         await(doc->redo()); // has no effect, because the user has continued typing
         EXPECT_EQ(text->text(), "XAnabels");
+
+        tap(place);
+        QTest::keyClick(&desk.window, Qt::Key_End);
+        QTest::keyClick(&desk.window, Qt::Key_Left);
+        await(doc->undo());
+        settle();
+        type("-");
+        EXPECT_EQ(desk.window.activeFocusItem()->property("text"), "XAn-a");
     }
 }
 

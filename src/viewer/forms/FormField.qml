@@ -107,12 +107,16 @@ FocusScope {
                 id: area
                 function excess() { return length - control.field.maxLength }
                 function removeExcess() { control.field.remove(textDocument, cursorPosition - excess(), cursorPosition) }
+                function show(value) {
+                    const distanceToEnd = length - cursorPosition
+                    text = value
+                    cursorPosition = length - distanceToEnd
+                }
                 function isByTab() { return focusReason === Qt.TabFocusReason || focusReason === Qt.BacktabFocusReason }
 
                 focus: true
                 Keys.forwardTo: order
                 Accessible.name: control.field.name
-                text: control.field.text
                 readOnly: control.field.isReadonly
                 wrapMode: TextEdit.Wrap
                 horizontalAlignment: control.field.alignment
@@ -127,12 +131,12 @@ FocusScope {
                     excess() > 0 ? removeExcess() : control.field.type(text)
                     control.field.canRedo = canRedo // not in `onCanRedoChanged`, which Qt calls before `onTextChanged`
                 }
-                Component.onCompleted: cursorPosition = length // by default, the caret is at the start of the text
+                Component.onCompleted: show(control.field.text)
                 onActiveFocusChanged: activeFocus && isByTab() && selectAll()
                 TextTouch { }
                 Connections {
                     target: control.field
-                    function onValueChanged() { area.text = control.field.text }
+                    function onValueChanged() { area.text === control.field.text || area.show(control.field.text) }
                 }
             }
         }
