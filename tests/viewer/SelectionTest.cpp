@@ -1093,7 +1093,7 @@ TEST_F(FilledPageTest, textBeyondTheMaximumLengthIsNotTruncated)
     }
 }
 
-TEST_F(FilledPageTest, pastedTextThatIsTooLongCanBeUndone)
+TEST_F(FilledPageTest, textThatIsTooLongCanBeUndone)
 {
     openForm(1, [](rudu::PDFDoc& pdf) {
         addWidget(pdf, 1, {50, 200, 150, 270}, "Tx", "text", 1 << 12).obj().put("MaxLen", 5);
@@ -1102,6 +1102,8 @@ TEST_F(FilledPageTest, pastedTextThatIsTooLongCanBeUndone)
     type("abc");
     QGuiApplication::clipboard()->setText(QStringLiteral("defghi"));
     QTest::keySequence(&desk.window, QKeySequence::Paste);
+    type("f");
+    QTest::keyClick(&desk.window, Qt::Key_Return);
     for (const auto& [key, text] : {std::pair(QKeySequence::Undo, "abc"), std::pair(QKeySequence::Redo, "abcde")}) {
         QTest::keySequence(&desk.window, key);
         EXPECT_EQ(desk.window.activeFocusItem()->property("text"), text);

@@ -112,10 +112,16 @@ FocusScope {
                     text = value
                     cursorPosition = length - distanceToEnd
                 }
+                function isText(press) {
+                    return !readOnly && !(press.modifiers & Qt.ControlModifier) && /[\r -~\xa0-\uffff]/.test(press.text)
+                }
                 function isByTab() { return focusReason === Qt.TabFocusReason || focusReason === Qt.BacktabFocusReason }
 
                 focus: true
                 Keys.forwardTo: order
+                // Ignores characters that are typed beyond the maximum length. `removeExcess` is for pasted text, because
+                // Qt cannot undo a typed character together with its removal.
+                Keys.onPressed: event => event.accepted = excess() >= 0 && selectedText === "" && isText(event)
                 Accessible.name: control.field.name
                 readOnly: control.field.isReadonly
                 wrapMode: TextEdit.Wrap
@@ -129,7 +135,7 @@ FocusScope {
                 inputMethodHints: control.field.isSpellChecked ? Qt.ImhNone : Qt.ImhNoPredictiveText
                 onTextChanged: {
                     excess() > 0 ? removeExcess() : control.field.type(text)
-                    control.field.canRedo = canRedo // not in `onCanRedoChanged`, which Qt calls before `onTextChanged`
+                    control.field.canRedo = canRedo // Qt calls `onCanRedoChanged` before `onTextChanged`
                 }
                 Component.onCompleted: show(control.field.text)
                 onActiveFocusChanged: activeFocus && isByTab() && selectAll()
