@@ -972,7 +972,7 @@ TEST_F(WritingToolsTest, textWithAnUndoneReplacementIsOneUndoStep)
 {
     openText();
     desk.window.requestActivate();
-    take(ToolType::TextInsert, 20);
+    take(ToolType::TextInsert, 10.3F, ColorComponents(1, 100, 254))->opacity.set(0.3);
     drag({100, 150}, {220, 180});
     type("Half");
     QTest::keyClick(&desk.window, Qt::Key_Return);
@@ -990,6 +990,24 @@ TEST_F(WritingToolsTest, textWithAnUndoneReplacementIsOneUndoStep)
     await(doc->undo());
     EXPECT_TRUE(annotations().empty());
     EXPECT_FALSE(doc->hasUnsavedChanges.value());
+}
+
+TEST_F(WritingToolsTest, retypedTextHasTheNewColor)
+{
+    openText();
+    const auto tool = take(ToolType::TextInsert, 20);
+    for (const auto& color : {ColorPalette::red, ColorPalette::blue}) {
+        if (annotations().empty())
+            drag({100, 150}, {220, 180});
+        else
+            QTest::keySequence(&desk.window, QKeySequence::SelectAll);
+        QTest::keyClick(&desk.window, Qt::Key_Delete);
+        tool->color.set(color);
+        type("Half");
+        await(doc->openEditors.store());
+        ASSERT_EQ(annotations().size(), 1);
+        EXPECT_EQ(only<IPdfFreeText>()->foreground(), color);
+    }
 }
 
 TEST_F(WritingToolsTest, documentRedoesTextThatWasUndoneInATextBox)

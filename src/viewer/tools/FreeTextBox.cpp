@@ -164,7 +164,7 @@ void FreeTextBox::type(const QString& text, QQuickTextDocument* document)
     format(document); // Qt inserts pasted paragraphs without a line height
     if (text == _text)
         return;
-    // If most of the text is removed at once, that may be an accident. So the stored text stays in the undo history.
+    // If one edit removes most of the text, that may be an accident. So the stored text stays in the undo history.
     if (text.size() < _text.size() / 2 && !document->textDocument()->isRedoAvailable())
         _replacedStep = std::exchange(_step, 0);
     const bool wasEmpty = std::exchange(_text, text).isEmpty();
@@ -214,14 +214,18 @@ Task<> FreeTextBox::store()
         co_return;
     co_await removeStored();
     const QString text = _text;
+    const UFloat fontSize = _style->thickness.value();
+    const ColorComponents color = _style->colorWithOpacity();
+    const auto replaced = std::dynamic_pointer_cast<IPdfFreeText>(_replaced);
+    const bool isUndone =
+        replaced && replaced->contents() == text && replaced->fontSize() == fontSize && replaced->foreground() == color;
     // If the user has undone the replacement of the text, restores its annotation. A new one would be a separate step.
-    if (_replaced && _replaced->contents() == text && co_await _document->retract(_deletion)) {
+    if (isUndone && co_await _document->retract(_deletion)) {
         _stored = _replaced;
         _step = _replacedStep;
         _storedText = text;
     } else if (!text.trimmed().isEmpty()) {
-        const auto record = DataFreeText::createNew(
-            _page->page(), text, textBounds(), _style->thickness.value(), _style->colorWithOpacity());
+        const auto record = DataFreeText::createNew(_page->page(), text, textBounds(), fontSize, color);
         const auto preview = _page->preview(*record);
         try {
             _stored = co_await _document->addAnnotation(record);
