@@ -86,7 +86,7 @@ public:
     // Call it for each change of the text. The text is written to the document when the user pauses or leaves the
     // field, as one undo step.
     Q_INVOKABLE void type(const QString& text);
-    // Removes characters that the user has just added. One undo then reverts both changes.
+    // Removes characters as part of the control's last undo step.
     Q_INVOKABLE void remove(QQuickTextDocument* document, int start, int end) const;
     // Selects an option. In a multi-select list, toggles it.
     Q_INVOKABLE void choose(const QString& option);
@@ -136,7 +136,7 @@ private:
     bool _isSigned = false;
     bool _isOpen = false;
     std::optional<QString> _pendingText; // typed text that is not in the document yet
-    QString _undoneText; // text before the first undo, while `canRedo` is set
+    QString _undoneText; // text that the control can redo, while `canRedo` is set
     bool _isReplaced = false; // the last edit has removed most of the text
     std::optional<Task<>> _writing;
     std::optional<std::vector<QString>> _pendingSelection; // selected options that are not in the document yet

@@ -119,7 +119,7 @@ FocusScope {
 
                 focus: true
                 Keys.forwardTo: order
-                // Ignores characters that are typed beyond the maximum length. `removeExcess` is for pasted text, because
+                // Ignores characters typed beyond the maximum length. `removeExcess` is only for pasted text, because
                 // Qt cannot undo a typed character together with its removal.
                 Keys.onPressed: event => event.accepted = excess() >= 0 && selectedText === "" && isText(event)
                 Accessible.name: control.field.name
@@ -281,7 +281,7 @@ FocusScope {
                 active: box.activeFocus && (box.popup.visible || box.editable || !isNameAnnounced)
                 text: box.popup.visible ? box.textAt(box.highlightedIndex) : box.currentText
             }
-            // Delays the options after a touch, because the palm may touch the screen just before the pen is detected.
+            // Opens the options with a delay after a touch, because the palm may touch the screen just before the pen.
             Timer { id: opening; interval: 300; onTriggered: box.activeFocus && box.popup.open() }
             editable: control.field.isEditable
             contentItem: FormLine {

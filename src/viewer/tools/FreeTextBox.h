@@ -76,7 +76,7 @@ private:
     std::shared_ptr<IPdfMarkup> _stored; // the annotation on the page, with `_storedText`
     QString _storedText;
     quint64 _step = 0; // undo step that has added `_stored`; 0 if it must stay in the history
-    std::shared_ptr<IPdfMarkup> _replaced; // deleted annotation whose text was replaced at once
+    std::shared_ptr<IPdfMarkup> _replaced; // deleted annotation whose text was replaced in one edit
     quint64 _replacedStep = 0; // undo step that has added `_replaced`
     quint64 _deletion = 0; // undo step that has deleted `_replaced`
     bool _isDiscarded = false;
