@@ -234,6 +234,23 @@ TEST_F(DocVMTest, undoAndRedoGoToAnInvisiblePage)
     view.contextDoc()->detachView(reader);
 }
 
+TEST_F(DocVMTest, theUserCanContinueTypingAfterRedo)
+{
+    struct Editor : IOpenEditor {
+        Task<> commit() override { return isOpen = false, completedTask(); }
+        Task<> store() override { return isStored = true, completedTask(); }
+        bool isOpen = true;
+        bool isStored = false;
+    };
+    auto& view = show(1);
+    const auto editor = std::make_shared<Editor>();
+    view.contextDoc()->openEditors.add(editor);
+    view.commandRedo.execute();
+    EXPECT_TRUE(waitUntil([&] { return editor->isStored; }));
+    EXPECT_TRUE(editor->isOpen);
+    view.contextDoc()->openEditors.remove(*editor);
+}
+
 TEST_F(DocVMTest, undoScrollsToTheHiddenPartOfAVisiblePage)
 {
     // View that shows the end of page 2 and the beginning of page 3.

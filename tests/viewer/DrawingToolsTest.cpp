@@ -1010,22 +1010,6 @@ TEST_F(WritingToolsTest, retypedTextHasTheNewColor)
     }
 }
 
-TEST_F(WritingToolsTest, documentRedoesTextThatWasUndoneInATextBox)
-{
-    openText();
-    desk.window.requestActivate();
-    take(ToolType::TextInsert, 20);
-    drag({100, 150}, {220, 180});
-    type("Half");
-    await(doc->openEditors.store());
-    QTest::keySequence(&desk.window, QKeySequence::Undo);
-    await(doc->openEditors.finish());
-    EXPECT_TRUE(annotations().empty());
-    await(doc->redo());
-    ASSERT_EQ(annotations().size(), 1);
-    EXPECT_EQ(last()->contents(), "Half");
-}
-
 // The text must be rotated together with its page, and the rotation must be the latest undo step.
 TEST_F(WritingToolsTest, openTextIsStoredBeforeItsPageIsRotated)
 {

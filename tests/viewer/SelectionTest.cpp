@@ -1184,6 +1184,19 @@ TEST_F(FilledPageTest, typedTextSelectsAnOptionWithNonBreakingSpaces)
     EXPECT_EQ(field<IPdfWidgetComboBox>(0)->selected(), std::vector{amount});
 }
 
+TEST_F(FilledPageTest, redoDoesNotTruncateTheOptionOfAComboBox)
+{
+    constexpr int isEditable = 1 << 18;
+    openForm(1, [](rudu::PDFDoc& pdf) { addTowns(pdf, {50, 200, 150, 220}, isCombo | isEditable); });
+    ASSERT_TRUE(viewer.enterForm());
+    type("Bonn");
+    QTest::keySequence(&desk.window, QKeySequence::Undo); // the combo box completes the text again
+    await(viewer.finishOpenEditors());
+    const auto town = field<IPdfWidgetComboBox>(0)->selected();
+    await(doc->redo());
+    EXPECT_EQ(field<IPdfWidgetComboBox>(0)->selected(), town);
+}
+
 TEST_F(FilledPageTest, typingClosesTheOptionsAndALateInputMethodCommitIsKept)
 {
     constexpr int isEditable = 1 << 18;

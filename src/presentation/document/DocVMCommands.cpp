@@ -79,7 +79,7 @@ Task<> DocVM::undo()
 Task<> DocVM::redo()
 {
     const auto work = [this]() -> Task<> {
-        co_await contextDoc()->openEditors.finish(); // otherwise the user could type over text that returns
+        co_await contextDoc()->openEditors.store(); // otherwise redo could replace text that the user is typing
         co_await stepAndShowChange(&DataEditor::redoLocked);
     };
     co_await runReportingErrors(_context, *this, QStringLiteral("Unable to redo"), work);

@@ -218,7 +218,8 @@ Task<> DocumentFormField::write()
     const auto box = std::dynamic_pointer_cast<IPdfWidgetTextBox>(_widget);
     const auto comboBox = std::dynamic_pointer_cast<IPdfWidgetComboBox>(_widget);
     const QString typed = *_pendingText;
-    const QString undone = canRedo ? _undoneText : typed;
+    // Combo boxes complete the text again after an undo, so their `_undoneText` may be incomplete.
+    const QString undone = canRedo && box ? _undoneText : typed;
     const auto update = [&](const QString& text) {
         return box ? _document->updateTextBox(box, text) : _document->updateComboBox(comboBox, {text});
     };

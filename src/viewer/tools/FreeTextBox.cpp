@@ -196,8 +196,7 @@ Task<> FreeTextBox::removeStored()
 {
     const auto stored = std::exchange(_stored, nullptr);
     _storedText.clear();
-    const bool canRedo = _text.isEmpty(); // because the box loses its own history when the user leaves it
-    if (!stored || co_await _document->retract(_step, canRedo))
+    if (!stored || co_await _document->retract(_step))
         co_return;
     const DataEditor::Elements elements{stored};
     co_await _document->deleteElements(elements);
