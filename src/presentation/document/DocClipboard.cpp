@@ -336,8 +336,8 @@ Task<std::vector<DocClipboard::Clip>> DocClipboard::readClipboard(std::shared_pt
     // Started before the copied files are checked, because that may take long, and the user may copy something else
     // meanwhile.
     const auto picture = createImageFromClipboard(page);
-    // Without a time limit, an unresponsive network mount would block all later pastes, too. It must end
-    // before the limit of `readX11Clipboard`, after which the clipboard of an unresponsive program seems to be empty.
+    // Without a time limit, an unresponsive network mount would block all later pastes, too. The limit must be shorter
+    // than that of `readX11Clipboard`, after which the clipboard of an unresponsive program seems to be empty.
     const auto copiedFiles = _presentation.clipboard->tryGetImages();
     if (!co_await isDoneWithin(9s, copiedFiles))
         throw StorageError(
